@@ -1,0 +1,12 @@
+// The settings of this installation. What is left out is made from the page's own address, or not offered.
+//   apiUrl             the REST server, for example "https://api.vexo.example/"
+//   originUrl          the application's own address
+//   krylUrl            the server of the Kryl module
+//   productDomain      the domain under which all of these are served
+//   supportUrl         the support site
+//   helpDeskUrl        the help desk's sign-on address
+//   termsUrl           the terms and conditions
+//   supportEmail       where users may write to
+//   microsoftClientId  the application's id at the Microsoft identity platform
+// Everybody can read this file: no password and no key belongs here.
+globalThis.vexoSettings = {};

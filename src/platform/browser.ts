@@ -1,0 +1,61 @@
+export interface BrowserFacts {
+  /** "Chrome", "ChromeMobile", "ChromeiOS", "Edge", "Firefox", "Opera", "Safari" or another browser's own name. */
+  name: string;
+  version: string;
+  os: OperatingSystem | "";
+  device: "Desktop" | "Tablet" | "Phone";
+}
+type OperatingSystem = "Android" | "Blackberry" | "iOS" | "Linux" | "Mac" | "Windows";
+
+/** The first that matches counts, since most browsers also name those that they descend from. */
+const BROWSERS: [name: string, version: RegExp][] = [
+  ["Edge", /\b(?:Edg|EdgA|EdgiOS|Edge)\/([\d.]+)/],
+  ["Opera", /\b(?:OPR|OPT)\/([\d.]+)/],
+  ["Samsung Internet", /\bSamsungBrowser\/([\d.]+)/],
+  ["Firefox", /\b(?:Firefox|FxiOS)\/([\d.]+)/],
+  ["ChromeiOS", /\bCriOS\/([\d.]+)/],
+  ["ChromeMobile", /\bAndroid\b.*\bChrome\/([\d.]+)/],
+  ["Chrome", /\b(?:Headless)?Chrome\/([\d.]+)/],
+  ["Safari", /\bVersion\/([\d.]+).*\bSafari\//],
+];
+
+const SYSTEMS: [name: OperatingSystem, sign: RegExp][] = [
+  ["Android", /Android/],
+  ["Blackberry", /BlackBerry|BB10|PlayBook/],
+  ["iOS", /iPhone|iPad|iPod/],
+  ["Linux", /Linux|CrOS/],
+  ["Mac", /Macintosh/],
+  ["Windows", /Windows/],
+];
+
+/** What a browser tells about itself and its device. */
+export function browserFacts(
+  userAgent = globalThis.navigator?.userAgent ?? "",
+  touchPoints = globalThis.navigator?.maxTouchPoints ?? 0,
+): BrowserFacts {
+  // An iPad calls itself a Mac; but no Mac has a touch screen.
+  const iPad = /iPad/.test(userAgent) || (/Macintosh/.test(userAgent) && touchPoints > 1);
+  return {
+    ...nameAndVersion(userAgent),
+    os: iPad ? "iOS" : operatingSystem(userAgent),
+    device: iPad ? "Tablet" : deviceKind(userAgent),
+  };
+}
+
+function nameAndVersion(userAgent: string): Pick<BrowserFacts, "name" | "version"> {
+  for (const [name, pattern] of BROWSERS) {
+    const version = pattern.exec(userAgent)?.[1];
+    if (version) return { name, version };
+  }
+  return { name: "", version: "" };
+}
+
+function operatingSystem(userAgent: string): BrowserFacts["os"] {
+  return SYSTEMS.find(([, sign]) => sign.test(userAgent))?.[0] ?? "";
+}
+
+function deviceKind(userAgent: string): BrowserFacts["device"] {
+  if (/iPhone|iPod|BlackBerry|BB10|Mobile/.test(userAgent)) return "Phone";
+  if (/Android|PlayBook/.test(userAgent)) return "Tablet";
+  return "Desktop";
+}
