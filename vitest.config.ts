@@ -6,6 +6,7 @@ import { browserArguments, browserPath } from "./scripts/browser.ts";
 export default defineConfig({
   plugins: [react()],
   test: {
+    setupFiles: ["./scripts/testSetup.ts"],
     projects: [
       { extends: true, test: { name: "node", include: ["{src,server,scripts}/**/*.test.ts"] } },
       {

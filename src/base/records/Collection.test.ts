@@ -1,0 +1,146 @@
+import { autorun, untracked } from "mobx";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Collection } from "./Collection";
+import { derived, int, list, text } from "./fields";
+import { record } from "./record";
+import { records } from "./records";
+import type { ReadAnswer, Storage } from "./Storage";
+
+class Row extends record({ key2: text("") }) {}
+class Tag extends record(
+  {
+    tagId: text(undefined, { readOnly: true }),
+    name: text("", { checks: [(name) => (name ? undefined : "Name it.")] }),
+    index: int(0),
+    rows: records(() => Row),
+    ids: list<string>(),
+    label: derived((tag: { name: string }): string => `#${tag.name}`),
+  },
+  { id: "tagId", shared: true },
+) {}
+
+/** Stands in for a server: keeps what it gets, fails or waits on demand. */
+class Memory implements Storage<Tag> {
+  rows: Record<string, unknown>[] = [];
+  log: string[] = [];
+  refuses = false;
+  gate: Promise<void> | undefined;
+
+  async read(): Promise<ReadAnswer> {
+    await this.gate;
+    return { data: this.rows };
+  }
+  create = (tag: Tag) => this.write("create", tag, { tagId: `id-${tag.name}` });
+  update = (tag: Tag) => this.write("update", tag, {});
+  erase = (tag: Tag) => this.write("erase", tag, {});
+
+  private async write(kind: string, tag: Tag, answer: object): Promise<void> {
+    const sent = tag.snapshot();
+    this.log.push(`${kind} ${tag.name}`);
+    await this.gate;
+    if (this.refuses) throw new Error("refused");
+    tag.commit(sent);
+    tag.load({ ...answer });
+  }
+}
+
+let server: Memory;
+let tags: Collection<Tag>;
+const settled = () => new Promise((resolve) => setTimeout(resolve));
+
+beforeEach(() => {
+  server = new Memory();
+  tags = new Collection(Tag, { storage: server, writesAtOnce: true, sort: [{ by: "name" }] });
+  server.rows = [
+    { tagId: "2", name: "Done", index: 1 },
+    { tagId: "1", name: "Urgent", rows: [{ key2: "a" }] },
+  ];
+});
+
+afterEach(() => tags.reset());
+
+test("a view shows what its filters accept, in its order, while the source keeps its own", async () => {
+  await tags.load();
+  const names: string[] = [];
+  autorun(() => {
+    const shown = tags.shown;
+    names.push(untracked(() => shown.map((tag) => tag.name).join()));
+  });
+  tags.find("2")?.set({ name: "Zero" });
+  tags.view.filters.set("search", (tag) => tag.name.includes("e"));
+  tags.find("1")?.set({ index: 7 });
+  tags.find("1")?.set({ name: "Gone" });
+  tags.find("1")?.set({ name: "Fun" });
+  expect(names).toEqual(["Done,Urgent", "Urgent,Zero", "Gone,Zero", "Zero"]);
+  expect(tags.records.map((tag) => tag.name)).toEqual(["Zero", "Fun"]);
+  expect(tags.find("1")?.label).toBe("#Fun");
+});
+
+test("emptying and reloading send no deletions; removing does, and a refused one is put back", async () => {
+  await tags.load();
+  tags.reset();
+  expect([tags.records.length, tags.isLoaded]).toEqual([0, false]);
+  await tags.load();
+  await tags.load();
+  expect(server.log).toEqual([]);
+
+  server.refuses = true;
+  tags.remove(tags.records[0]);
+  await settled();
+  expect(server.log).toEqual(["erase Done"]);
+  expect(tags.records.map((tag) => tag.name)).toEqual(["Done", "Urgent"]);
+});
+
+test("a record is sent once it is valid, then after each change, and keeps what is typed while it is sent", async () => {
+  const tag = new Tag();
+  tags.add(tag);
+  expect(server.log).toEqual([]);
+  let open = () => {};
+  server.gate = new Promise((resolve) => {
+    open = resolve;
+  });
+  tag.set({ name: "A" }, "edit");
+  tag.set({ name: "AB" }, "edit");
+  tag.set({ name: "ABC" }, "edit");
+  open();
+  await settled();
+  expect(server.log).toEqual(["create A", "update ABC"]);
+  expect([tag.tagId, tag.name, tag.isChanged, tag.isNew]).toEqual(["id-A", "ABC", false, false]);
+});
+
+test("collections share one object for each id, and a batch is one change", async () => {
+  const others = new Collection(Tag, { storage: server });
+  await Promise.all([tags.load(), others.load()]);
+  expect(others.find("1")).toBe(tags.find("1"));
+  const changed = vi.fn();
+  others.events.on("change", changed);
+  others.batch(() => {
+    for (const tag of others.records) tag.set({ index: 9 });
+    others.remove(others.records[0]);
+  });
+  expect(changed).toHaveBeenCalledOnce();
+  others.reset();
+});
+
+test("an answer that comes after a reset is dropped, a failed load counts as not loaded", async () => {
+  const late = tags.load();
+  tags.reset();
+  await late;
+  expect([tags.records.length, tags.isLoaded]).toEqual([0, false]);
+  server.gate = Promise.reject(new Error("down"));
+  await expect(tags.load()).rejects.toThrow("down");
+  expect([tags.isLoaded, tags.isLoading]).toEqual([false, false]);
+});
+
+test("changes are known and taken back, those of owned records too", async () => {
+  await tags.load();
+  const tag = tags.find("1") as Tag;
+  tags.withoutWriting(() => {
+    tag.set({ name: "B" });
+    tag.rows[0].key2 = "b";
+    tag.set({ rows: [...tag.rows, new Row({ key2: "c" })] });
+  });
+  expect(tag.changedFields).toEqual(["name", "rows"]);
+  tag.reject();
+  expect([tag.name, tag.rows.map((row) => row.key2), tag.isChanged]).toEqual(["Urgent", ["a"], false]);
+});

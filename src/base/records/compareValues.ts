@@ -1,0 +1,15 @@
+const natural = new Intl.Collator(undefined, { numeric: true });
+
+/** Numbers compare as numbers, texts by natural order, empty values come last. */
+export function compareValues(a: unknown, b: unknown): number {
+  const emptyA = isEmpty(a);
+  const emptyB = isEmpty(b);
+  if (emptyA || emptyB) return Number(emptyA) - Number(emptyB);
+  if (typeof a === "string" && typeof b === "string") return natural.compare(a, b);
+  if ((a as number) < (b as number)) return -1;
+  return (a as number) > (b as number) ? 1 : 0;
+}
+
+function isEmpty(value: unknown): boolean {
+  return value === undefined || value === null || value === "";
+}
