@@ -1,0 +1,18 @@
+import type { CheckIdToken } from "./session/microsoft.ts";
+import type { Store } from "./store/openStore.ts";
+
+/** What the routes work with. */
+export interface Server {
+  store: Store;
+  /** Where users find this server. */
+  address(): string;
+  /** Puts a mail where the outbox keeps it: this server sends none. */
+  sendMail(mail: Mail): Promise<void>;
+  checkIdToken: CheckIdToken;
+}
+
+export interface Mail {
+  to: string[];
+  subject: string;
+  text: string;
+}

@@ -1,0 +1,14 @@
+import type { FastifyInstance } from "fastify";
+
+/** Answers a refused or failed request: `message` for the user, or nothing, and then the client's own text is shown. */
+export function answerErrors(app: FastifyInstance): void {
+  app.setErrorHandler<Error & { statusCode?: number }>((error, request, reply) => {
+    const status = error.statusCode ?? 500;
+    if (status >= 500) {
+      console.error(`${request.method} ${request.url} failed:`, error);
+      return reply.code(status).send();
+    }
+    return reply.code(status).send(error.message ? { message: error.message } : undefined);
+  });
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send());
+}

@@ -1,0 +1,80 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { demoPassword, startTestServer, TestClient } from "../testing/TestClient.ts";
+
+let server: Awaited<ReturnType<typeof startTestServer>>;
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.end());
+
+test("signing in answers who and where, signing out ends it", async () => {
+  const client = new TestClient(server.address);
+  expect((await client.get("chat/status")).status).toBe(401);
+  expect((await client.signIn("admin@vexo.example", "wrong")).status).toBe(401);
+  expect((await client.signIn("nobody@vexo.example")).status).toBe(401);
+
+  const { json: profile } = await client.signIn(" Admin@Vexo.example");
+  expect(profile).toMatchObject({
+    name: "Ingrid Solberg",
+    tenantName: "Fjellheim Outdoor",
+    roles: ["Admin"],
+  });
+  expect(profile.tenants).toHaveLength(2);
+  expect(Date.parse(profile.timeout)).toBeGreaterThan(Date.now());
+
+  expect((await client.post("account/logout/")).status).toBe(200);
+  expect((await client.get("chat/status")).status).toBe(401);
+});
+
+test("an account of the Microsoft directory signs in with its token only", async () => {
+  const client = new TestClient(server.address);
+  const refused = await client.signIn("designer@vexo.example");
+  expect(refused).toMatchObject({ status: 400, json: { message: expect.stringContaining("Microsoft") } });
+
+  const idToken = (await client.post("test/idtoken", { email: "designer@vexo.example" })).json;
+  const forged = `${idToken.slice(0, -8)}AAAAAAAA`;
+  expect((await client.post("account/tokenlogin/", { idToken: forged })).status).toBe(401);
+  const answer = await client.post("account/tokenlogin/", { authProvider: "aad", idToken });
+  expect(answer.json).toMatchObject({ userName: "designer@vexo.example" });
+});
+
+test("writes need the anti-forgery token, which outlives a switch", async () => {
+  const client = await TestClient.signedIn(server.address);
+  const profile = (await client.signIn("admin@vexo.example")).json;
+  const other = profile.tenants.find((tenant: { tenantId: string }) => tenant.tenantId !== profile.tenantId);
+  const partnerId = profile.partners[0].tenantId;
+
+  const forged = await client.send("POST", "account/switch", other, { "x-xsrf-token": "" });
+  expect(forged.status).toBe(403);
+  const switched = await client.post("account/switch", { tenantId: other.tenantId, partnerId });
+  expect(switched.json).toMatchObject({ tenantName: other.name, partnerName: "Lotus Garment Works" });
+  expect((await client.post("account/switch", { tenantId: partnerId })).status).toBe(403);
+});
+
+test("a forgotten password is replaced through the mailed link, once", async () => {
+  const client = new TestClient(server.address);
+  expect((await client.get("account/reset/?userName=nobody@vexo.example")).status).toBe(200);
+  await client.get("account/reset/?userName=inspector@vexo.example");
+  const outbox = join(server.dataFolder, "outbox");
+  const [mail] = await readdir(outbox);
+  const link = /http\S+/.exec(await readFile(join(outbox, mail), "utf8"))?.[0];
+  const answer = { ...Object.fromEntries(new URL(link ?? "").searchParams), agreeTCs: "on" };
+
+  expect((await client.post("account/setpassword/", { ...answer, password: "short" })).status).toBe(400);
+  expect((await client.post("account/setpassword/", { ...answer, password: "long enough" })).status).toBe(
+    200,
+  );
+  expect((await client.post("account/setpassword/", { ...answer, password: "another one" })).status).toBe(
+    400,
+  );
+  expect((await client.signIn("inspector@vexo.example", demoPassword)).status).toBe(401);
+  expect((await client.signIn("inspector@vexo.example", "long enough")).status).toBe(200);
+});
+
+test("devices report at most ten failures at once, signed in or not", async () => {
+  const client = new TestClient(server.address);
+  expect((await client.post("error", [{ id: 1, msg: "Oops" }])).status).toBe(200);
+  expect((await client.post("error", Array(11).fill({}))).status).toBe(400);
+});

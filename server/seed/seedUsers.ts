@@ -1,0 +1,58 @@
+import { hashPassword } from "../session/secrets.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
+import type { Companies } from "./seedCompanies.ts";
+
+export function seedUsers(store: Store, { outfitter, office, maker }: Companies): void {
+  const user = (members: Pick<User, "tenantId" | "userName" | "name" | "roles"> & Partial<User>) =>
+    store.users.put({ userId: newId(), email: members.userName, otherTenantIds: [], ...members });
+
+  user({
+    tenantId: outfitter.tenantId,
+    otherTenantIds: [office.tenantId],
+    userName: "admin@vexo.example",
+    name: "Ingrid Solberg",
+    title: "Head of Quality",
+    roles: ["Admin"],
+  });
+  user({
+    tenantId: outfitter.tenantId,
+    userName: "inspector@vexo.example",
+    name: "Minh Tran",
+    title: "Senior Inspector",
+    country: "VN",
+    roles: [],
+  });
+  user({
+    tenantId: outfitter.tenantId,
+    userName: "service@vexo.example",
+    name: "Vexo Service",
+    title: "Customer Service",
+    roles: ["Admin"],
+    serviceLevel: 1,
+  });
+  user({
+    tenantId: outfitter.tenantId,
+    userName: "designer@vexo.example",
+    name: "Clara Nyberg",
+    title: "Form Designer",
+    roles: ["TemplateDesign", "ListAdmin"],
+    usesAD: true,
+  });
+  user({
+    tenantId: maker.tenantId,
+    userName: "admin@partner.example",
+    name: "Lan Pham",
+    title: "Factory Manager",
+    country: "VN",
+    roles: ["Admin"],
+  });
+}
+
+/** Gives one password to all users of the example companies who sign in with one. */
+export async function setDemoPassword(store: Store, password: string): Promise<void> {
+  const hash = await hashPassword(password);
+  const users = store.users.where((user) => user.email.endsWith(".example") && !user.usesAD);
+  for (const { userId } of users) store.passwords.put({ userId, hash });
+}

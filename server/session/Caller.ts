@@ -1,0 +1,28 @@
+import { Refusal } from "../http/Refusal.ts";
+import type { Session, Tenant, User } from "../store/records.ts";
+
+/** Who sends a request, and for which tenant. */
+export class Caller {
+  constructor(
+    readonly session: Session,
+    readonly user: User,
+    readonly tenant: Tenant,
+  ) {}
+
+  get userId(): string {
+    return this.user.userId;
+  }
+
+  get tenantId(): string {
+    return this.tenant.tenantId;
+  }
+
+  /** An administrator may do what any other role may. */
+  has(...roles: string[]): boolean {
+    return ["Admin", ...roles].some((role) => this.user.roles.includes(role));
+  }
+
+  mustHave(...roles: string[]): void {
+    if (!this.has(...roles)) throw new Refusal(403, "Your roles don't allow this.");
+  }
+}

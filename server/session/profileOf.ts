@@ -1,0 +1,59 @@
+import type { Store } from "../store/openStore.ts";
+import type { Session, Tenant, User } from "../store/records.ts";
+
+interface Choice {
+  tenantId: string;
+  name: string;
+}
+
+/** What a signed-in user's device knows of user, tenant and session. */
+export function profileOf(session: Session, store: Store) {
+  const user = store.users.get(session.userId)!;
+  const tenant = store.tenants.get(session.tenantId)!;
+  const partner = store.tenants.get(session.partnerId ?? "");
+  return {
+    tenantId: tenant.tenantId,
+    tenantName: tenant.name,
+    partnerId: partner?.tenantId,
+    partnerName: partner?.name,
+    userId: user.userId,
+    userName: user.userName,
+    name: user.name,
+    email: user.email,
+    roles: user.roles,
+    country: user.country ?? tenant.country,
+    locale: user.locale ?? "en",
+    decimalSeparator: user.decimalSeparator ?? ".",
+    thousandSeparator: user.thousandSeparator ?? ",",
+    enableCodeScan: user.enableCodeScan ?? false,
+    saveToPhotoAlbum: user.saveToPhotoAlbum ?? false,
+    features: tenant.features,
+    mapsLicense: "",
+    dividers: tenant.dividers,
+    tenants: tenantsOf(user, store).map(toChoice),
+    partners: partnersOf(tenant.tenantId, store).map(toChoice),
+    serviceLevel: user.serviceLevel ?? 0,
+    timeout: new Date(session.expiry).toISOString(),
+    recommendedVersion: "5.0.2",
+    environment: "Production",
+  };
+}
+
+/** The tenants a user may work for; service users help all of them. */
+export function tenantsOf(user: User, store: Store): Tenant[] {
+  if (user.serviceLevel) return store.tenants.all();
+  const ids = [user.tenantId, ...user.otherTenantIds];
+  return store.tenants.where((tenant) => ids.includes(tenant.tenantId));
+}
+
+/** A partnership counts in both directions. */
+export function partnersOf(tenantId: string, store: Store): Tenant[] {
+  const ids = store.partnerships
+    .where((each) => each.tenantId === tenantId || each.partnerId === tenantId)
+    .map((each) => (each.tenantId === tenantId ? each.partnerId : each.tenantId));
+  return store.tenants.where((tenant) => ids.includes(tenant.tenantId));
+}
+
+function toChoice(tenant: Tenant): Choice {
+  return { tenantId: tenant.tenantId, name: tenant.name };
+}

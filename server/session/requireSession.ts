@@ -1,0 +1,45 @@
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { clock } from "../../src/base/clock.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Store } from "../store/openStore.ts";
+import { Caller } from "./Caller.ts";
+import { equalSecrets, hashSecret } from "./secrets.ts";
+import { sessionCookie } from "./sessions.ts";
+
+declare module "fastify" {
+  interface FastifyRequest {
+    caller: Caller;
+  }
+  interface FastifyContextConfig {
+    /** Answers without a session and without an anti-forgery token. */
+    open?: boolean;
+  }
+}
+
+/** Lets only signed-in users pass, and writes only with their anti-forgery token. */
+export function requireSession(app: FastifyInstance, store: Store): void {
+  app.decorateRequest("caller");
+  app.addHook("onRequest", async (request) => {
+    if (request.routeOptions.config.open) return;
+    request.caller = callerOf(request, store);
+    if (request.method !== "GET" && !hasToken(request))
+      throw new Refusal(403, "The anti-forgery token is missing or out of date.");
+  });
+}
+
+/** Derived from the session's secret, which no page can read; so there is nothing to store. */
+export function antiForgeryToken(request: FastifyRequest): string {
+  return hashSecret(`anti-forgery ${request.cookies[sessionCookie]}`);
+}
+
+function hasToken(request: FastifyRequest): boolean {
+  return equalSecrets(String(request.headers["x-xsrf-token"]), antiForgeryToken(request));
+}
+
+function callerOf(request: FastifyRequest, store: Store): Caller {
+  const session = store.sessions.get(hashSecret(request.cookies[sessionCookie] ?? ""));
+  const user = session && store.users.get(session.userId);
+  const tenant = session && store.tenants.get(session.tenantId);
+  if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) throw new Refusal(401);
+  return new Caller(session, user, tenant);
+}

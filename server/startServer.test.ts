@@ -1,0 +1,70 @@
+import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startServer } from "./startServer.ts";
+import { startTestServer, TestClient } from "./testing/TestClient.ts";
+
+let server: Awaited<ReturnType<typeof startTestServer>>;
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.end());
+
+test("orders decide how a request is answered, then the server answers itself again", async () => {
+  const client = await TestClient.signedIn(server.address);
+  await client.order([
+    { path: "chat/*", status: 409, statusText: "Too late", body: { title: "Newer" } },
+    { path: "chat/status", status: 500, body: "plain words" },
+    { path: "chat/status", status: 503 },
+    { path: "chat/status", drop: "request" },
+  ]);
+  expect(await client.get("chat/status/?_dc=1")).toMatchObject({ status: 409, json: { title: "Newer" } });
+  expect(await client.get("chat/status")).toMatchObject({ status: 500, text: "plain words" });
+  expect(await client.get("chat/status")).toMatchObject({ status: 503, text: "" });
+  await expect(client.get("chat/status")).rejects.toThrow();
+  expect(await client.get("chat/status")).toMatchObject({ status: 200, json: { isEnabled: true } });
+});
+
+test("a lost answer belongs to a request that was carried out", async () => {
+  const client = await TestClient.signedIn(server.address);
+  await client.order({ method: "POST", path: "account/logout", drop: "answer" });
+  await expect(client.post("account/logout/")).rejects.toThrow();
+  expect(await client.get("chat/status")).toMatchObject({ status: 401 });
+});
+
+test("a restart keeps users, passwords and sessions", async () => {
+  const first = await startTestServer();
+  const client = await TestClient.signedIn(first.address);
+  await first.stop();
+
+  const second = await startTestServer(first.dataFolder);
+  client.address = second.address;
+  expect((await client.get("chat/status")).status).toBe(200);
+  await second.end();
+});
+
+test("a damaged data file stops the start and stays as it is", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-"));
+  await writeFile(join(folder, "users.json"), "[{");
+  await expect(startTestServer(folder)).rejects.toThrow("users.json");
+  expect(await readFile(join(folder, "users.json"), "utf8")).toBe("[{");
+});
+
+test("the page comes with its policy, and only files with a hash in their name are cached", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-"));
+  const webFolder = join(folder, "web");
+  await mkdir(join(webFolder, "assets"), { recursive: true });
+  for (const file of ["index.html", "sw.js", "assets/main-1a2b.js"])
+    await writeFile(join(webFolder, file), "");
+  const { address, stop } = await startServer({ port: 0, dataFolder: folder, webFolder, log: () => {} });
+
+  const page = await fetch(address);
+  const policy = page.headers.get("content-security-policy");
+  expect(policy).toContain("script-src 'self';");
+  expect(page.headers.get("cache-control")).toBe("no-store");
+  expect((await fetch(`${address}/sw.js`)).headers.get("cache-control")).toBe("no-store");
+  expect((await fetch(`${address}/assets/main-1a2b.js`)).headers.get("cache-control")).toContain("immutable");
+  expect((await fetch(`${address}/api/test/answers`, { method: "DELETE" })).status).toBe(404);
+  await stop();
+});

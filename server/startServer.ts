@@ -1,0 +1,85 @@
+import { join } from "node:path";
+import fastifyCookie from "@fastify/cookie";
+import Fastify, { type FastifyInstance } from "fastify";
+import { answerErrors } from "./http/answerErrors.ts";
+import { readJson } from "./http/readJson.ts";
+import { securityHeaders } from "./http/securityHeaders.ts";
+import { serveApplication } from "./http/serveApplication.ts";
+import { openOutbox } from "./openOutbox.ts";
+import { accountRoutes } from "./routes/account.ts";
+import { chatRoutes } from "./routes/chat.ts";
+import { clientErrorRoutes } from "./routes/clientErrors.ts";
+import type { Server } from "./Server.ts";
+import { prepareExamples } from "./seed/prepareExamples.ts";
+import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
+import { requireSession } from "./session/requireSession.ts";
+import { openStore } from "./store/openStore.ts";
+import { idTokens } from "./testing/idTokens.ts";
+import { orderedAnswers } from "./testing/orderedAnswers.ts";
+
+export interface ServerOptions {
+  /** 0 takes a free one. */
+  port: number;
+  dataFolder: string;
+  /** The built application; without it only the API is served. */
+  webFolder?: string;
+  /** Lets tests order answers. */
+  testMode?: boolean;
+  /** The example users' password; when not given, the first start makes one. */
+  demoPassword?: string;
+  log?(line: string): void;
+}
+
+export interface RunningServer {
+  address: string;
+  /** Resolves when everything is on the disk. */
+  stop(): Promise<void>;
+}
+
+export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const { port, dataFolder, webFolder, testMode, demoPassword, log = console.log } = options;
+  const store = openStore(dataFolder);
+  const howToSignIn = await prepareExamples(store, demoPassword);
+
+  const app = Fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true });
+  const server: Server = {
+    store,
+    address: () => `http://localhost:${new URL(app.listeningOrigin).port}`,
+    sendMail: openOutbox(join(dataFolder, "outbox"), log),
+    checkIdToken: configuredDirectory(),
+  };
+  app.addHook("onRequest", async (_request, reply) => void reply.headers(securityHeaders));
+  await app.register(fastifyCookie);
+  answerErrors(app);
+  readJson(app);
+  if (testMode) await helpTests(app, server);
+  if (webFolder) await serveApplication(app, webFolder);
+  await app.register(async (api) => serveApi(api, server), { prefix: "/api" });
+
+  await app.listen({ port, host: "localhost" });
+  log(`Vexo runs at ${server.address()}`);
+  log(howToSignIn);
+
+  return {
+    address: server.address(),
+    async stop() {
+      await app.close();
+      await store.write();
+    },
+  };
+}
+
+function serveApi(api: FastifyInstance, server: Server): void {
+  api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
+  requireSession(api, server.store);
+  accountRoutes(api, server);
+  clientErrorRoutes(api, server);
+  chatRoutes(api);
+}
+
+async function helpTests(app: FastifyInstance, server: Server): Promise<void> {
+  const directory = await standInDirectory();
+  server.checkIdToken = directory.check;
+  orderedAnswers(app);
+  idTokens(app, directory.sign);
+}

@@ -1,0 +1,109 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type RunningServer, startServer } from "../startServer.ts";
+import type { AnswerOrder } from "./orderedAnswers.ts";
+
+export const demoPassword = "correct horse";
+
+/** A server of its own for one test file, with an empty data folder. */
+export async function startTestServer(folder?: string) {
+  const dataFolder = folder ?? (await mkdtemp(join(tmpdir(), "vexo-")));
+  const server: RunningServer = await startServer({
+    port: 0,
+    dataFolder,
+    testMode: true,
+    demoPassword,
+    log: () => {},
+  });
+  return {
+    dataFolder,
+    address: server.address,
+    stop: server.stop,
+    async end() {
+      await server.stop();
+      await rm(dataFolder, { recursive: true });
+    },
+  };
+}
+
+/** Speaks to the server as a browser would: keeps the cookie, sends the anti-forgery token. */
+export class TestClient {
+  #cookie = "";
+  #token = "";
+
+  constructor(public address: string) {}
+
+  static async signedIn(address: string, userName = "admin@vexo.example"): Promise<TestClient> {
+    const client = new TestClient(address);
+    await client.signIn(userName);
+    return client;
+  }
+
+  async signIn(userName: string, password = demoPassword): Promise<Answer> {
+    const answer = await this.post("account/login/", { userName, password });
+    if (answer.status === 200) await this.takeToken();
+    return answer;
+  }
+
+  async takeToken(): Promise<void> {
+    this.#token = (await this.get("account/xsrf")).text;
+  }
+
+  order(order: AnswerOrder | AnswerOrder[]): Promise<Answer> {
+    return this.post("test/answers", order);
+  }
+
+  get(path: string): Promise<Answer> {
+    return this.send("GET", path);
+  }
+
+  post(path: string, body?: unknown): Promise<Answer> {
+    return this.send("POST", path, body);
+  }
+
+  put(path: string, body?: unknown): Promise<Answer> {
+    return this.send("PUT", path, body);
+  }
+
+  delete(path: string): Promise<Answer> {
+    return this.send("DELETE", path);
+  }
+
+  async send(method: string, path: string, body?: unknown, headers = {}): Promise<Answer> {
+    const response = await fetch(`${this.address}/api/${path}`, {
+      method,
+      headers: {
+        "content-type": "application/json",
+        cookie: this.#cookie,
+        "x-xsrf-token": this.#token,
+        ...headers,
+      },
+      body: body === undefined || isRaw(body) ? body : JSON.stringify(body),
+    });
+    const cookie = response.headers.get("set-cookie");
+    if (cookie) this.#cookie = cookie.split(";")[0];
+    const text = await response.text();
+    return { status: response.status, text, headers: response.headers, json: parse(text) };
+  }
+}
+
+export interface Answer {
+  status: number;
+  text: string;
+  headers: Headers;
+  // biome-ignore lint/suspicious/noExplicitAny: tests read answers of every shape.
+  json: any;
+}
+
+function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | FormData {
+  return body instanceof Uint8Array || body instanceof FormData;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
