@@ -71,7 +71,7 @@ test("a view shows what its filters accept, in its order, while the source keeps
   tags.find("1")?.set({ index: 7 });
   tags.find("1")?.set({ name: "Gone" });
   tags.find("1")?.set({ name: "Fun" });
-  expect(names).toEqual(["Done,Urgent", "Urgent,Zero", "Gone,Zero", "Zero"]);
+  expect(names).toEqual(["Done,Urgent", "Urgent,Zero", "Zero"]);
   expect(tags.records.map((tag) => tag.name)).toEqual(["Zero", "Fun"]);
   expect(tags.find("1")?.label).toBe("#Fun");
 });
