@@ -1,0 +1,73 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { inject } from "vitest";
+import { browserArguments, browserPath } from "../scripts/browser.ts";
+import { type RunningServer, startServer } from "../server/startServer.ts";
+import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
+
+export const password = "correct horse";
+
+export interface Vexo {
+  address: string;
+  browser: Browser;
+  /** A device of its own: nothing stored, nobody signed in. */
+  newDevice(size?: { width: number; height: number }): Promise<BrowserContext>;
+  /** Decides how the server answers the next requests that fit. */
+  order(...answers: AnswerOrder[]): Promise<void>;
+  /** Stops the server, as a lost connection would; `startAgain` brings it back at the same address. */
+  stopServer(): Promise<void>;
+  startAgain(): Promise<void>;
+  end(): Promise<void>;
+}
+
+/** The built application in a real browser against a server of its own. */
+export async function openVexo(): Promise<Vexo> {
+  const dataFolder = await mkdtemp(join(tmpdir(), "vexo-data-"));
+  const start = (port: number): Promise<RunningServer> =>
+    startServer({
+      port,
+      dataFolder,
+      webFolder: inject("webFolder"),
+      testMode: true,
+      demoPassword: password,
+      log: () => undefined,
+    });
+  let server = await start(0);
+  const { address } = server;
+  const browser = await chromium.launch({ executablePath: browserPath(), args: browserArguments });
+
+  return {
+    address,
+    browser,
+    newDevice: (viewport = { width: 1280, height: 800 }) =>
+      browser.newContext({ viewport, baseURL: address }),
+    async order(...answers) {
+      const body = JSON.stringify(answers);
+      const headers = { "content-type": "application/json" };
+      await fetch(`${address}/api/test/answers`, { method: "POST", headers, body });
+    },
+    stopServer: () => server.stop(),
+    async startAgain() {
+      server = await start(Number(new URL(address).port));
+    },
+    async end() {
+      await browser.close();
+      await server.stop();
+      await rm(dataFolder, { recursive: true, force: true });
+    },
+  };
+}
+
+/** Opens the application and signs in through its window. */
+export async function signIn(device: BrowserContext, userName = "admin@vexo.example"): Promise<Page> {
+  const page = await device.newPage();
+  await page.goto("/");
+  await page.getByRole("button", { name: "Sign In", exact: true }).first().click();
+  await page.getByLabel("Email").fill(userName);
+  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").press("Enter");
+  await page.getByLabel("Email").waitFor({ state: "hidden" });
+  return page;
+}
