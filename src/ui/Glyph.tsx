@@ -1,0 +1,18 @@
+import type { HTMLAttributes } from "react";
+
+interface GlyphProps extends Omit<HTMLAttributes<HTMLSpanElement>, "children"> {
+  /** Code point of the character in the icon font. */
+  code: number;
+  /** The outlined form, where the font has one. */
+  outlined?: boolean;
+}
+
+/** One character of the icon font. It says nothing to a screen reader: what it stands for needs a label. */
+export function Glyph({ code, outlined, className, ...rest }: GlyphProps) {
+  const classes = ["glyph", outlined && "glyph-outlined", className].filter(Boolean).join(" ");
+  return (
+    <span aria-hidden className={classes} {...rest}>
+      {String.fromCodePoint(code)}
+    </span>
+  );
+}

@@ -1,0 +1,41 @@
+import { encodeHtml } from "../base/encodeHtml";
+import type { ButtonLook } from "./Button";
+import { messageBox } from "./boxes/messageBox";
+import { notice } from "./boxes/notice";
+
+/** The application's notices and questions. Messages are markup: encode names before they go into one. */
+export const UI = {
+  /** Shows a short message that goes by itself, with an icon given as a code point of the icon font. */
+  ghostMsg(markup: string, glyph?: number): void {
+    notice.show({ markup, glyph });
+  },
+
+  async alert(title: string, message: string): Promise<void> {
+    await messageBox({ title, message, buttons: { ok: "OK" } });
+  },
+
+  /** Asks a question. True only for "Yes". */
+  async confirm(
+    title: string,
+    message: string,
+    yesCls: ButtonLook = "vexo-button-contained-primary",
+  ): Promise<boolean> {
+    const buttons = { no: "No", yes: "Yes" };
+    const { button } = await messageBox({ title, message, buttons, buttonCls: { yes: yesCls } });
+    return button === "yes";
+  },
+
+  /** Asks before something is removed or left. */
+  confirmWarning(title: string, message: string): Promise<boolean> {
+    return UI.confirm(title, message, "vexo-button-contained-error");
+  },
+
+  /** A box with other buttons, without a close tool, or with a text to type. */
+  messageBox,
+
+  /** Tells a template's author that a component is set up wrongly. */
+  templateConfigurationError(message: string, component: { keyName?: string; key?: string }): Promise<void> {
+    const field = `${encodeHtml(component.keyName ?? "")} (${encodeHtml(component.key ?? "")})`;
+    return UI.alert("Template configuration error", `${message}<br>Field: ${field}`);
+  },
+};

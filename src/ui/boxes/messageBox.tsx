@@ -1,0 +1,80 @@
+import { TextField } from "@mui/material";
+import { observable } from "mobx";
+import { Button, type ButtonLook } from "../Button";
+import { Markup } from "../Markup";
+import { openView } from "../screens/openWindows";
+import { ViewController } from "../screens/ViewController";
+import { view } from "../screens/view";
+import { Window } from "../windows/Window";
+
+export type BoxButton = "cancel" | "no" | "yes" | "ok";
+
+export interface BoxSettings {
+  title: string;
+  /** Markup: names in it are encoded by the caller. */
+  message: string;
+  /** The buttons that the box has, each with its text. They stand in the order Cancel, No, Yes, OK. */
+  buttons: Partial<Record<BoxButton, string>>;
+  buttonCls?: Partial<Record<BoxButton, ButtonLook>>;
+  /** Only a button closes the box. */
+  closable?: boolean;
+  /** Asks for a text, which starts as this one. */
+  input?: string;
+}
+
+/** Which button closed the box (none for the close tool and Escape), and the text at that moment. */
+export interface BoxAnswer {
+  button?: BoxButton;
+  text: string;
+}
+
+const order: BoxButton[] = ["cancel", "no", "yes", "ok"];
+const usualCls: Record<BoxButton, ButtonLook> = {
+  cancel: "vexo-button-outlined-primary",
+  no: "vexo-button-outlined-primary",
+  yes: "vexo-button-contained-error",
+  ok: "vexo-button-outlined-primary",
+};
+
+export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer> {
+  @observable accessor text = this.inputs.input ?? "";
+
+  press = (button?: BoxButton) => this.close({ button, text: this.text });
+}
+
+const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
+  const { title, message, buttons, buttonCls, closable = true, input } = box.inputs;
+  const looks = { ...usualCls, ...buttonCls };
+  return (
+    <Window
+      title={title}
+      width={420}
+      onClose={closable ? () => box.press() : undefined}
+      buttons={order
+        .filter((id) => buttons[id] !== undefined)
+        .map((id) => (
+          <Button key={id} look={looks[id]} onClick={() => box.press(id)}>
+            {buttons[id]}
+          </Button>
+        ))}
+    >
+      <Markup>{message}</Markup>
+      {input !== undefined && (
+        <TextField
+          fullWidth
+          autoFocus
+          margin="dense"
+          value={box.text}
+          onChange={(event) => {
+            box.text = event.target.value;
+          }}
+        />
+      )}
+    </Window>
+  );
+});
+
+/** Shows a message box above everything, and answers how it was closed. */
+export async function messageBox(settings: BoxSettings): Promise<BoxAnswer> {
+  return (await openView(MessageBox, settings)) ?? { text: "" };
+}

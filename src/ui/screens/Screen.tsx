@@ -1,0 +1,42 @@
+import { useEffect, useState } from "react";
+import { raise } from "../../base/raise";
+import { type Alias, type Inputs, loadScreen } from "./directory";
+import { Guard } from "./Guard";
+import type { AnyController } from "./ViewController";
+import type { View } from "./view";
+
+interface ScreenProps<A extends Alias> {
+  alias: A;
+  inputs: Inputs<A>;
+  parent: AnyController;
+}
+
+/** A screen inside another one. */
+export function Screen<A extends Alias>({ alias, inputs, parent }: ScreenProps<A>) {
+  const [shown, show] = useState<{ view: View<unknown, unknown>; controller: AnyController }>();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new inputs don't make it another screen
+  useEffect(() => {
+    let controller: AnyController | undefined;
+    let gone = false;
+    loadScreen(alias)
+      .then((loaded) => {
+        if (gone) return;
+        const view = loaded as View<unknown, unknown>;
+        controller = view.create(inputs, parent);
+        show({ view, controller });
+      })
+      .catch((error: Error) => raise({ msg: String(error), sourceClass: alias, stack: error.stack }));
+    return () => {
+      gone = true;
+      controller?.end();
+    };
+  }, [alias, parent]);
+
+  if (!shown) return null;
+  return (
+    <Guard name={alias}>
+      <shown.view.Draw controller={shown.controller} />
+    </Guard>
+  );
+}

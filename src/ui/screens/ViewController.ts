@@ -1,0 +1,92 @@
+import { actionBound, observableRef, runInAction } from "mobx";
+import { wait } from "../../base/clock";
+import { LoadMask } from "../windows/LoadMask";
+import type { Alias, Answer, Inputs } from "./directory";
+import { openScreen } from "./openWindows";
+
+export type AnyController = ViewController<unknown, unknown>;
+export type Given<A extends Alias> = Inputs<A> extends undefined ? [] : [Inputs<A>];
+
+/** Base of every screen's controller. It lives from the opening of the screen to its end, drawn or not. */
+export abstract class ViewController<Taken = undefined, Result = undefined> {
+  readonly #end = new AbortController();
+  readonly mask = new LoadMask();
+  /** What the screen was closed with. */
+  answer: Result | undefined;
+  /** What the screen was opened with. A kept screen gets new ones each time. */
+  @observableRef accessor inputs: Taken;
+  /** Closed, but kept for the next time. */
+  @observableRef accessor hidden = false;
+
+  /** State that the screens within this one read and set, too. */
+  readonly model: object = {};
+  loadingText = "Loading...";
+  savingText = "Saving...";
+
+  /** The parent is the enclosing screen or the opener. What it opened ends with it. */
+  constructor(
+    inputs: Taken,
+    readonly parent?: AnyController,
+  ) {
+    this.inputs = inputs;
+    parent?.ended.addEventListener("abort", () => this.end(), { signal: this.ended });
+  }
+
+  /** Aborted when the screen ends: hand it to requests and listeners that must not outlive it. */
+  get ended(): AbortSignal {
+    return this.#end.signal;
+  }
+
+  /** Opens a window above everything that is open. Resolves when it is gone, with what it was closed with. */
+  open<A extends Alias>(alias: A, ...[inputs]: Given<A>): Promise<Answer<A> | undefined> {
+    return openScreen(alias, inputs as Inputs<A>, this);
+  }
+
+  /** Override to refuse closing, after a question if need be. */
+  async mayClose(): Promise<boolean> {
+    return true;
+  }
+
+  /** Closes the screen with an answer, unless it refuses. */
+  @actionBound
+  async close(answer?: Result): Promise<void> {
+    if (this.ended.aborted || !(await this.mayClose())) return;
+    this.answer = answer;
+    this.end();
+  }
+
+  /** Ends the screen without asking. */
+  end(): void {
+    this.#end.abort();
+  }
+
+  /**
+   * Masks this screen with a text, or with the usual one; "false" takes one mask away.
+   * Wait for it before heavy work: the mask is painted then.
+   */
+  async setLoading(text?: string | false): Promise<void> {
+    if (text === false) return this.mask.remove();
+    this.mask.add(text ?? this.loadingText);
+    await wait(10);
+  }
+
+  /** Reads a value that this screen, or else the nearest one around it, has in its model. */
+  inherited<T>(name: string): T | undefined {
+    return modelWith(name, this)?.[name] as T | undefined;
+  }
+
+  /** Changes an inherited value where it is held. */
+  setInherited(name: string, value: unknown): void {
+    const model = modelWith(name, this);
+    if (!model) throw new Error(`No screen holds "${name}".`);
+    runInAction(() => {
+      model[name] = value;
+    });
+  }
+}
+
+/** The model of the nearest screen that holds a value of this name. */
+function modelWith(name: string, screen?: AnyController): Record<string, unknown> | undefined {
+  if (!screen || name in screen.model) return screen?.model as Record<string, unknown> | undefined;
+  return modelWith(name, screen.parent);
+}

@@ -1,0 +1,80 @@
+import { alpha, type PaletteColor, type Theme } from "@mui/material/styles";
+
+type Entries = { [name: string]: string | number | undefined | Entries };
+
+/** Writes the theme into the page as custom properties, for style sheets of the main layer. */
+export class ThemeCssProperties {
+  static #instance: ThemeCssProperties | undefined;
+  readonly #sheet = new CSSStyleSheet();
+
+  /** The one for this page, made when first asked for: tests without a page have no style sheets. */
+  static get instance(): ThemeCssProperties {
+    ThemeCssProperties.#instance ??= new ThemeCssProperties();
+    return ThemeCssProperties.#instance;
+  }
+
+  constructor() {
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.#sheet];
+  }
+
+  setCSSProperties(theme: Theme): void {
+    this.#sheet.replaceSync(`:root,:host { ${declarations(requiredProperties(theme)).join("")} }`);
+  }
+}
+
+/** "palette", "text", "primary" is written as "--palette-text-primary". */
+function declarations(entries: Entries, path: string[] = []): string[] {
+  return Object.entries(entries).flatMap(([name, value]) => {
+    const here = [...path, name];
+    if (typeof value === "object") return declarations(value, here);
+    const property = here.join("-").replace(/[A-Z]/g, "-$&").toLowerCase();
+    return `--${property}: ${value};`;
+  });
+}
+
+function requiredProperties({ palette, shadows, shape, transitions, typography }: Theme): Entries {
+  const { action, error, primary, secondary, success, text } = palette;
+  const shades = ({ main, dark, light }: PaletteColor) => ({ main, dark, light });
+  const hoverAndFocus = ({ main }: PaletteColor) => ({
+    hover: alpha(main, action.hoverOpacity),
+    focus: alpha(main, action.focusOpacity),
+  });
+  const outlinedBorder = ({ main }: PaletteColor) => ({ outlinedBorder: alpha(main, 0.5) });
+  const whole = (color: PaletteColor) => ({
+    ...shades(color),
+    contrastText: color.contrastText,
+    ...hoverAndFocus(color),
+    ...outlinedBorder(color),
+  });
+  return {
+    palette: {
+      action: { ...action },
+      background: { grey: palette.background.grey },
+      brand: palette.brand,
+      common: { ...palette.common },
+      divider: palette.divider,
+      error: whole(error),
+      primary: whole(primary),
+      secondary: { ...shades(secondary), ...hoverAndFocus(secondary) },
+      success: { ...shades(success), ...hoverAndFocus(success), ...outlinedBorder(success) },
+      text: { primary: text.primary, secondary: text.secondary, disabled: text.disabled },
+    },
+    shadows: { 8: shadows[8] },
+    shape: { ...shape },
+    transitions: {
+      easing: { easeInOut: transitions.easing.easeInOut },
+      duration: { short: transitions.duration.short },
+    },
+    typography: {
+      fontFamily: typography.fontFamily,
+      fontWeightRegular: typography.fontWeightRegular,
+      fontWeightBold: typography.fontWeightBold,
+      h3: { fontSize: typography.h3.fontSize },
+      h4: { fontSize: typography.h4.fontSize },
+      h5: { fontSize: typography.h5.fontSize },
+      body2: { fontSize: typography.body2.fontSize },
+      body3: { fontSize: typography.body3.fontSize },
+      button: { fontSize: typography.button.fontSize, fontWeight: typography.button.fontWeight },
+    },
+  } as Entries;
+}

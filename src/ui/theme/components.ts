@@ -1,0 +1,54 @@
+import type { Components, Theme } from "@mui/material/styles";
+
+/** A finger needs this much; a mouse gets the denser size that each control has by itself. */
+const touchTarget = { "@media (pointer: coarse)": { minHeight: 44 } };
+const touchSquare = { "@media (pointer: coarse)": { minHeight: 44, minWidth: 44 } };
+
+/** Small controls by default: people work in these screens all day. */
+export const components: Components<Theme> = {
+  MuiButtonBase: { defaultProps: { disableRipple: true } },
+  MuiButton: {
+    defaultProps: { size: "small", disableElevation: true },
+    styleOverrides: {
+      root: ({ theme, ownerState: { color } }) => {
+        // The main colours are too light for text on them or in them; the dark ones are not.
+        const strong = color && color !== "inherit" ? theme.palette[color].dark : undefined;
+        return {
+          minHeight: 32,
+          padding: "3px 14px",
+          ...touchTarget,
+          "&.MuiButton-contained:not(.Mui-disabled)": strong && {
+            backgroundColor: strong,
+            "&:hover": { filter: "brightness(0.92)" },
+          },
+          "&.MuiButton-outlined:not(.Mui-disabled), &.MuiButton-text:not(.Mui-disabled)": strong && {
+            color: strong,
+          },
+        };
+      },
+    },
+  },
+  MuiIconButton: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
+  MuiTextField: { defaultProps: { size: "small" } },
+  MuiFormControl: { defaultProps: { size: "small" } },
+  MuiSelect: { defaultProps: { size: "small" } },
+  MuiInputBase: {
+    styleOverrides: {
+      // Below 16 px, phones zoom into the page when a field gets the focus.
+      root: { fontSize: "1.4rem", "@media (pointer: coarse)": { minHeight: 44, fontSize: "1.6rem" } },
+    },
+  },
+  MuiCheckbox: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
+  MuiRadio: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
+  MuiSwitch: { defaultProps: { size: "small" } },
+  MuiTab: {
+    styleOverrides: { root: { minHeight: 40, padding: "8px 14px", ...touchTarget } },
+  },
+  MuiTabs: { styleOverrides: { root: { minHeight: 40 } } },
+  MuiMenuItem: {
+    styleOverrides: {
+      root: { minHeight: 32, fontSize: "1.4rem", ...touchTarget },
+    },
+  },
+  MuiTypography: { defaultProps: { variantMapping: { body3: "p" } } },
+};

@@ -1,0 +1,151 @@
+import type { Layer } from "./Layer";
+
+/** Above the page and its drawers, below what MUI opens by itself (26000). */
+const lowest = 25_000;
+
+/**
+ * Everything that lies over the page, in the order in which it was opened: what opened later lies higher.
+ * It decides which of them gets Escape, which close at a press beside them, and where the focus goes.
+ */
+export class WindowStack {
+  readonly #layers: Layer[] = [];
+  #blocked = new Set<Element>();
+  #pageFocus: HTMLElement | undefined;
+  #listens = false;
+
+  /** From the lowest to the highest. */
+  get layers(): readonly Layer[] {
+    return this.#layers;
+  }
+
+  open(layer: Layer): void {
+    if (layer.element) this.#listen(layer.element.ownerDocument);
+    layer.page = this.#pageBeneath(layer);
+    // What a window shows from the start is there before the window itself.
+    const owned = this.#layers.findIndex((other) => other.belongsTo(layer));
+    this.#layers.splice(owned < 0 ? this.#layers.length : owned, 0, layer);
+    this.#arrange();
+    if (layer.settings.modal && owned < 0) takeFocus(layer);
+  }
+
+  remove(layer: Layer): void {
+    const index = this.#layers.indexOf(layer);
+    if (index < 0) return;
+    this.#layers.splice(index, 1);
+    this.#arrange();
+    // Its element leaves the page only after this, and takes the focus with it.
+    queueMicrotask(() => this.#returnFocus());
+  }
+
+  /** Raises a layer above all others, with everything that belongs to it. */
+  bringToFront(layer: Layer): void {
+    const raised = this.#layers.filter((other) => other === layer || other.belongsTo(layer));
+    const others = this.#layers.filter((other) => !raised.includes(other));
+    this.#layers.splice(0, this.#layers.length, ...others, ...raised);
+    this.#arrange();
+  }
+
+  /** Gives Escape to the topmost layer that takes it. Answers whether one did. */
+  escape(): boolean {
+    for (const layer of this.#reachable()) {
+      const { close, modal, passive } = layer.settings;
+      close?.("escape");
+      if ((close && !passive) || modal) return true;
+    }
+    return false;
+  }
+
+  /** Closes what minds a press beside it: what lies above the pressed element, down to the first modal one. */
+  press(target: Element): void {
+    for (const layer of this.#layers.toReversed()) {
+      const { close, closesOutside, modal, opener } = layer.settings;
+      if (layer.element?.contains(target) || opener?.contains(target)) return;
+      if (closesOutside) close?.("outside");
+      if (modal) return;
+    }
+  }
+
+  /** The layer that holds an element; none when it belongs to the page. */
+  layerOf(target: Node): Layer | undefined {
+    return this.#layers.findLast((layer) => layer.element?.contains(target));
+  }
+
+  /** From the highest to the lowest, without those that a mask covers. */
+  #reachable(): Layer[] {
+    const covered = new Set(this.#layers.flatMap((layer) => this.#coveredBy(layer)));
+    return this.#layers.filter((layer) => !covered.has(layer)).reverse();
+  }
+
+  /** What was opened over a masked element before the mask. */
+  #coveredBy(mask: Layer): Layer[] {
+    const { covers } = mask.settings;
+    if (!covers) return [];
+    const holder = this.layerOf(covers);
+    return this.#layers.slice(holder ? this.#layers.indexOf(holder) + 1 : 0, this.#layers.indexOf(mask));
+  }
+
+  #arrange(): void {
+    this.#layers.forEach((layer, index) => {
+      if (layer.element) layer.element.style.zIndex = String(lowest + index);
+    });
+    const blocked = new Set(this.#layers.flatMap((layer) => this.#blockedBy(layer)));
+    for (const element of this.#blocked) if (!blocked.has(element)) element.removeAttribute("inert");
+    for (const element of blocked) element.setAttribute("inert", "");
+    this.#blocked = blocked;
+  }
+
+  #blockedBy(layer: Layer): Element[] {
+    const { covers, modal } = layer.settings;
+    const beneath = modal ? this.#layers.slice(0, this.#layers.indexOf(layer)) : this.#coveredBy(layer);
+    return [
+      ...(modal ? layer.page : []),
+      ...(covers ? [covers] : []),
+      ...beneath.flatMap(({ element }) => element ?? []),
+    ];
+  }
+
+  #pageBeneath({ element, settings }: Layer): Element[] {
+    if (!settings.modal) return [];
+    const layers = new Set(this.#layers.map((layer) => layer.element));
+    const beside = [...(element?.parentElement?.children ?? [])] as HTMLElement[];
+    return beside.filter((child) => child !== element && !layers.has(child) && child.id !== "ghostmsg");
+  }
+
+  #listen(page: Document): void {
+    if (this.#listens) return;
+    this.#listens = true;
+    page.addEventListener("pointerdown", ({ target }) => this.press(target as Element), { capture: true });
+    page.addEventListener("focusin", ({ target }) => this.#noteFocus(target as HTMLElement));
+    page.addEventListener("keydown", (event) => {
+      if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
+      if (this.escape()) event.preventDefault();
+    });
+  }
+
+  #noteFocus(element: HTMLElement): void {
+    const layer = this.layerOf(element);
+    if (layer) layer.lastFocus = element;
+    else this.#pageFocus = element;
+  }
+
+  #returnFocus(): void {
+    const focused = document.activeElement;
+    if (focused && focused !== document.body) return;
+    const layer = this.#layers.findLast(({ settings }) => !settings.passive && !settings.covers);
+    if (layer) takeFocus(layer);
+    else this.#pageFocus?.focus({ preventScroll: true });
+  }
+}
+
+/** Gives the focus to what had it last, else to what asks for it, else to the window itself. */
+function takeFocus({ element, lastFocus }: Layer): void {
+  if (!element || element.contains(document.activeElement)) return;
+  const wishes = [lastFocus, element.querySelector<HTMLElement>("[data-autofocus]"), element];
+  for (const wish of wishes) {
+    wish?.focus({ preventScroll: true });
+    if (wish && wish === document.activeElement) return;
+  }
+}
+
+/** The one stack of the page. */
+export const windowStack = new WindowStack();
