@@ -20,6 +20,7 @@ const TOKENS: Record<string, string> = {
   s: "ss",
   A: "A",
   a: "a",
+  c: "YYYY-MM-DDTHH:mm:ssZ",
 };
 
 /** The date in local time, for example as "d M Y, H:i". What is no letter of a format stays. */

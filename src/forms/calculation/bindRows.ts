@@ -1,0 +1,120 @@
+/** An entry of a document's data: the value of one data key. */
+export interface DataEntry {
+  k: string;
+  v: unknown;
+}
+
+/** What a name stands for: one value for all rows, or the entries of a repeated key, one a row. */
+export type FormulaInput = { value: unknown } | { records: readonly DataEntry[] };
+export type FormulaData = ReadonlyMap<string, FormulaInput>;
+
+/** A formula with the values of one row. Values are never read as a part of the formula. */
+export interface BoundExpression {
+  formula: string;
+  bound: ReadonlyMap<string, unknown>;
+}
+
+type Row = Map<string, unknown>;
+
+/** The value of an outer row, which all rows inside it see. */
+interface Broadcast {
+  name: string;
+  value: unknown;
+}
+
+const ROW_INDEX = /\.(\d+)(?=\.)/g;
+
+/**
+ * Gives each row of the target its own values, by the row's data key. Rows are matched by their position:
+ * row 3 of one repeated part feeds row 3 of another.
+ */
+export function bindRows(
+  formula: string,
+  data: FormulaData,
+  targetKey: string,
+): Map<string, BoundExpression> {
+  const path = rowIndices(targetKey).length > 0 ? [targetKey] : targetKey.split(".");
+  const leaf = path[path.length - 1];
+  const depth = path.length - 1;
+
+  const rows = new Map<string, Row>();
+  const broadcasts = new Map<string, Broadcast[]>();
+  const plain: Row = new Map();
+
+  for (const [name, input] of data) {
+    if ("value" in input) {
+      plain.set(name, input.value);
+      continue;
+    }
+    const inputDepth = name.split(".").length - 1;
+    for (const { indices, value } of inRowOrder(input.records)) {
+      const rowPath = pathOfRow(path, depth, indices);
+      if (depth > inputDepth) {
+        append(broadcasts, rowPath, { name, value });
+        continue;
+      }
+      const row = rowAt(rows, rowPath + leaf);
+      if (depth === inputDepth) row.set(name, value);
+      else append(row as Map<string, unknown[]>, name, value);
+    }
+  }
+
+  if (broadcasts.size > 0) for (const [key, row] of rows) spread(broadcasts, key, row);
+  if (depth === 0 && rows.size === 0) rows.set(leaf, new Map());
+
+  const bound = new Map<string, BoundExpression>();
+  for (const [key, row] of rows) bound.set(key, { formula, bound: valuesOf(data, row, plain) });
+  return bound;
+}
+
+/** A row's own value of a name comes first, then the one that all rows share. */
+function valuesOf(data: FormulaData, row: Row, plain: Row): Map<string, unknown> {
+  const values = new Map<string, unknown>();
+  for (const name of data.keys()) values.set(name, row.get(name) ?? plain.get(name) ?? null);
+  return values;
+}
+
+function inRowOrder(records: readonly DataEntry[]): { indices: number[]; value: unknown }[] {
+  return records
+    .map(({ k, v }) => ({ indices: rowIndices(k), value: v }))
+    .sort((one, other) => compareIndices(one.indices, other.indices));
+}
+
+function rowIndices(key: string): number[] {
+  return Array.from(key.matchAll(ROW_INDEX), ([, index]) => Number(index));
+}
+
+function compareIndices(one: number[], other: number[]): number {
+  const level = one.findIndex((index, position) => index !== other[position]);
+  return level < 0 ? one.length - other.length : one[level] - (other[level] ?? -1);
+}
+
+/** The target's path down to the row, for as many levels as there are indices: "a.2.b.0." */
+function pathOfRow(path: string[], depth: number, indices: number[]): string {
+  return indices
+    .slice(0, depth)
+    .map((index, level) => `${path[level]}.${index}.`)
+    .join("");
+}
+
+function rowAt(rows: Map<string, Row>, key: string): Row {
+  const known = rows.get(key);
+  if (known) return known;
+  const row: Row = new Map();
+  rows.set(key, row);
+  return row;
+}
+
+function append<Element>(lists: Map<string, Element[]>, key: string, element: Element): void {
+  const list = lists.get(key);
+  if (list) list.push(element);
+  else lists.set(key, [element]);
+}
+
+/** Looks up what reaches the row by the beginnings of its key, so that many rows cost no more than their number. */
+function spread(broadcasts: Map<string, Broadcast[]>, key: string, row: Row): void {
+  for (let end = 0; end < key.length; end += 1) {
+    if (end > 0 && key[end - 1] !== ".") continue;
+    for (const { name, value } of broadcasts.get(key.slice(0, end)) ?? []) row.set(name, value);
+  }
+}

@@ -1,0 +1,38 @@
+import type { Value } from "../values";
+
+const EARTH_RADIUS = 6_371_000;
+const BETWEEN_PARTS = /,+ | /;
+const DEGREE_SIGNS = /[°'"]/;
+
+/** The distance in metres between two positions, each written as latitude and longitude. */
+export function haversine(from: Value, to: Value): Value {
+  if (typeof from !== "string" || typeof to !== "string") return null;
+  const start = readPosition(from);
+  const end = readPosition(to);
+  if (!start || !end) return null;
+
+  const [latitude1, longitude1] = start.map(toRadians);
+  const [latitude2, longitude2] = end.map(toRadians);
+  const half =
+    Math.sin((latitude2 - latitude1) / 2) ** 2 +
+    Math.cos(latitude1) * Math.cos(latitude2) * Math.sin((longitude2 - longitude1) / 2) ** 2;
+  return Math.round(2 * Math.asin(Math.min(1, Math.sqrt(half))) * EARTH_RADIUS);
+}
+
+function readPosition(text: string): number[] | null {
+  const parts = text.split(BETWEEN_PARTS);
+  if (parts.length < 2) return null;
+  const read = /[NSEW]$/.test(parts[0]) ? readDegrees : Number.parseFloat;
+  return parts.slice(0, 2).map((part) => read(part));
+}
+
+/** Degrees, minutes and seconds, then the letter of the direction. */
+function readDegrees(text: string): number {
+  const [degrees, minutes, seconds, direction] = text.split(DEGREE_SIGNS);
+  const value = Number(degrees) + Number(minutes) / 60 + Number(seconds) / 3600;
+  return direction === "S" || direction === "W" ? -value : value;
+}
+
+function toRadians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}

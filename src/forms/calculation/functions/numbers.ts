@@ -1,0 +1,49 @@
+import { add, isLess, isList, toNumber, type Value } from "../values";
+
+export const numberFunctions = {
+  isNumber: (value: Value) => typeof value === "number",
+
+  toNumber(value: Value): Value {
+    if (isList(value)) return value.map((element) => orElse(toNumber(element), element));
+    return value === null ? null : orElse(toNumber(value), null);
+  },
+
+  sum: (list: Value) => (isFilledList(list) ? toNumber(list.reduce(add)) : 0),
+  avg: (list: Value) => (isFilledList(list) ? toNumber(list.reduce(add)) / list.length : null),
+  min: (...given: Value[]) => best(given, isLess),
+  max: (...given: Value[]) => best(given, (candidate, highest) => isLess(highest, candidate)),
+
+  sqrt: onNumbers(Math.sqrt),
+  floor: onNumbers(Math.floor),
+  ceil: onNumbers(Math.ceil),
+  abs: onNumbers(Math.abs),
+
+  /** Halves are rounded up. Negative digits round to tens, hundreds and so on. */
+  round(value: Value, digits?: Value): Value {
+    if (typeof value !== "number") return null;
+    const factor = typeof digits === "number" ? 10 ** digits : 1;
+    return Math.round(value * factor) / factor;
+  },
+};
+
+export function isFilledList(value: Value): value is readonly Value[] {
+  return isList(value) && value.length > 0;
+}
+
+function orElse(number: number, other: Value): Value {
+  return Number.isNaN(number) ? other : number;
+}
+
+function onNumbers(compute: (value: number) => number): (value: Value) => Value {
+  return (value) => (typeof value === "number" ? compute(value) : null);
+}
+
+/** The candidates are the arguments, or the elements of the first one when it is a list. */
+function best(given: Value[], isBetter: (candidate: Value, best: Value) => boolean): Value {
+  const [first] = given;
+  const candidates = isList(first) ? first : given;
+  if (candidates.length === 0) return null;
+  return candidates.reduce((chosen, candidate) =>
+    chosen === null || (candidate !== null && isBetter(candidate, chosen)) ? candidate : chosen,
+  );
+}

@@ -1,0 +1,76 @@
+/** What an expression works with. A text, a list or an object is never changed. */
+export type Value = null | boolean | number | string | readonly Value[] | ValueObject;
+
+export interface ValueObject {
+  readonly [name: string]: Value;
+}
+
+/** Makes the whole expression's result null. */
+export class EvaluationError extends Error {}
+
+export function isList(value: Value | undefined): value is readonly Value[] {
+  return Array.isArray(value);
+}
+
+export function isObject(value: Value): value is ValueObject {
+  return typeof value === "object" && value !== null && !isList(value);
+}
+
+/** A value of a document or a component, as expressions see it. Lists and objects are copied. */
+export function toValue(stored: unknown): Value {
+  if (typeof stored === "string" || typeof stored === "boolean") return stored;
+  if (typeof stored === "number") return Number.isFinite(stored) ? stored : null;
+  if (stored instanceof Date) return Number.isNaN(stored.getTime()) ? null : stored.toISOString();
+  if (Array.isArray(stored)) return stored.map(toValue);
+  if (typeof stored !== "object" || stored === null) return null;
+  return Object.fromEntries(Object.entries(stored).map(([name, member]) => [name, toValue(member)]));
+}
+
+export function toNumber(value: Value): number {
+  return Number(toPrimitive(value));
+}
+
+export function toText(value: Value): string {
+  if (isList(value)) return value.map((element) => (element === null ? "" : toText(element))).join(",");
+  return isObject(value) ? "[object Object]" : String(value);
+}
+
+export function toTruth(value: Value): boolean {
+  return Boolean(value);
+}
+
+/** Equal as `==` has it: a number and a text compare as numbers, null equals only null. */
+export function looselyEqual(left: Value, right: Value): boolean {
+  if (left === null || right === null) return left === right;
+  if (typeof left === "object" && typeof right === "object") return left === right;
+
+  const one = toPrimitive(left);
+  const other = toPrimitive(right);
+  return typeof one === typeof other ? one === other : Number(one) === Number(other);
+}
+
+export function add(left: Value, right: Value): number | string {
+  const one = toPrimitive(left);
+  const other = toPrimitive(right);
+  if (typeof one === "string" || typeof other === "string") return String(one) + String(other);
+  return Number(one) + Number(other);
+}
+
+/** Two texts compare letter by letter, anything else as numbers. */
+export function isLess(left: Value, right: Value): boolean {
+  const one = toPrimitive(left);
+  const other = toPrimitive(right);
+  if (typeof one === "string" && typeof other === "string") return one < other;
+  return Number(one) < Number(other);
+}
+
+export function isAtMost(left: Value, right: Value): boolean {
+  const one = toPrimitive(left);
+  const other = toPrimitive(right);
+  if (typeof one === "string" && typeof other === "string") return one <= other;
+  return Number(one) <= Number(other);
+}
+
+function toPrimitive(value: Value): null | boolean | number | string {
+  return typeof value === "object" && value !== null ? toText(value) : value;
+}
