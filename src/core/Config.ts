@@ -1,4 +1,5 @@
 import { observable } from "mobx";
+import { translatableProperties } from "../base/templates/translatableProperties";
 import { deployment } from "./deployment";
 
 /** What the designer knows of a type of node. */
@@ -40,15 +41,7 @@ class Settings {
   /** Whether photos taken are also put into the device's album. */
   @observable accessor saveToPhotoAlbum = false;
 
-  readonly translatableProperties: readonly string[] = [
-    "caption",
-    "fieldLabel",
-    "boxLabel",
-    "text",
-    "emptyText",
-    "value",
-    "title",
-  ];
+  readonly translatableProperties = translatableProperties;
 
   /** The node types that hold ordinary nodes. */
   readonly containers: readonly string[] = [

@@ -1,0 +1,41 @@
+import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
+import type { CustomField, KeyMapRow, Repeater } from "./KeyMapRow";
+import type { PageComponent } from "./PageComponent";
+
+interface TemplateParts {
+  pages: readonly PageComponent[];
+  /** The schema so far. */
+  keyMap?: readonly KeyMapRow[];
+  repeaters?: readonly Repeater[];
+}
+
+/** The data schema that a template's pages give, and the repeaters that still find their keys in it. */
+export function rebuildDataSchema(
+  { pages, keyMap = [], repeaters = [] }: TemplateParts,
+  customFieldsOf: (itemId: string | undefined) => readonly CustomField[] = () => [],
+): { keyMap: KeyMapRow[]; repeaters: Repeater[] } {
+  const before = new Map(keyMap.map((row) => [row.key, row]));
+  const context: SchemaContext = { rowOf: (key) => before.get(key), customFieldsOf };
+  const rows = pages.flatMap((page) => generateDataSchema(page, context));
+  return { keyMap: rows, repeaters: pruneRepeaters(repeaters, rows) };
+}
+
+function pruneRepeaters(repeaters: readonly Repeater[], keyMap: readonly KeyMapRow[]): Repeater[] {
+  const known = keysAndParents(keyMap);
+  return repeaters
+    .filter(({ from }) => known.has(from) || from.includes("-"))
+    .map(({ from, to }) => ({ from, to: to.filter((key) => known.has(key) && depth(key) >= depth(from)) }))
+    .filter(({ to }) => to.length);
+}
+
+/** Every key of the schema and every key that others lie beneath. */
+function keysAndParents(keyMap: readonly KeyMapRow[]): Set<string> {
+  const keys = new Set<string>();
+  for (const { key } of keyMap)
+    for (let end = key.length; end > 0; end = key.lastIndexOf(".", end - 1)) keys.add(key.slice(0, end));
+  return keys;
+}
+
+function depth(key: string): number {
+  return key.split(".").length;
+}

@@ -1,0 +1,227 @@
+import { describe, expect, test } from "vitest";
+import { findFirstPageComponent, findPageComponents } from "./findPageComponents";
+import { emptyContext, generateDataSchema } from "./generateDataSchema";
+import { getFaIconUnicode } from "./getFaIconUnicode";
+import { keyAfter } from "./keyAfter";
+import type { PageComponent } from "./PageComponent";
+import { rebuildDataSchema } from "./rebuildDataSchema";
+import { resetDataKeys } from "./resetDataKeys";
+import { isValidFormulaVariable, translateFormula, translateKey } from "./translateKeys";
+import { getPagesTranslated, getTranslations } from "./translations";
+import { walkPages } from "./walkPages";
+
+const page: PageComponent = {
+  xtype: "page",
+  itemId: "_p",
+  caption: "Order",
+  items: [
+    {
+      xtype: "textfield",
+      itemId: "_a",
+      key: "a",
+      keyName: "Customer",
+      label: "Customer",
+      fieldLabel: "Who?",
+    },
+    {
+      xtype: "dynamicpanel",
+      key: "b",
+      keyName: "Items",
+      items: [
+        { xtype: "numberfield", key: "c", keyName: "Qty", label: "Quantity", indexed: true },
+        { xtype: "vexo-tagfield", key: "g", keyName: "Tags", label: "Tags" },
+      ],
+    },
+    {
+      xtype: "combo",
+      itemId: "_d",
+      key: "d",
+      label: "Country",
+      indexed: true,
+      autofill: "",
+      saveCustomFields: true,
+    },
+    { xtype: "radiogroup", key: "e", keyName: "Size", shallow: true, items: [{ xtype: "radio", key: "f" }] },
+    { xtype: "counter", key: "h" },
+    { xtype: "counter", key: "i", saveValue: true },
+    {
+      xtype: "table",
+      itemId: "_t",
+      key: "t",
+      keyName: "Rows",
+      columns: [
+        {
+          xtype: "gridcolumn",
+          columns: [{ xtype: "numbercol", key: "n", keyName: "N", label: "Net", summaryType: "sum" }],
+        },
+        { xtype: "listcol", itemId: "_l", key: "l", keyName: "L", editor: { saveCustomFields: true } },
+      ],
+    },
+    { xtype: "dynamicpanel", key: "u", items: [{ xtype: "combo", key: "v", keyName: "Lost" }] },
+  ],
+};
+
+const customFieldsOf = (itemId?: string) =>
+  itemId === "_d" || itemId === "_l" ? [{ name: "code", type: "number" }] : [];
+const { keyMap } = rebuildDataSchema({ pages: [page] }, customFieldsOf);
+
+test("the schema has a row for each value that a document stores", () => {
+  expect(keyMap.map(({ key, name, label, type, indexed }) => [key, name, label, type, indexed])).toEqual([
+    ["a", "Customer", "Customer", "string", false],
+    ["b.c", "Items.Qty", "Quantity", "number", true],
+    ["b.g._", "Items.Tags.Value", "Tags", "string", false],
+    ["b.g._-display", "Items.Tags.Value-display", "Tags (Valuedisplay)", "string", false],
+    ["d", null, "Country", "string", true],
+    ["d-code", null, "Country (code)", "number", true],
+    ["d-display", null, "Country (display)", "string", true],
+    ["d-filter", null, "Country (filter)", "string", false],
+    ["e", "Size", undefined, "string", false],
+    ["f", null, undefined, "boolean", false],
+    ["i", null, undefined, "string", false],
+    ["t.n", "Rows.N", "Net", "number", false],
+    ["t-n-sum", "Rows-N-sum", "Net (sum)", "number", false],
+    ["t.l", "Rows.L", undefined, "string", false],
+    ["t.l-code", "Rows.L-code", undefined, "number", false],
+    ["t.l-display", "Rows.L-display", undefined, "string", false],
+    ["t.l-filter", "Rows.L-filter", undefined, "string", false],
+    ["u.v", null, undefined, "string", false],
+    ["u.v-display", null, undefined, "string", false],
+    ["u.v-filter", null, undefined, "string", false],
+  ]);
+  expect(keyMap[4].properties).toEqual({});
+});
+
+test("list bindings outlive a new schema and follow their component's settings", () => {
+  const bound = keyMap.map((row) =>
+    row.key === "d" || row.key === "t.l"
+      ? {
+          ...row,
+          listReference: { key: "_x", listId: "1", type: "user" as const, saveCustomFields: row.key !== "d" },
+        }
+      : row,
+  );
+  const again = rebuildDataSchema({ pages: [page], keyMap: bound }, customFieldsOf).keyMap;
+  const bindings = again.filter((row) => row.listReference);
+  expect(bindings.map(({ key, listReference }) => [key, listReference?.saveCustomFields])).toEqual([
+    ["d", true],
+    ["t.l", true],
+  ]);
+});
+
+test.each([
+  [{ from: "a", to: ["b.c", "gone"] }, ["b.c"]],
+  [{ from: "b.c", to: ["a", "t.n"] }, ["t.n"]],
+  [{ from: "b", to: ["t"] }, ["t"]],
+  [{ from: "gone", to: ["a"] }, undefined],
+  [{ from: "t-x-max", to: ["a"] }, ["a"]],
+  [{ from: "a", to: ["gone"] }, undefined],
+])("of the repeater %j the targets %j stay", (repeater, targets) => {
+  expect(rebuildDataSchema({ pages: [page], repeaters: [repeater] }).repeaters[0]?.to).toEqual(targets);
+});
+
+test("automatic keys begin with a letter and never repeat", () => {
+  const after = ["", "a", "z", "az", "a9", "z9", "zz9"].map(keyAfter);
+  expect(after).toEqual(["a", "b", "aa", "a0", "ba", "aaa", "z0a"]);
+  const { pages, nextKey } = resetDataKeys([page]);
+  expect([walkPages(pages, ({ key }) => key).join(""), nextKey]).toEqual(["abcdefghijklmn", "o"]);
+});
+
+describe("components", () => {
+  test("are visited with the paths of key and name above them", () => {
+    const paths = walkPages([page], ({ key }, keys, names) => key && `${keys}${key} ${names}`);
+    expect(paths).toEqual([
+      "a ",
+      "b ",
+      "b.c Items.",
+      "b.g Items.",
+      "d ",
+      "e ",
+      "f ",
+      "h ",
+      "i ",
+      "t ",
+      "t.n Rows.",
+      "t.l Rows.",
+      "u ",
+      "u.v null",
+    ]);
+  });
+
+  test("are found by key, sub-key or item id, and all of a row by its prefix", () => {
+    const paths = ["b.c", "d-filter", "_t", "t-n-sum", "t.l-display", "t.n", "e.f", "none"];
+    const found = findPageComponents([page], paths);
+    expect(paths.map((path) => (found.get(path) as PageComponent | undefined)?.key)).toEqual([
+      "c",
+      "d",
+      "t",
+      "t",
+      undefined,
+      "n",
+      "f",
+      undefined,
+    ]);
+    expect(findPageComponents(page, "b.").get("b.")).toEqual([
+      page.items?.[1].items?.[1],
+      page.items?.[1].items?.[0],
+    ]);
+    expect(findFirstPageComponent([page], "b.")?.key).toBe("g");
+  });
+
+  test("that a filter refuses are known as refused, and so are those above", () => {
+    const excluded: string[] = [];
+    const filter = (component: PageComponent, _prefix: string, isBelowRefused: boolean) => {
+      if (isBelowRefused) excluded.push(component.key ?? "");
+      return component.key !== "b";
+    };
+    const found = findPageComponents([page], ["b", "b.c"], { filter, context: emptyContext });
+    expect([found.get("b"), found.get("b.c"), excluded]).toEqual([false, page.items?.[1].items?.[0], ["c"]]);
+  });
+});
+
+test("keys and formulas change between keys and names, row indices in place", () => {
+  expect(translateKey(keyMap, "b.3.c", "key", "name", true)).toBe("Items.3.Qty");
+  expect(translateKey(keyMap, "b.3.c", "key", "name", false)).toBe("Items.Qty");
+  expect(translateKey(keyMap, "u.3.v", "key", "name", true)).toBe("u.3.v");
+  expect(translateKey(keyMap, "x.3.y", "key", "name", false)).toBe("x.y");
+  expect(translateFormula(keyMap, "{b.0.c} + {x}*{a}", "key", "name")).toBe("{Items.0.Qty} + {x}*{Customer}");
+  expect(translateFormula(keyMap, "{Items.0.Qty} + {x}", "name", "key")).toBe("{b.0.c} + {x}");
+});
+
+test.each([
+  ["b.0.c", true],
+  ["Items.Qty", true],
+  ["d-", true],
+  ["total", true],
+  ["b.0.c.d", false],
+  ["x", false],
+])("the variable %s counts as known: %s", (variable, isKnown) => {
+  const calculations = [{ type: "variable", display: "{total}" }, { display: "{x}" }];
+  expect(isValidFormulaVariable(keyMap, calculations, variable)).toBe(isKnown);
+});
+
+test("translated pages are a copy; missing translations are completed with the texts", () => {
+  const translations = { de: [{ k: "a", tr: { fieldLabel: "Wer?" } }] };
+  const [german] = getPagesTranslated([page], translations, "de");
+  expect([german.items?.[0].fieldLabel, page.items?.[0].fieldLabel]).toEqual(["Wer?", "Who?"]);
+  expect(getPagesTranslated([page], translations, "toString")).toEqual([page]);
+  expect(getTranslations([page], translations)).toEqual({
+    de: [...translations.de, { k: "_p", tr: { caption: "Order" } }],
+    new: [
+      { k: "_p", tr: { caption: "Order" } },
+      { k: "a", tr: { fieldLabel: "Who?" } },
+    ],
+  });
+});
+
+test("the glyph of a group is its code point", () => {
+  expect(["1|f275|Factories", "f275|Factories", "Factories", undefined].map(getFaIconUnicode)).toEqual([
+    "f275",
+    "f275",
+    undefined,
+    undefined,
+  ]);
+});
+
+test("a type that nobody knows stores a text, one named like a member of objects too", () => {
+  expect(generateDataSchema({ xtype: "constructor", key: "a" })[0].type).toBe("string");
+});

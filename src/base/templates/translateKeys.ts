@@ -1,0 +1,75 @@
+import { removeKeyIndices, transferKey } from "../strings";
+import type { KeyMapRow } from "./KeyMapRow";
+
+/** Keys are what documents store, names are what people read. */
+export type KeyField = "key" | "name";
+
+/** Part of a template's calculations: a variable has a name in braces, a calculated field its key. */
+export interface Calculation {
+  type?: string | null;
+  formula?: string;
+  display?: string;
+}
+
+const BRACED = /\{([^{}]+)\}/g;
+/** Parts that begin with a letter, joined either all by dots or all by row indices. */
+const KEY_PATH = /^\p{L}[^.]*(?:(?:\.\p{L}[^.]*)*|(?:\.\d+\.\p{L}[^.]*)*)$/u;
+
+type Index = ReadonlyMap<string, KeyMapRow>;
+const indices = new WeakMap<readonly KeyMapRow[], Record<KeyField, Index>>();
+
+/** The key in the other field's words; unchanged when the schema lacks it. Row indices can be kept or dropped. */
+export function translateKey(
+  keyMap: readonly KeyMapRow[],
+  key: string,
+  from: KeyField,
+  to: KeyField,
+  keepIndices: boolean,
+): string {
+  const bare = removeKeyIndices(key);
+  const translation = indexOf(keyMap)[from].get(bare)?.[to];
+  if (!translation) return keepIndices ? key : bare;
+  return keepIndices ? transferKey(key, translation) : translation;
+}
+
+/** The formula with every variable translated. What the schema lacks stays as written. */
+export function translateFormula<F extends string | null | undefined>(
+  keyMap: readonly KeyMapRow[],
+  formula: F,
+  from: KeyField,
+  to: KeyField,
+): F | string {
+  if (!formula) return formula;
+  return formula.replace(BRACED, (_, key: string) => `{${translateKey(keyMap, key, from, to, true)}}`);
+}
+
+/** Whether a formula may use the variable: it names a stored value or a calculated variable. */
+export function isValidFormulaVariable(
+  keyMap: readonly KeyMapRow[],
+  calculations: readonly Calculation[],
+  variable: string,
+): boolean {
+  const bare = (KEY_PATH.test(variable) ? removeKeyIndices(variable) : variable).replace(/-$/, "");
+  const { key, name } = indexOf(keyMap);
+  return key.has(bare) || name.has(bare) || getCalculationVariables(calculations).includes(bare);
+}
+
+/** The names of the variables that a template's calculations fill. */
+export function getCalculationVariables(calculations: readonly Calculation[]): string[] {
+  return calculations
+    .filter(({ type }) => type === "variable")
+    .flatMap(({ display }) => [...(display ?? "").matchAll(BRACED)].map(([, name]) => name));
+}
+
+/** Finds rows by key and by name, made once for each schema: formulas are checked on every keystroke. */
+function indexOf(keyMap: readonly KeyMapRow[]): Record<KeyField, Index> {
+  const known = indices.get(keyMap);
+  if (known) return known;
+  const made = { key: new Map<string, KeyMapRow>(), name: new Map<string, KeyMapRow>() };
+  for (const row of keyMap) {
+    if (!made.key.has(row.key)) made.key.set(row.key, row);
+    if (row.name && !made.name.has(row.name)) made.name.set(row.name, row);
+  }
+  indices.set(keyMap, made);
+  return made;
+}
