@@ -5,6 +5,8 @@ import { browserArguments, browserPath } from "./scripts/browser.ts";
 
 export default defineConfig({
   plugins: [react()],
+  // Loaded on demand: found late, they would make the page reload in the middle of a test.
+  optimizeDeps: { include: ["exifr"] },
   test: {
     setupFiles: ["./scripts/testSetup.ts"],
     projects: [

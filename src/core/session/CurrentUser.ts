@@ -1,0 +1,50 @@
+import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+
+/** A tenant or partner that the user may work for. */
+export interface AccountChoice {
+  tenantId: string;
+  name: string;
+}
+
+/** The user of this device, signed in or not, as the server described it at the last sign-in. */
+export class CurrentUser extends record({
+  id: int(1),
+  tenantId: text(),
+  tenantName: text(),
+  /** The partner company that the user works with at present. */
+  partnerId: text(),
+  partnerName: text(),
+  userId: text(),
+  /** The e-mail address that the user signs in with. */
+  userName: text(),
+  name: text(),
+  email: text(),
+  initials: derived((user: { name?: string }) => initialsOf(user.name ?? "")),
+  /** Signs in with a Microsoft account. */
+  usesAD: flag(false),
+  roles: list<string>(),
+  country: text(),
+  locale: text(),
+  decimalSeparator: text("."),
+  thousandSeparator: text(","),
+  enableCodeScan: flag(false),
+  saveToPhotoAlbum: flag(false),
+  features: map<boolean>(),
+  mapsLicense: text(),
+  dividers: map(),
+  tenants: list<AccountChoice>(),
+  partners: list<AccountChoice>(),
+  /** Above 0 for those who help other companies. */
+  serviceLevel: int(0),
+  /** When the sign-in ends. */
+  timeout: value<string | number>(0),
+  recommendedVersion: text(),
+  environment: text(),
+}) {}
+
+function initialsOf(name: string): string {
+  const words = name.split(/\s+/).filter(Boolean);
+  if (words.length < 2) return (words[0] ?? "").slice(0, 2);
+  return words[0].charAt(0) + (words.at(-1) ?? "").charAt(0);
+}
