@@ -1,0 +1,89 @@
+import { reaction } from "mobx";
+import { afterEach, expect, test } from "vitest";
+import { Component, componentHooks, create, registerType, type Settings, settings } from "./Component";
+import "./components/Container";
+
+class Lamp extends settings({ colour: "white" }, Component) {
+  readonly seen: string[] = [];
+  override init(): void {
+    this.seen.push(`init ${this.colour} in ${this.up({ isTemplatePage: true })?.itemId}`);
+    super.init();
+  }
+}
+registerType("lamp", Lamp);
+
+afterEach(() => {
+  componentHooks.before = undefined;
+  componentHooks.heard = undefined;
+});
+
+function page(items: Settings[], given: Settings = {}) {
+  return create("container", { itemId: "page", isTemplatePage: true, ...given, items });
+}
+
+test("the hook sees a component's raw settings and its owners before the component sets itself up", () => {
+  componentHooks.before = (component) => {
+    if (component.is("lamp") && component.up({ isTemplatePage: true })) component.set({ colour: "red" });
+  };
+  const [lamp] = page([{ xtype: "lamp" }]).children as Lamp[];
+  expect(lamp.seen).toEqual(["init red in page"]);
+  expect((create("lamp") as Lamp).colour).toBe("white");
+});
+
+test("false stops an event, also for the application, and silent work is heard by nobody", () => {
+  const lamp = create("lamp");
+  const heard: unknown[] = [];
+  componentHooks.heard = (_, event) => heard.push(event);
+  lamp.on("lit", () => false);
+  expect(lamp.fire("lit", lamp)).toBe(false);
+  lamp.silently(() => lamp.fire("moved"));
+  lamp.fire("sold");
+  expect(heard).toEqual(["sold"]);
+});
+
+test("components are found by kind, item id and data key", () => {
+  const box = page([
+    { xtype: "container", itemId: "_a", items: [{ xtype: "lamp", keyPath: "rows.2.", key: "shade" }] },
+  ]);
+  expect(box.down("lamp")?.up({ itemId: "_a" })?.up("container")).toBe(box);
+  expect(box.down({ dataKey: "rows.2.shade" })).toBe(box.all("lamp")[0]);
+  expect(box.all("component")).toEqual([]);
+});
+
+test("read-only, disabled and hidden are handed down; a locked setting keeps its value", () => {
+  const box = page([{ xtype: "lamp" }]);
+  const [lamp] = box.children;
+  const told: boolean[] = [];
+  const end = reaction(
+    () => lamp.isReadOnly,
+    (value) => told.push(value),
+  );
+  box.lock({ readOnly: true });
+  box.readOnly = false;
+  expect([lamp.isReadOnly, lamp.readOnly, told]).toEqual([true, false, [true]]);
+  end();
+});
+
+test("what a component shows is worked out from all rules that hold, in their order", () => {
+  const lamp = create("lamp", { colour: "white" }) as Lamp;
+  const red = { order: 1, style: { color: "red", width: 1 }, config: { colour: null } };
+  const bold = { order: 0, style: { color: "black", fontWeight: "bold" }, config: { colour: "black" } };
+  const shown = () => [lamp.colour, lamp.conditionalStyle];
+  lamp.setConditionalProperties(red, "crimson");
+  lamp.setConditionalProperties(bold, true);
+  lamp.setConditionalProperties(bold, true);
+  expect(shown()).toEqual(["crimson", { color: "red", fontWeight: "bold", width: 1 }]);
+  lamp.resetConditionalProperties(red);
+  expect(shown()).toEqual(["black", { color: "black", fontWeight: "bold" }]);
+  lamp.resetConditionalProperties(bold);
+  lamp.resetConditionalProperties(bold);
+  expect(shown()).toEqual(["white", {}]);
+});
+
+test("a destroyed component ends what hangs on it, also what asks only afterwards", () => {
+  const box = page([{ xtype: "lamp" }]);
+  const [lamp] = box.children;
+  const { ended } = lamp;
+  box.destroy();
+  expect([ended.aborted, box.ended.aborted, lamp.isDestroyed]).toEqual([true, true, true]);
+});

@@ -1,0 +1,259 @@
+import { createAtom, type IAtom } from "mobx";
+import { Emitter } from "../base/Emitter";
+import { type ConditionalRule, ConditionalRules } from "./components/ConditionalRules";
+import { Configurable, optional, type Settings, settings } from "./components/Configurable";
+import { type ComponentClass, type ComponentTypes, typeOf } from "./components/types";
+
+export type { ConditionalRule } from "./components/ConditionalRules";
+export { optional, type Settings, settings } from "./components/Configurable";
+export { type ComponentClass, type ComponentTypes, registerType, typeOf } from "./components/types";
+
+/** Where the application steps into the life of every component. */
+export const componentHooks: {
+  /** Called before a component sets itself up: what it sets is as if the component had been given it. */
+  before?: (component: Component) => void;
+  /** Hears every event that no listener of the component itself has stopped; may stop it with false, too. */
+  heard?: (component: Component, event: string, args: readonly unknown[]) => unknown;
+} = {};
+
+/** What a search asks for: the name of a type, values of settings, or a test. */
+export type Wanted = string | Readonly<Settings> | ((component: Component) => boolean);
+
+type Listener = (...args: never[]) => unknown;
+
+const common = {
+  itemId: optional<string>(),
+  /** Its own part of the data key. The path before it ends with a dot, or is empty. */
+  key: optional<string>(),
+  keyPath: "",
+  hidden: false,
+  disabled: false,
+  readOnly: false,
+  cls: optional<string>(),
+  style: optional<Readonly<Settings> | string>(),
+  width: optional<number | string>(),
+  height: optional<number | string>(),
+  tooltip: optional<string>(),
+  /** Styles of the rules that hold now, for what shows its content. */
+  conditionalStyle: {} as Readonly<Settings>,
+};
+
+/** Settings that hold for everything in a container, too. */
+const handedDown = new Set(["readOnly", "disabled", "hidden"]);
+let lastId = 0;
+
+/**
+ * Base of everything that a form page, a window or a grid cell holds: an object first, and a picture only
+ * while it is shown. It is made by `create`. Its class's own members don't exist yet in a base constructor:
+ * what needs them belongs into `init`.
+ */
+export class Component extends settings(common, Configurable) {
+  static readonly isFormField: boolean = false;
+
+  readonly id = `c${++lastId}`;
+  /** The element that draws it, while it is drawn. */
+  element: HTMLElement | undefined;
+  /** Whether it has ever been drawn. */
+  wasDrawn = false;
+  /** The component that the last rule linked to this one. */
+  linkedComponent: Component | undefined;
+
+  #ready = false;
+  #quiet = 0;
+  #events: Emitter<Record<string, never[]>> | undefined;
+  #end: AbortController | undefined;
+  #destroyed = false;
+  #rules: ConditionalRules | undefined;
+  readonly #handedDown: IAtom = createAtom("handed down");
+
+  constructor(
+    readonly type: string,
+    given: Readonly<Settings> = {},
+    readonly owner?: Component,
+  ) {
+    super(given);
+  }
+
+  /** Sets the component up, once it has all its settings. */
+  init(): void {
+    this.#ready = true;
+  }
+
+  /** Whether it has been set up: before that, settings are only kept. */
+  get isReady(): boolean {
+    return this.#ready;
+  }
+
+  get dataKey(): string | undefined {
+    return this.key === undefined ? undefined : this.keyPath + this.key;
+  }
+
+  /** Read-only, disabled or hidden by itself or by what it lies in. */
+  get isReadOnly(): boolean {
+    return this.#is("readOnly");
+  }
+
+  get isDisabled(): boolean {
+    return this.#is("disabled");
+  }
+
+  get isHidden(): boolean {
+    return this.#is("hidden");
+  }
+
+  /** The value of a setting here or at the nearest component around; `skipOwn` leaves this one out. */
+  inherited(name: string, skipOwn = false): unknown {
+    const own = skipOwn ? undefined : this.get(name);
+    return own ?? this.owner?.inherited(name);
+  }
+
+  /** Listens until the answered function is called or `until` is aborted. False stops the event. */
+  on(event: string, listener: Listener, until?: AbortSignal): () => void {
+    this.#events ??= new Emitter();
+    return this.#events.on(event, listener as (...args: never[]) => unknown, until);
+  }
+
+  /** Tells the listeners; false when one of them stopped the event. */
+  fire(event: string, ...args: unknown[]): boolean {
+    if (this.#quiet || this.#destroyed) return true;
+    if (this.#events?.fire(event, ...(args as never[])) === false) return false;
+    return componentHooks.heard?.(this, event, args) !== false;
+  }
+
+  /** Does something of which no listener hears. */
+  silently<T>(work: () => T): T {
+    this.#quiet += 1;
+    try {
+      return work();
+    } finally {
+      this.#quiet -= 1;
+    }
+  }
+
+  /** What it holds; a component that is no container holds nothing. */
+  get children(): readonly Component[] {
+    return [];
+  }
+
+  is(wanted: Wanted): boolean {
+    if (typeof wanted === "function") return wanted(this);
+    if (typeof wanted === "string") return this.type === wanted || this.#isKindOf(wanted);
+    return Object.keys(wanted).every((name) =>
+      Object.is(name === "dataKey" ? this.dataKey : this.get(name), wanted[name]),
+    );
+  }
+
+  /** The nearest component around this one that is wanted. */
+  up(wanted: Wanted): Component | undefined {
+    return this.owner?.is(wanted) ? this.owner : this.owner?.up(wanted);
+  }
+
+  /** The first component below this one that is wanted. */
+  down(wanted: Wanted): Component | undefined {
+    for (const child of this.children) {
+      const found = child.is(wanted) ? child : child.down(wanted);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  /** Everything below this one that is wanted, in the order of the page. */
+  all(wanted: Wanted = () => true): Component[] {
+    return this.children.flatMap((child) => [...(child.is(wanted) ? [child] : []), ...child.all(wanted)]);
+  }
+
+  /** Shows what a rule makes of this component, with everything that other rules make of it. */
+  setConditionalProperties(
+    rule: ConditionalRule,
+    result: unknown,
+    _keyParts?: readonly unknown[],
+    linkedComponent?: Component,
+  ): void {
+    if (linkedComponent) this.linkedComponent = linkedComponent;
+    this.#rules ??= new ConditionalRules(this);
+    this.#rules.apply(rule, result);
+    this.conditionalStyle = this.#rules.style;
+  }
+
+  /** Takes back what a rule made of this component. */
+  resetConditionalProperties(rule: ConditionalRule, _keyParts?: readonly unknown[]): void {
+    if (!this.#rules) return;
+    this.linkedComponent = undefined;
+    this.#rules.drop(rule);
+    this.conditionalStyle = this.#rules.style;
+  }
+
+  /** Reports what was typed and not told yet, here and below. */
+  flush(): void {
+    for (const child of this.children) child.flush();
+  }
+
+  /** Hands over the drawn element, and nothing when it is gone. For the `ref` of the topmost element. */
+  readonly drawnAs = (element: HTMLElement | null): void => {
+    this.element = element ?? undefined;
+    if (!element || this.wasDrawn) return;
+    this.wasDrawn = true;
+    this.fire("afterrender", this);
+  };
+
+  /** Aborted when the component is destroyed: check it after every wait. */
+  get ended(): AbortSignal {
+    this.#end ??= new AbortController();
+    if (this.#destroyed) this.#end.abort();
+    return this.#end.signal;
+  }
+
+  get isDestroyed(): boolean {
+    return this.#destroyed;
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.flush();
+    for (const child of [...this.children]) child.destroy();
+    this.fire("destroy", this);
+    this.#destroyed = true;
+    this.#end?.abort();
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (handedDown.has(name)) this.#handedDown.reportChanged();
+  }
+
+  #is(name: "readOnly" | "disabled" | "hidden"): boolean {
+    this.#handedDown.reportObserved();
+    return Boolean(this[name]) || (this.owner ? this.owner.#is(name) : false);
+  }
+
+  #isKindOf(type: string): boolean {
+    const Class = typeOf(type);
+    return Class !== undefined && this instanceof Class;
+  }
+}
+
+type Given<Type extends keyof ComponentTypes> = Partial<
+  ComponentTypes[Type] extends { defaults: infer Defaults } ? Defaults : never
+> &
+  Settings;
+type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new (
+  ...args: never[]
+) => infer Instance
+  ? Instance
+  : never;
+
+/** Makes a component: first its raw settings, then the application's hook, then its own set-up. */
+export function create<Type extends keyof ComponentTypes>(
+  type: Type,
+  settings?: Given<Type>,
+  owner?: Component,
+): Made<Type>;
+export function create(type: string, settings?: Readonly<Settings>, owner?: Component): Component;
+export function create(type: string, settings: Readonly<Settings> = {}, owner?: Component): Component {
+  const Class: ComponentClass | undefined = typeOf(type);
+  if (!Class) throw new Error(`There is no component of type "${type}".`);
+  const component = new Class(type, settings, owner);
+  componentHooks.before?.(component);
+  component.init();
+  return component;
+}

@@ -1,0 +1,38 @@
+import type { CSSProperties } from "react";
+import type { Component, Settings } from "../Component";
+
+const sizes = ["width", "height", "minWidth", "maxWidth", "minHeight", "maxHeight", "margin", "padding"];
+
+/** The styles of a component's outermost element: its sizes and the styles that its template gives. */
+export function boxStyle(component: Component): CSSProperties {
+  const style: Settings = readStyle(component.get("style"));
+  for (const name of sizes) {
+    const size = component.get(name);
+    if (size !== undefined && size !== null) style[name] = readSize(size);
+  }
+  return style;
+}
+
+/** Styles as a template stores them: an object or a text, with names as in a style sheet or as in a script. */
+export function readStyle(style: unknown): Settings {
+  if (typeof style === "string") return readStyle(Object.fromEntries(style.split(";").map(splitDeclaration)));
+  if (typeof style !== "object" || style === null) return {};
+  const given = Object.entries(style).filter(([name, value]) => name && value !== null && value !== "");
+  return Object.fromEntries(given.map(([name, value]) => [scriptName(name), value]));
+}
+
+function splitDeclaration(declaration: string): [string, string] {
+  const colon = declaration.indexOf(":");
+  return colon < 0 ? ["", ""] : [declaration.slice(0, colon).trim(), declaration.slice(colon + 1).trim()];
+}
+
+function scriptName(name: string): string {
+  if (name.startsWith("--")) return name;
+  return name.replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase());
+}
+
+/** "5 10" and 5 are pixels, as margins in templates are written. */
+function readSize(size: unknown): unknown {
+  if (typeof size !== "string") return size;
+  return size.replace(/(^|\s)(-?\d+(?:\.\d+)?)(?=\s|$)/g, "$1$2px");
+}

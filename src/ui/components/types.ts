@@ -1,0 +1,24 @@
+import type { Component } from "../Component";
+import type { Settings } from "./Configurable";
+
+/** The types of components by name. Each module that registers one adds it here, for the compiler. */
+// biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
+export interface ComponentTypes {}
+
+export interface ComponentClass<C extends Component = Component> {
+  new (type: string, settings: Readonly<Settings>, owner?: Component): C;
+  readonly defaults: Settings;
+  readonly isFormField: boolean;
+}
+
+const types = new Map<string, ComponentClass>();
+
+/** Gives a class the name by which templates and screens ask for it. */
+export function registerType(name: string, Class: ComponentClass): void {
+  types.set(name, Class);
+}
+
+/** The class registered under a name: what it says of itself can be read without an instance. */
+export function typeOf(name: string): ComponentClass | undefined {
+  return types.get(name);
+}
