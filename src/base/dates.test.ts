@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "./clock";
+import { addDays, isoWeek, parseDate, readDate, startOfDay } from "./dates";
+import { formatDate } from "./formatDate";
+
+const zone = process.env.TZ;
+
+beforeEach(() => setClock(new ManualClock(Date.UTC(2024, 4, 15, 12))));
+afterEach(() => {
+  setClock();
+  process.env.TZ = zone;
+});
+
+test.each([
+  ["05 Mar 2024", "d M Y", "2024-03-05"],
+  ["5/3/24", "n/j/y", "2024-05-03"],
+  ["0305", "md", "2024-03-05"],
+  ["7", "d", undefined],
+  ["07", "d", "2024-05-07"],
+  ["31/02/2024", "d/m/Y", undefined],
+  ["05 Mar 2024 x", "d M Y", undefined],
+  ["2024-03-05T10:00", "c", "2024-03-05"],
+  ["05 Foo 2024", "d M Y", undefined],
+])("%s in the format %s is %s", (text, format, day) => {
+  const date = parseDate(text, format);
+  expect(date && formatDate(date, "Y-m-d")).toBe(day);
+});
+
+test.each(["America/Los_Angeles", "Pacific/Auckland"])("a date without time is a local day in %s", (name) => {
+  process.env.TZ = name;
+  expect(formatDate(readDate("2024-03-05") as Date, "Y-m-d H:i")).toBe("2024-03-05 00:00");
+});
+
+test("a day is a day where the clock changes", () => {
+  process.env.TZ = "Europe/Zurich";
+  const saturday = new Date(2024, 2, 30, 9);
+  expect(formatDate(addDays(saturday, 1), "d H")).toBe("31 09");
+  expect(+startOfDay(addDays(saturday, 2)) - +startOfDay(addDays(saturday, 1))).toBe(23 * 3_600_000);
+});
+
+test("weeks belong to the year of their Thursday", () => {
+  expect([new Date(2021, 0, 1), new Date(2024, 0, 1), new Date(2024, 11, 30)].map(isoWeek)).toEqual([
+    53, 1, 1,
+  ]);
+});

@@ -1,0 +1,120 @@
+import { clock } from "./clock";
+
+/** How dates are shown. */
+export const dateFormat = "d M Y";
+
+const months = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+const isoText = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
+const day = 86_400_000;
+
+interface Parts {
+  year?: number;
+  month?: number;
+  date?: number;
+  hours?: number;
+  minutes?: number;
+  seconds?: number;
+}
+
+/** For each letter of a format, the digits or letters that stand for it and what they say. */
+const letters: Record<string, [pattern: string, read: (text: string) => Parts]> = {
+  d: ["\\d\\d", (text) => ({ date: Number(text) })],
+  j: ["\\d\\d?", (text) => ({ date: Number(text) })],
+  m: ["\\d\\d", (text) => ({ month: Number(text) })],
+  n: ["\\d\\d?", (text) => ({ month: Number(text) })],
+  M: ["[a-z]{3}", readMonth],
+  F: ["[a-z]+", readMonth],
+  Y: ["\\d{4}", (text) => ({ year: Number(text) })],
+  y: ["\\d\\d", (text) => ({ year: Number(text) + (Number(text) < 50 ? 2000 : 1900) })],
+  H: ["\\d\\d", (text) => ({ hours: Number(text) })],
+  G: ["\\d\\d?", (text) => ({ hours: Number(text) })],
+  i: ["\\d\\d", (text) => ({ minutes: Number(text) })],
+  s: ["\\d\\d", (text) => ({ seconds: Number(text) })],
+};
+
+const patterns = new Map<string, { pattern: RegExp; letters: string[] }>();
+
+/**
+ * Reads a text in one of the formats, tried in their order; undefined when none fits the whole text or the
+ * day doesn't exist. What a format leaves out is today's, except the time, which is then midnight here.
+ */
+export function parseDate(text: string, ...formats: readonly string[]): Date | undefined {
+  for (const format of formats) {
+    const date = format === "c" ? readIsoDate(text) : parseWith(text.trim(), format);
+    if (date) return date;
+  }
+  return undefined;
+}
+
+/** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */
+export function readDate(value: unknown): Date | undefined {
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value;
+  return typeof value === "string" ? parseDate(value, "c", dateFormat) : undefined;
+}
+
+export function startOfDay(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate());
+}
+
+/** The same time of day, so many days later: also where a day has 23 or 25 hours. */
+export function addDays(date: Date, days: number): Date {
+  const moved = new Date(date);
+  moved.setDate(moved.getDate() + days);
+  return moved;
+}
+
+export function isSameDay(one: Date | undefined, other: Date | undefined): boolean {
+  return one !== undefined && other !== undefined && +startOfDay(one) === +startOfDay(other);
+}
+
+/** The ISO 8601 week: it belongs to the year of its Thursday. */
+export function isoWeek(date: Date): number {
+  const midnight = Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
+  const thursday = new Date(midnight + (3 - ((date.getDay() + 6) % 7)) * day);
+  return Math.floor((thursday.getTime() - Date.UTC(thursday.getUTCFullYear(), 0, 1)) / day / 7) + 1;
+}
+
+/** A date without time is the start of that day here, whatever the time zone. */
+function readIsoDate(text: string): Date | undefined {
+  const [, date, time, zone] = isoText.exec(text.trim()) ?? [];
+  if (!date) return undefined;
+  const midnight = parseWith(date, "Y-m-d");
+  if (!midnight || !time) return midnight;
+  const moment = new Date(`${date}T${time}${zone ?? ""}`);
+  return Number.isNaN(moment.getTime()) ? undefined : moment;
+}
+
+function parseWith(text: string, format: string): Date | undefined {
+  const { pattern, letters: order } = patternOf(format);
+  const found = pattern.exec(text);
+  if (!found) return undefined;
+  return toDate(Object.assign({}, ...order.map((letter, index) => letters[letter][1](found[index + 1]))));
+}
+
+function toDate(given: Parts): Date | undefined {
+  const today = new Date(clock.now());
+  const { year = today.getFullYear(), hours = 0, minutes = 0, seconds = 0 } = given;
+  const month = given.month ?? (given.year === undefined ? today.getMonth() + 1 : 1);
+  const date = given.date ?? (given.month === undefined && given.year === undefined ? today.getDate() : 1);
+  const read = new Date(year, month - 1, date, hours, minutes, seconds);
+  const exists = read.getMonth() === month - 1 && read.getDate() === date && hours < 24 && minutes < 60;
+  return exists && seconds < 60 ? read : undefined;
+}
+
+function patternOf(format: string): { pattern: RegExp; letters: string[] } {
+  const known = patterns.get(format);
+  if (known) return known;
+  const source = Array.from(format, (letter) =>
+    letter in letters ? `(${letters[letter][0]})` : letter.replace(/[^\w\s]/g, "\\$&"),
+  );
+  const made = {
+    pattern: new RegExp(`^${source.join("")}$`, "i"),
+    letters: Array.from(format).filter((letter) => letter in letters),
+  };
+  patterns.set(format, made);
+  return made;
+}
+
+function readMonth(text: string): Parts {
+  return { month: months.indexOf(text.slice(0, 3).toLowerCase()) + 1 };
+}

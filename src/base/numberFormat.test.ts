@@ -1,0 +1,45 @@
+import { afterEach, expect, test } from "vitest";
+import { formatNumber, parseNumber, plainNumber, roundTo, separators } from "./numberFormat";
+
+afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
+
+test.each([
+  [1234.5, "0,000.00", "1,234.50"],
+  [1234.5, "0.000,00", "1.234,50"],
+  [1234567.891, "0 000'000.0", "1'234'567.9"],
+  [1234.5, "0,00", "1234,50"],
+  [1234.5, "0", "1235"],
+  [2.95, "0.0", "3.0"],
+  [1.005, "0.00", "1.01"],
+  [-0.001, "0.00", "0.00"],
+  [-1234.5, "0,000.##", "-1,234.5"],
+  [0, "0,000.00", "0.00"],
+  [1e21, "0,000.##", "1,000,000,000,000,000,000,000"],
+  [1234.5, "$0,000.00", "1,234.50"],
+])("%d as %s is %s", (value, format, text) => {
+  expect(formatNumber(value, format)).toBe(text);
+});
+
+test.each([
+  ["1,234.5", 1234.5],
+  [" -.5 ", -0.5],
+  ["1,5", undefined],
+  ["12 kg", undefined],
+  ["", undefined],
+  ["1.2.3", undefined],
+])("%j is read as %s", (text, value) => {
+  expect(parseNumber(text)).toBe(value);
+});
+
+test("the user's separators hold from the moment they change", () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  expect([parseNumber("1.234,5"), parseNumber("1.5"), plainNumber(1.5e-7)]).toEqual([
+    1234.5,
+    undefined,
+    "0,00000015",
+  ]);
+});
+
+test("rounds what is written, not what is stored", () => {
+  expect([roundTo(1.005, 2), roundTo(-2.5, 0), roundTo(0.1 + 0.2, 2)]).toEqual([1.01, -3, 0.3]);
+});

@@ -1,0 +1,93 @@
+import { observable } from "mobx";
+
+/** The marks that the signed-in user reads numbers with. They can change at any time. */
+export const separators = observable({ decimal: ".", thousands: "," });
+
+/** The marks of one format. An empty one isn't used. */
+export interface NumberMarks {
+  decimal: string;
+  thousands: string;
+}
+
+/**
+ * The marks that a format such as "0.000,00" is written with. A single one is the decimal separator.
+ * A format without marks, or with more than two, leaves both out.
+ */
+export function marksOf(format: string): NumberMarks {
+  const marks = [...new Set(format.replace(/[\s\d#]/g, ""))];
+  if (marks.length === 1) return { decimal: marks[0], thousands: "" };
+  if (marks.length === 2) return { decimal: marks[1], thousands: marks[0] };
+  return { decimal: "", thousands: "" };
+}
+
+/**
+ * A number as text. "0" is a digit, "#" one that is left out when it says nothing; with a thousands
+ * separator in the format, thousands are grouped. Halves are rounded up, as people do on paper.
+ */
+export function formatNumber(value: number, format: string, marks: NumberMarks = marksOf(format)): string {
+  if (!Number.isFinite(value)) return "";
+  // A format that doesn't show its own marks, such as "$0,000.00", is read with the user's.
+  const { decimal, thousands } = marks.decimal || !/[^\s\d#]/.test(format) ? marks : separators;
+  const places = decimal ? (format.split(decimal)[1] ?? "") : "";
+  const most = places.replace(/[^\d#]/g, "").length;
+  const least = places.replace(/\D/g, "").length;
+
+  const [whole, fraction = ""] = roundedText(value, most).split(".");
+  const digits = fraction.replace(/0+$/, "").padEnd(least, "0");
+  const grouped = thousands && format.includes(thousands) ? group(whole, thousands) : whole;
+  return digits ? grouped + decimal + digits : grouped;
+}
+
+/** A number as people type it: without groups, with the given decimal separator, never with an exponent. */
+export function plainNumber(value: number, decimal: string = separators.decimal): string {
+  return decimalText(value).replace(".", decimal);
+}
+
+/**
+ * Reads a number that someone typed; undefined when the whole text is none.
+ * Thousands separators count only where they stand before three digits: "1.5" never becomes 15.
+ */
+export function parseNumber(text: string, marks: NumberMarks = separators): number | undefined {
+  const { decimal, thousands } = marks;
+  const [whole, fraction, ...rest] = decimal ? text.trim().split(decimal) : [text.trim()];
+  if (rest.length) return undefined;
+  const plain = thousands && isGrouped(whole, thousands) ? whole.replaceAll(thousands, "") : whole;
+  if (plain.includes(".")) return undefined;
+  const number = fraction === undefined ? plain : `${plain}.${fraction}`;
+  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
+  return Number(number);
+}
+
+/** Rounds to a number of decimal places by the digits as written: 1.005 gives 1.01. */
+export function roundTo(value: number, places: number): number {
+  return Number.isFinite(value) ? Number(roundedText(value, places)) : value;
+}
+
+function isGrouped(whole: string, thousands: string): boolean {
+  const [first, ...groups] = whole.replace(/^[+-]/, "").split(thousands);
+  return groups.length > 0 && /^\d{1,3}$/.test(first) && groups.every((digits) => /^\d{3}$/.test(digits));
+}
+
+function group(whole: string, thousands: string): string {
+  return whole.replace(/\B(?=(?:\d{3})+$)/g, thousands);
+}
+
+function roundedText(value: number, places: number): string {
+  const [whole, fraction = ""] = decimalText(Math.abs(value)).split(".");
+  const kept = BigInt(whole + fraction.slice(0, places).padEnd(places, "0"));
+  const digits = String(fraction[places] >= "5" ? kept + 1n : kept).padStart(places + 1, "0");
+  const text = places ? `${digits.slice(0, -places)}.${digits.slice(-places)}` : digits;
+  return value < 0 && /[1-9]/.test(text) ? `-${text}` : text;
+}
+
+/** All digits of a number, also where the language writes an exponent. */
+function decimalText(value: number): string {
+  const text = String(value);
+  const [digits, exponent] = text.split("e");
+  if (exponent === undefined) return text;
+  const sign = digits.startsWith("-") ? "-" : "";
+  const [whole, fraction = ""] = digits.replace("-", "").split(".");
+  const shift = Number(exponent);
+  if (shift < 0) return `${sign}0.${"0".repeat(-shift - 1)}${whole}${fraction}`;
+  return sign + whole + fraction.padEnd(shift, "0");
+}
