@@ -1,12 +1,25 @@
 import type { Entity } from "./Entity";
 
+type Row = Readonly<Record<string, unknown>>;
+
 /** What a collection asks of its storage. Storages that can't do a part of it leave it to the collection's views. */
 export interface ReadRequest {
   id?: string;
   /** Parameters of this read; a list repeats its parameter. */
   params?: Record<string, unknown>;
+  /** The position of the first record asked for, and how many at most. */
+  start?: number;
+  limit?: number;
+  /** Order and filters, on what the storage holds. A server takes its own as parameters. */
+  sort?: readonly RowOrder[];
+  filters?: readonly ((row: Row) => boolean)[];
   /** A failure is told to the caller only. */
   silent?: boolean;
+}
+
+export interface RowOrder {
+  by: string;
+  descending?: boolean;
 }
 
 export interface ReadAnswer {

@@ -1,0 +1,122 @@
+import { type Answer, decodeJson, type RequestOptions, send } from "../http";
+import type { Entity } from "./Entity";
+import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
+
+type Row = Record<string, unknown>;
+
+export interface RestSettings<R extends Entity> {
+  /** The path of the list. A record's id is appended to it. */
+  url: string;
+  /** False where the path stands for one record alone: the id is never appended. */
+  idInPath?: boolean;
+  /** Parameters of every read, besides those of the single request. */
+  params?: Row;
+  /** Reads by POST send their parameters as a JSON body. */
+  readBy?: "GET" | "POST";
+  /** Where the answer holds its list, and the number of all matches: "projection.data". */
+  root?: string;
+  total?: string;
+  /** What the server calls the parts of a page. Without names, none are sent. */
+  paging?: { start?: string; limit?: string; page?: string };
+  /** Milliseconds. */
+  timeout?: number;
+  /** Changes the answered rows before records are built. One row may become several. */
+  reshape?: (rows: Row[], answer: unknown) => Row[];
+  /** Changes what is sent for a record. */
+  body?: (stored: Row, record: R) => unknown;
+}
+
+/** Keeps records on a server: GET lists them, POST creates, PUT changes and DELETE removes one. */
+export class RestStorage<R extends Entity> implements Storage<R> {
+  /** Address and parameters may change from one request to the next. */
+  url: string;
+  params: Row;
+
+  constructor(readonly settings: RestSettings<R>) {
+    this.url = settings.url;
+    this.params = settings.params ?? {};
+  }
+
+  async read(request: ReadRequest = {}): Promise<ReadAnswer> {
+    const params = { ...this.params, ...this.#pageParams(request), ...request.params };
+    const byPost = this.settings.readBy === "POST";
+    const answer = await this.#send({
+      url: this.urlOf(request.id),
+      method: byPost ? "POST" : "GET",
+      ...(byPost ? { jsonData: params } : { params }),
+      silentRefresh: request.silent,
+    });
+    return this.#readAnswer(answer);
+  }
+
+  create(record: R): Promise<void> {
+    return this.#write(record, { url: this.url, method: "POST" }, record.toStored());
+  }
+
+  update(record: R): Promise<void> {
+    const { settings } = record.constructor as typeof Entity;
+    const names = settings.update === "changed" ? [settings.id, ...record.changedFields] : undefined;
+    return this.#write(record, { url: this.urlOf(record.getId()), method: "PUT" }, record.toStored(names));
+  }
+
+  async erase(record: R): Promise<void> {
+    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE" });
+  }
+
+  /** The address of one record, or of the list. */
+  urlOf(id?: string): string {
+    if (id === undefined || this.settings.idInPath === false) return this.url;
+    return `${this.url.replace(/\/$/, "")}/${encodeURIComponent(id)}`;
+  }
+
+  #send(options: RequestOptions): Promise<Answer> {
+    return send({ timeout: this.settings.timeout, ...options });
+  }
+
+  async #write(record: R, options: RequestOptions, stored: Row): Promise<void> {
+    const sent = record.snapshot();
+    const jsonData = this.settings.body?.(stored, record) ?? stored;
+    const { responseText } = await this.#send({ ...options, jsonData });
+    record.commit(sent);
+    const answer = decodeJson(responseText, true);
+    if (isRow(answer)) record.load(answer);
+  }
+
+  #pageParams({ start = 0, limit }: ReadRequest): Row {
+    const { paging = {} } = this.settings;
+    const page = limit ? Math.floor(start / limit) + 1 : 1;
+    const named = [
+      [paging.start, start],
+      [paging.limit, limit],
+      [paging.page, page],
+    ];
+    return Object.fromEntries(named.filter(([name, value]) => name && value !== undefined));
+  }
+
+  #readAnswer({ responseText }: Answer): ReadAnswer {
+    const answer = decodeJson(responseText);
+    const { root = "", total = "total", reshape } = this.settings;
+    const refused = isRow(answer) && String(answer.success) === "false";
+    if (answer === undefined || refused) throw new Error(`No list came from ${this.url}`);
+    const rows = listOf(root && !Array.isArray(answer) ? memberOf(answer, root) : answer);
+    const count = Number.parseInt(String(memberOf(answer, total)), 10);
+    return {
+      data: reshape ? reshape(rows, answer) : rows,
+      total: Number.isNaN(count) ? rows.length : count,
+    };
+  }
+}
+
+function memberOf(answer: unknown, path: string): unknown {
+  return path.split(".").reduce((value, name) => (isRow(value) ? value[name] : undefined), answer);
+}
+
+/** A single record may come by itself. */
+function listOf(value: unknown): Row[] {
+  if (Array.isArray(value)) return value;
+  return isRow(value) ? [value] : [];
+}
+
+function isRow(value: unknown): value is Row {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
