@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../clock";
+import { Collection } from "./Collection";
+import { text } from "./fields";
+import { LocalStorage } from "./LocalStorage";
+import { record } from "./record";
+import { handleStorageFailuresWith } from "./storageFailures";
+
+class Form extends record({ id: text(), title: text("") }) {}
+
+let clock: ManualClock;
+const titles = () => Object.entries(localStorage).map(([key, value]) => [key, JSON.parse(value).title]);
+const openTab = () =>
+  new Collection(Form, { storage: new LocalStorage<Form>("Forms", { hold: 300 }), writesAtOnce: true });
+
+beforeEach(() => {
+  localStorage.clear();
+  clock = new ManualClock();
+  setClock(clock);
+});
+
+afterEach(() => {
+  setClock();
+  vi.restoreAllMocks();
+});
+
+test("a record has its own entry, written once after the last of several changes", async () => {
+  const forms = openTab();
+  const form = new Form({ id: "1", title: "a" });
+  forms.add(form);
+  expect(titles()).toEqual([["Forms-1", "a"]]);
+  for (const title of ["ab", "abc"]) {
+    form.title = title;
+    await clock.advance(299);
+  }
+  expect([titles(), form.isChanged]).toEqual([[["Forms-1", "a"]], false]);
+  await clock.advance(1);
+  expect(titles()).toEqual([["Forms-1", "abc"]]);
+});
+
+test("two tabs keep each other's records, in the order in which they were made", async () => {
+  const [one, two] = [openTab(), openTab()];
+  localStorage.setItem("FormsRemote-1", "{}");
+  for (const [tab, title] of [
+    [one, "a"],
+    [two, "b"],
+    [one, "c"],
+  ] as const) {
+    tab.add(new Form({ title }));
+    await clock.advance(1);
+  }
+  two.remove(two.records[0]);
+  const later = openTab();
+  await later.load();
+  expect(later.records.map((form) => form.title)).toEqual(["a", "c"]);
+});
+
+test("a record that finds no room stays in memory, is reported once and written when there is room", async () => {
+  const failed = vi.fn();
+  handleStorageFailuresWith(failed);
+  const forms = openTab();
+  const form = new Form({ id: "1", title: "a" });
+  const full = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  forms.add(form);
+  form.title = "b";
+  await clock.advance(300);
+  expect([forms.records.length, failed.mock.calls.length, titles()]).toEqual([1, 1, []]);
+  full.mockRestore();
+  await forms.load();
+  expect([titles(), forms.records[0].title]).toEqual([[["Forms-1", "b"]], "b"]);
+});

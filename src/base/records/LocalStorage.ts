@@ -1,0 +1,102 @@
+import { clock, type Timer } from "../clock";
+import { decodeJson } from "../http";
+import { autoId } from "../ids";
+import { whenPageHides } from "../whenPageHides";
+import type { Entity } from "./Entity";
+import { ensureId } from "./ensureId";
+import type { ReadAnswer, Storage } from "./Storage";
+import { reportStorageFailure } from "./storageFailures";
+
+type Data = Record<string, unknown>;
+
+/**
+ * Keeps records in the page's local storage, each in an entry of its own named after the storage and the
+ * record's id: "User-1". No list of them is kept, so two tabs never drop each other's records.
+ */
+export class LocalStorage<R extends Entity> implements Storage<R> {
+  readonly keepsInvalid = true;
+  readonly #prefix: string;
+  readonly #hold: number;
+  /** Records still to be written. Those without a timer were refused, and wait for the next occasion. */
+  readonly #open = new Map<R, Timer | undefined>();
+  #refuses = false;
+
+  /** A record that changes again within `hold` milliseconds is written once, after the last change. */
+  constructor(name: string, { hold = 0 } = {}) {
+    this.#prefix = `${name}-`;
+    this.#hold = hold;
+    whenPageHides(() => this.flush());
+  }
+
+  /** One record's data; nothing when there is none, or when it can't be read. */
+  find(id: string): Data | undefined {
+    this.flush();
+    const data = decodeJson(localStorage.getItem(this.#prefix + id) ?? "null", true);
+    return typeof data === "object" && data !== null ? (data as Data) : undefined;
+  }
+
+  /** In the order of their ids, which is the one in which `create` gave them. */
+  async read({ id }: { id?: string } = {}): Promise<ReadAnswer> {
+    this.flush();
+    const ids = id === undefined ? this.#ids() : [id];
+    return { data: ids.flatMap((each): Data[] => [this.find(each)].filter((data) => data !== undefined)) };
+  }
+
+  async create(record: R): Promise<void> {
+    ensureId(record, autoId);
+    this.write(record);
+  }
+
+  async update(record: R): Promise<void> {
+    if (!this.#hold) return this.write(record);
+    clock.clearTimeout(this.#open.get(record));
+    this.#open.set(
+      record,
+      clock.setTimeout(() => this.write(record), this.#hold),
+    );
+    record.commit();
+  }
+
+  async erase(record: R): Promise<void> {
+    this.#close(record);
+    localStorage.removeItem(this.#prefix + record.getId());
+  }
+
+  async clear(): Promise<void> {
+    for (const record of this.#open.keys()) this.#close(record);
+    for (const id of this.#ids()) localStorage.removeItem(this.#prefix + id);
+  }
+
+  /** Writes a record at once. */
+  write(record: R): void {
+    this.#close(record);
+    const { settings } = record.constructor as typeof Entity;
+    const id = record.getId();
+    try {
+      localStorage.setItem(this.#prefix + id, JSON.stringify({ [settings.id]: id, ...record.toStored() }));
+      this.#refuses = false;
+    } catch (error) {
+      this.#open.set(record, undefined);
+      if (!this.#refuses) reportStorageFailure(error);
+      this.#refuses = true;
+    }
+    record.commit();
+  }
+
+  /** Writes at once whatever is still to be written. */
+  flush(): void {
+    for (const record of [...this.#open.keys()]) this.write(record);
+  }
+
+  #close(record: R): void {
+    clock.clearTimeout(this.#open.get(record));
+    this.#open.delete(record);
+  }
+
+  #ids(): string[] {
+    return Object.keys(localStorage)
+      .filter((key) => key.startsWith(this.#prefix))
+      .map((key) => key.slice(this.#prefix.length))
+      .sort();
+  }
+}
