@@ -30,4 +30,32 @@ export interface AppService {
     initPhoneShellSignIn(): Promise<void>;
   };
   getCurrentUserService(): { setUser(user: object): void };
+  getLocalFormService(): {
+    setForms(forms: readonly LocalFormSummary[]): Promise<void>;
+    addForms(forms: readonly LocalFormSummary[]): void;
+    updateForm(form: LocalFormSummary): void;
+    removeForms(formIds: readonly string[]): void;
+  };
+  getTemplateService(): {
+    setTemplates(templates: readonly TemplateSummary[]): void;
+    setIsTemplatesCollectionLoaded(isLoaded: boolean): void;
+    addTemplate(template: TemplateSummary): void;
+    updateTemplate(template: TemplateSummary): void;
+    removeTemplate(template: TemplateSummary): void;
+  };
+}
+
+/** A document of this device. */
+export interface LocalFormSummary {
+  formId: string;
+  templateId: string;
+  title?: string;
+  taskEventId?: string;
+}
+
+export interface TemplateSummary {
+  /** The device's id of the record. */
+  id: string;
+  templateId: string;
+  name: string;
 }

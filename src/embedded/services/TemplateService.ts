@@ -1,0 +1,27 @@
+import type { TemplateSummary } from "../../core/EmbeddedLayer";
+import { store } from "../store/store";
+
+/** The device's templates, pushed in by the main layer. */
+export class TemplateService {
+  setTemplates(templates: readonly TemplateSummary[]): void {
+    store.templates.setTemplatesDict(
+      Object.fromEntries(templates.map((template) => [template.templateId, template])),
+    );
+  }
+
+  setIsTemplatesCollectionLoaded(isLoaded: boolean): void {
+    store.templates.setIsTemplatesCollectionLoaded(isLoaded);
+  }
+
+  addTemplate(template: TemplateSummary): void {
+    store.templates.addTemplate(template);
+  }
+
+  updateTemplate(template: TemplateSummary): void {
+    store.templates.addTemplate(template);
+  }
+
+  removeTemplate(template: TemplateSummary): void {
+    store.templates.removeTemplate(template);
+  }
+}
