@@ -56,6 +56,7 @@ export interface LocalFormSummary {
 export interface TemplateSummary {
   /** The device's id of the record. */
   id: string;
-  templateId: string;
+  /** None before the server has the template. */
+  templateId?: string;
   name: string;
 }

@@ -4,9 +4,7 @@ import { store } from "../store/store";
 /** The device's templates, pushed in by the main layer. */
 export class TemplateService {
   setTemplates(templates: readonly TemplateSummary[]): void {
-    store.templates.setTemplatesDict(
-      Object.fromEntries(templates.map((template) => [template.templateId, template])),
-    );
+    store.templates.setTemplates(templates);
   }
 
   setIsTemplatesCollectionLoaded(isLoaded: boolean): void {

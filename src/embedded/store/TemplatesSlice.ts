@@ -17,8 +17,8 @@ export class TemplatesSlice extends Slice<TemplatesState> {
     return Object.values(this.state.templates);
   }
 
-  setTemplatesDict(templates: Record<string, TemplateSummary>): void {
-    this.update({ templates });
+  setTemplates(templates: readonly TemplateSummary[]): void {
+    this.update({ templates: byId(templates) });
   }
 
   setIsTemplatesCollectionLoaded(isTemplatesCollectionLoaded: boolean): void {
@@ -27,11 +27,17 @@ export class TemplatesSlice extends Slice<TemplatesState> {
 
   /** Replaces the one with the same `templateId`. */
   addTemplate(template: TemplateSummary): void {
-    this.update({ templates: { ...this.state.templates, [template.templateId]: template } });
+    this.update({ templates: { ...this.state.templates, ...byId([template]) } });
   }
 
   removeTemplate({ templateId }: TemplateSummary): void {
-    const { [templateId]: _removed, ...templates } = this.state.templates;
-    this.update({ templates });
+    this.update({ templates: byId(this.list.filter((template) => template.templateId !== templateId)) });
   }
+}
+
+/** Templates that the server doesn't have yet are unknown to tasks. */
+function byId(templates: readonly TemplateSummary[]): Record<string, TemplateSummary> {
+  return Object.fromEntries(
+    templates.flatMap((template) => (template.templateId ? [[template.templateId, template]] : [])),
+  );
 }
