@@ -232,10 +232,6 @@ export class Component extends settings(common, Configurable) {
   }
 }
 
-type Given<Type extends keyof ComponentTypes> = Partial<
-  ComponentTypes[Type] extends { defaults: infer Defaults } ? Defaults : never
-> &
-  Settings;
 type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new (
   ...args: never[]
 ) => infer Instance
@@ -245,7 +241,7 @@ type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new 
 /** Makes a component: first its raw settings, then the application's hook, then its own set-up. */
 export function create<Type extends keyof ComponentTypes>(
   type: Type,
-  settings?: Given<Type>,
+  settings?: Readonly<Settings>,
   owner?: Component,
 ): Made<Type>;
 export function create(type: string, settings?: Readonly<Settings>, owner?: Component): Component;

@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
+import { create, type Settings } from "../Component";
+import type { TextField } from "./TextField";
+import "./TextField";
+
+let time: ManualClock;
+let heard: unknown[];
+
+beforeEach(() => {
+  time = new ManualClock();
+  setClock(time);
+  heard = [];
+});
+afterEach(() => setClock());
+
+function textField(settings: Settings = {}): TextField {
+  const field = create("textfield", settings);
+  field.on("change", (_, value, before) => heard.push([before, value]));
+  return field;
+}
+
+test("typing counts as a change after a pause, leaving and destroying the field at once", async () => {
+  const field = textField();
+  field.enter();
+  field.enterText("He");
+  await time.advance(200);
+  field.enterText("Hel");
+  await time.advance(299);
+  expect(heard).toEqual([]);
+  await time.advance(1);
+  field.enterText("Hello");
+  field.leave();
+  field.enter();
+  field.enterText("Hello!");
+  field.destroy();
+  expect(heard).toEqual([
+    ["", "Hel"],
+    ["Hel", "Hello"],
+    ["Hello", "Hello!"],
+  ]);
+});
+
+test("a value that comes back from where it was reported doesn't take what was typed since", async () => {
+  const field = textField();
+  field.enterText("Hel");
+  await time.advance(300);
+  field.enterText("Hello");
+  field.setValue("Hel");
+  expect(field.text).toBe("Hello");
+  field.setValue("Bye");
+  await time.advance(300);
+  expect([field.text, field.value]).toEqual(["Bye", "Bye"]);
+});
+
+test("a typed change locks the field when it is left, any other value at once", async () => {
+  const typed = textField({ lockOnChange: true });
+  typed.enter();
+  typed.enterText("Hel");
+  await time.advance(300);
+  expect(typed.readOnly).toBe(false);
+  typed.leave();
+  expect(typed.readOnly).toBe(true);
+
+  const set = textField({ lockOnChange: true });
+  set.set({ value: "A" });
+  expect([set.readOnly, textField({ lockOnChange: true, value: "A" }).readOnly]).toEqual([true, true]);
+});
+
+test("is checked when it is left; an error shown goes once it is mended", () => {
+  const field = textField({ allowBlank: false, minLength: 3 });
+  const validity: unknown[] = [];
+  field.on("validitychange", (_, valid) => validity.push(valid));
+  field.enter();
+  field.leave();
+  expect(field.activeErrors).toEqual(["Required"]);
+  field.setValue("ab");
+  expect(field.activeErrors).toEqual(["At least 3 characters"]);
+  field.setValue("abc");
+  field.set({ value: "", disabled: true });
+  expect([field.validate(), field.isValid(), validity]).toEqual([true, true, [false, true]]);
+});
+
+test("goes back to what was loaded, or to what it was created with", () => {
+  const field = textField({ value: "A" });
+  field.setValue("B");
+  field.commit();
+  field.setValue("C");
+  expect(field.isDirty).toBe(true);
+  field.reset();
+  expect([field.value, field.isDirty]).toEqual(["B", false]);
+  field.reset(true);
+  expect(field.value).toBe("A");
+});
+
+test.each([
+  [{ regex: "^[0-9A-Z]{5,8}$" }, "AB12", false],
+  [{ regex: "^[0-9A-Z]{5,8}$" }, "AB123", true],
+  [{ regex: "(" }, "anything", true],
+  [{ vtype: "email" }, "ann@example", true],
+  [{ vtype: "email" }, "ann@", false],
+  [{ vtype: "location" }, "(47.37, 8.54)", true],
+  [{ vtype: "location" }, "47.37 8.54", true],
+  [{ vtype: "location" }, "(47.37, 8.54", false],
+  [{ vtype: "location" }, "47.37, 8.54, 3", false],
+  [{ vtype: "location" }, "91, 8", false],
+  [{ vtype: "location" }, `47.37 8°32'24.0"E`, false],
+  [{ vtype: "location" }, `47°22'12.0"N 8°32'24.0"E (12m)`, true],
+  [{ vtype: "location" }, "47.37, 8.54 (12m)", true],
+])("%j with %s", (settings, value, valid) => {
+  expect(textField({ ...settings, value }).isValid()).toBe(valid);
+});

@@ -1,0 +1,270 @@
+import { compareStructural } from "mobx";
+import { clock, type Timer } from "../../base/clock";
+import { Component, optional, type Settings, settings } from "../Component";
+import type { FieldButton } from "./FieldButton";
+
+/** Where a field says what is wrong with it: in a tip, under itself, or nowhere. */
+export type MessageTarget = "qtip" | "under" | "none";
+
+const fieldSettings = {
+  value: undefined as unknown,
+  /** The record's field that the value belongs to, when a form loads a record. */
+  name: optional<string>(),
+
+  /** May hold markup. */
+  fieldLabel: optional<string>(),
+  labelAlign: "left" as "left" | "top",
+  /** In pixels. A negative one gives the input this width instead. */
+  labelWidth: 100,
+  labelSeparator: "",
+  labelStyle: optional<Readonly<Settings> | string>(),
+  fieldStyle: optional<Readonly<Settings> | string>(),
+  /** Marks the label of a field that has a tip: a question mark of the icon font. */
+  tooltipFieldLabelSuffix: " \uf059",
+  emptyText: optional<string>(),
+  autoFocus: false,
+
+  allowBlank: true,
+  blankText: "Required",
+  /** Answers what is wrong with a value, or nothing. */
+  validator: optional<(value: unknown) => string | undefined>(),
+  /** Shown in place of whatever is wrong. */
+  invalidText: optional<string>(),
+  validateOnFocusLeave: true,
+  validateOnChange: false,
+  msgTarget: "qtip" as MessageTarget,
+
+  /** How long typing must pause before it counts as a change, in milliseconds. */
+  checkChangeBuffer: 300,
+  /** Read-only from the first change on. */
+  lockOnChange: false,
+  /** Shows a button that empties the field while it holds something. */
+  clearable: false,
+
+  // State, kept with the settings so that one observable serves both.
+  /** What the user has typed, until the field has taken it over. */
+  typedText: optional<string>(),
+  hasFocus: false,
+  activeErrors: [] as readonly string[],
+};
+
+/**
+ * Base of all fields: the value, how it is typed, checked and put back. It works undrawn.
+ * Events: change (field, value, before), focus, blur, validitychange (field, valid), keydown, keyup, specialkey.
+ */
+export class BaseField extends settings(fieldSettings, Component) {
+  static override readonly isFormField: boolean = true;
+
+  /** What the field was created with. */
+  initialValue: unknown;
+  /** What it held when it was last loaded or saved. */
+  originalValue: unknown;
+  #pause: Timer | undefined;
+  #changedByTyping = false;
+
+  override init(): void {
+    const value = this.readValue(this.value);
+    this.write("value", value);
+    this.initialValue = value;
+    this.originalValue = value;
+    super.init();
+    if (this.lockOnChange && value) this.readOnly = true;
+  }
+
+  getValue(): unknown {
+    return this.value;
+  }
+
+  /** The one way in which a value gets into the field, whoever gives it. */
+  setValue(given: unknown): void {
+    if (this.isLocked("value")) return;
+    const value = this.readValue(given);
+    const differs = !this.isSame(value, this.value);
+    // A value that comes back from where it was reported must not take what was typed since.
+    if (differs || this.#pause === undefined) this.forgetText();
+    if (!differs) return;
+    this.#change(value);
+    if (this.lockOnChange) this.readOnly = true;
+  }
+
+  /** What the input shows. */
+  get text(): string {
+    return this.typedText ?? this.valueToRaw(this.value);
+  }
+
+  /** Takes the text as the user types it. It counts as a change after a pause, or when the field is left. */
+  enterText(text: string): void {
+    if (this.isReadOnly || this.isDisabled) return;
+    this.typedText = text;
+    clock.clearTimeout(this.#pause);
+    this.#pause = clock.setTimeout(() => this.flush(), this.checkChangeBuffer);
+  }
+
+  override flush(): void {
+    if (this.#pause === undefined) return;
+    this.#stopWaiting();
+    const before = this.value;
+    this.#change(this.rawToValue(this.processRawValue(this.typedText ?? "")));
+    this.#changedByTyping ||= before !== this.value;
+  }
+
+  /** The field has got the focus. */
+  enter(): void {
+    if (this.hasFocus) return;
+    this.hasFocus = true;
+    this.fire("focus", this);
+  }
+
+  /** The focus has left the field with everything that belongs to it. */
+  leave(): void {
+    if (!this.hasFocus) return;
+    this.flush();
+    this.hasFocus = false;
+    if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
+    if (this.lockOnChange && this.#changedByTyping) this.readOnly = true;
+    if (this.validateOnFocusLeave) this.validate();
+    this.fire("blur", this);
+  }
+
+  /** A key is pressed in the field. False: the browser does nothing more with it. */
+  keyDown(event: KeyboardEvent): boolean {
+    if (event.key === "Enter") this.flush();
+    const goesOn = this.fire("keydown", this, event);
+    return (event.key.length === 1 || this.fire("specialkey", this, event)) && goesOn;
+  }
+
+  focus(): void {
+    this.inputElement?.focus();
+  }
+
+  get inputElement(): HTMLInputElement | HTMLTextAreaElement | undefined {
+    return this.element?.querySelector<HTMLInputElement>("input, textarea") ?? undefined;
+  }
+
+  get isEmpty(): boolean {
+    const { value } = this;
+    return value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
+  }
+
+  /** The user empties the field by its button. */
+  clear(): void {
+    this.forgetText();
+    this.setValue(undefined);
+    this.fire("reset", this);
+    this.focus();
+  }
+
+  /** What is wrong with the field now, whether it is shown or not. */
+  getErrors(): string[] {
+    const errors = this.findErrors();
+    return errors.length && this.invalidText ? [this.invalidText] : errors;
+  }
+
+  isValid(): boolean {
+    return this.isDisabled || !this.getErrors().length;
+  }
+
+  /** Checks the field and shows what is wrong. A disabled one counts as valid and stays as it looks. */
+  validate(): boolean {
+    this.flush();
+    if (this.isDisabled) return true;
+    this.showErrors(this.getErrors());
+    return !this.activeErrors.length;
+  }
+
+  /** Shows errors that others have found, or none. */
+  showErrors(errors: readonly string[]): void {
+    const wasValid = !this.activeErrors.length;
+    if (wasValid && !errors.length) return;
+    this.activeErrors = errors;
+    if (wasValid !== !errors.length) this.fire("validitychange", this, !errors.length);
+  }
+
+  /** Whether the value differs from what was loaded or saved. */
+  get isDirty(): boolean {
+    return !this.isDisabled && !this.isSame(this.value, this.originalValue);
+  }
+
+  /** What the field holds now counts as loaded or saved. */
+  commit(): void {
+    this.originalValue = this.value;
+  }
+
+  /** Puts back what was loaded, or what the field was created with. */
+  reset(toInitial = false): void {
+    this.forgetText();
+    this.setValue(toInitial ? this.initialValue : this.originalValue);
+    this.showErrors([]);
+  }
+
+  /** The buttons at the end of the input, in their order. Fields with a list or a picker add theirs. */
+  get buttons(): readonly FieldButton[] {
+    return this.clearable && !this.isEmpty && !this.isReadOnly ? [clearButton] : [];
+  }
+
+  /** Turns what was given into a value of this kind of field. */
+  protected readValue(given: unknown): unknown {
+    return given ?? null;
+  }
+
+  protected isSame(one: unknown, other: unknown): boolean {
+    return compareStructural(one, other);
+  }
+
+  /** The text that stands for a value. */
+  protected valueToRaw(value: unknown): string {
+    return value === undefined || value === null ? "" : String(value);
+  }
+
+  /** Removes from a typed text what is only there to be read. */
+  protected processRawValue(text: string): string {
+    return text;
+  }
+
+  protected rawToValue(text: string): unknown {
+    return text;
+  }
+
+  /** Why a typed text stands for no value. Such a text stays in the field. */
+  protected textError(_text: string): string | undefined {
+    return undefined;
+  }
+
+  protected findErrors(): string[] {
+    const unreadable = this.typedText && this.textError(this.typedText);
+    if (unreadable) return [unreadable];
+    if (this.isEmpty && !this.allowBlank) return [this.blankText];
+    const error = this.validator?.(this.value);
+    return error ? [error] : [];
+  }
+
+  protected forgetText(): void {
+    this.#stopWaiting();
+    this.typedText = undefined;
+  }
+
+  protected override write(name: string, value: unknown): void {
+    if (name === "value" && this.isReady) this.setValue(value);
+    else super.write(name, value);
+  }
+
+  #change(value: unknown): void {
+    const before = this.value;
+    if (this.isSame(value, before)) return;
+    super.write("value", value);
+    if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
+    this.fire("change", this, value, before);
+  }
+
+  #stopWaiting(): void {
+    clock.clearTimeout(this.#pause);
+    this.#pause = undefined;
+  }
+}
+
+const clearButton: FieldButton = {
+  id: "clear",
+  glyph: 0xf00d,
+  label: "Clear",
+  press: (field) => field.clear(),
+};

@@ -1,0 +1,84 @@
+import { reaction, runInAction } from "mobx";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Entity } from "../../base/records/Entity";
+import { type ComponentTypes, create, type Settings } from "../Component";
+import { ComponentView } from "../components/ComponentView";
+import type { BaseField } from "./BaseField";
+import "./views";
+
+/** A member of a record, a model or a controller that a field shows and changes. */
+export type Binding<Model extends object> = readonly [model: Model, member: keyof Model & string];
+
+type SettingsOf<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends { defaults: infer Defaults }
+  ? Partial<Omit<Defaults, "fieldLabel">>
+  : never;
+
+type FieldProps<Type extends keyof ComponentTypes, Model extends object> = SettingsOf<Type> & {
+  type: Type;
+  label?: string;
+  bind?: Binding<Model>;
+  onChange?: (value: never, field: BaseField) => void;
+  /** Hands over the field itself, to be checked or put back by code. */
+  field?: (field: BaseField) => void;
+};
+
+/** A field in a window or on a screen: any registered type, tied to a value in one attribute. */
+export function Field<Type extends keyof ComponentTypes, Model extends object = object>(
+  props: FieldProps<Type, Model>,
+): ReactNode {
+  const { type, label, bind, onChange, field: hand, ...given } = props;
+  const settings: Settings = { ...given, fieldLabel: label };
+  const [field] = useState(() => {
+    const value = bind ? Reflect.get(...bind) : settings.value;
+    return create(type as string, { ...defaultsInWindows, ...settings, value }) as BaseField;
+  });
+  useSettings(field, settings);
+
+  const heard = useRef(onChange);
+  heard.current = onChange;
+  useEffect(() => field.on("change", (_, value) => heard.current?.(value, field)), [field]);
+
+  const [model, member] = bind ?? [];
+  useLayoutEffect(() => {
+    if (!model || member === undefined) return;
+    const end = bindField(field, model, member);
+    return () => {
+      field.flush();
+      end();
+    };
+  }, [field, model, member]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field is handed over once
+  useLayoutEffect(() => hand?.(field), [field]);
+  return <ComponentView component={field} />;
+}
+
+const defaultsInWindows = { msgTarget: "under", labelAlign: "top" };
+
+/** Keeps a field and a member of a model alike. Answers the function that ends it. */
+export function bindField(field: BaseField, model: object, member: string): () => void {
+  const stopReading = reaction(
+    () => Reflect.get(model, member) as unknown,
+    (value) => field.setValue(value),
+    { fireImmediately: true },
+  );
+  const stopWriting = field.on("change", (_: BaseField, value: unknown) => {
+    if (model instanceof Entity) model.set({ [member]: value }, "edit");
+    else runInAction(() => Reflect.set(model, member, value));
+  });
+  return () => {
+    stopReading();
+    stopWriting();
+  };
+}
+
+/** Hands changed attributes on to the field. */
+function useSettings(field: BaseField, settings: Settings): void {
+  const before = useRef(settings);
+  useLayoutEffect(() => {
+    const names = new Set([...Object.keys(before.current), ...Object.keys(settings)]);
+    const changed = [...names].filter((name) => !Object.is(before.current[name], settings[name]));
+    before.current = settings;
+    if (changed.length) field.set(Object.fromEntries(changed.map((name) => [name, settings[name]])));
+  });
+}

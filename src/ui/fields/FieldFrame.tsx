@@ -1,0 +1,112 @@
+import type { CSSProperties, ReactNode } from "react";
+import { boxStyle, readStyle } from "../components/boxStyle";
+import { Markup } from "../Markup";
+import type { BaseField } from "./BaseField";
+import "./fields.css";
+
+interface FrameOptions {
+  /** Stands in place of the bordered box that inputs have. */
+  bare?: boolean;
+  className?: string;
+}
+
+/** What all fields look like: the label, the input with its buttons, and what is wrong with it. */
+export function fieldFrame(field: BaseField, input: ReactNode, { bare, className }: FrameOptions = {}) {
+  const { fieldLabel, labelAlign, activeErrors, msgTarget } = field;
+  const isInvalid = activeErrors.length > 0;
+  const error = activeErrors.join("\n");
+  const classes = ["field", labelAlign === "top" && "field-label-above", isInvalid && "invalid-field"];
+  return (
+    <div ref={field.drawnAs} className={joined(...classes, className, field.cls)} style={boxStyle(field)}>
+      {fieldLabel && fieldLabelOf(field)}
+      <div
+        className={joined(bare ? "field-content" : "field-box", field.isReadOnly && "read-only")}
+        style={boxWidth(field)}
+        data-tip={(isInvalid && msgTarget === "qtip" && error) || (fieldLabel ? undefined : field.tooltip)}
+      >
+        {input}
+        {buttonsOf(field)}
+      </div>
+      {isInvalid && msgTarget === "under" && (
+        <div className="field-error" id={`${field.id}-error`}>
+          {error}
+        </div>
+      )}
+    </div>
+  );
+}
+
+/** The attributes that every kind of input has. */
+export function inputProps(field: BaseField) {
+  const { activeErrors, msgTarget } = field;
+  return {
+    id: field.id,
+    name: field.name,
+    className: "field-input",
+    style: inputStyle(field),
+    placeholder: field.emptyText,
+    disabled: field.isDisabled,
+    autoFocus: field.autoFocus || undefined,
+    "data-autofocus": field.autoFocus || undefined,
+    "aria-required": !field.allowBlank || undefined,
+    "aria-invalid": activeErrors.length > 0 || undefined,
+    "aria-describedby": activeErrors.length && msgTarget === "under" ? `${field.id}-error` : undefined,
+    "aria-label": field.fieldLabel ? undefined : ((field.get("ariaLabel") as string) ?? field.emptyText),
+    onFocus: () => field.enter(),
+    onBlur: () => field.leave(),
+  };
+}
+
+/** The styles that the template and its rules give to what shows the value. */
+export function inputStyle(field: BaseField): CSSProperties {
+  const { fieldStyle, conditionalStyle } = field;
+  return { ...readStyle(fieldStyle), ...readStyle(conditionalStyle) };
+}
+
+export function joined(...classes: (string | false | undefined)[]): string {
+  return classes.filter(Boolean).join(" ");
+}
+
+function fieldLabelOf(field: BaseField) {
+  const { fieldLabel = "", labelAlign, labelWidth, labelSeparator, labelStyle, tooltip } = field;
+  const width = labelAlign === "left" && labelWidth > 0 ? labelWidth : undefined;
+  return (
+    <label
+      className="field-label"
+      htmlFor={field.id}
+      style={{ width, ...readStyle(labelStyle) }}
+      data-tip={tooltip}
+    >
+      {/[<&]/.test(fieldLabel) ? <Markup>{fieldLabel}</Markup> : fieldLabel}
+      {labelSeparator}
+      {tooltip && <span className="field-help">{field.tooltipFieldLabelSuffix}</span>}
+    </label>
+  );
+}
+
+/** A negative label width stands for the width of the input. */
+function boxWidth({ labelWidth }: BaseField): CSSProperties | undefined {
+  return labelWidth < 0 ? { width: -labelWidth, minWidth: 0, maxWidth: "none", flex: "none" } : undefined;
+}
+
+function buttonsOf(field: BaseField) {
+  const { buttons } = field;
+  if (!buttons.length) return null;
+  const { backgroundColor } = inputStyle(field);
+  return buttons.map((button) => (
+    <button
+      key={button.id}
+      type="button"
+      tabIndex={-1}
+      className="field-button"
+      aria-label={button.label}
+      disabled={field.isDisabled}
+      style={{ backgroundColor }}
+      // The input keeps the focus, and a phone its keyboard as it is.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => button.press(field)}
+    >
+      {String.fromCodePoint(button.glyph)}
+    </button>
+  ));
+}

@@ -1,0 +1,103 @@
+import { optional, registerType, settings } from "../Component";
+import { BaseField } from "./BaseField";
+import { validationTypes } from "./validationTypes";
+
+const textSettings = {
+  inputType: "text" as "text" | "password" | "email" | "tel" | "url" | "search" | "number",
+  /** The keyboard that a phone shows; by the kind of text when not given. */
+  inputMode: optional<"text" | "decimal" | "numeric" | "email" | "tel" | "url" | "search" | "none">(),
+  /** False switches a phone's automatic capitals off. */
+  enableAutocapitalize: optional<boolean>(),
+  autoComplete: "off",
+  /** False: the value is only picked, not typed. */
+  editable: true,
+  selectOnFocus: false,
+
+  minLength: 0,
+  maxLength: optional<number>(),
+  /** A pattern that the text must match. Text that is no pattern counts as none. */
+  regex: optional<string | RegExp>(),
+  regexText: optional<string>(),
+  /** The name of a kind of text: "email", "url", "alpha", "alphanum" or "location". */
+  vtype: optional<string>(),
+  vtypeText: optional<string>(),
+  /** The characters that can be typed; others are ignored. */
+  maskRe: optional<RegExp>(),
+};
+
+/** One line of text. */
+export class TextField extends settings(textSettings, BaseField) {
+  /** Whether the user may type into it now. */
+  get isTypable(): boolean {
+    return this.editable && !this.isReadOnly;
+  }
+
+  /** Whether a character may be typed. */
+  accepts(character: string): boolean {
+    const mask = this.maskRe ?? (this.vtype ? validationTypes[this.vtype]?.keys : undefined);
+    return !mask || mask.test(character);
+  }
+
+  protected override readValue(given: unknown): unknown {
+    return given === undefined || given === null ? "" : String(given);
+  }
+
+  protected override findErrors(): string[] {
+    const errors = super.findErrors();
+    if (errors.length || this.isEmpty) return errors;
+    const { text } = this;
+    return [this.#lengthError(text), this.#patternError(text), this.#typeError(text)].filter(
+      (error) => error !== undefined,
+    );
+  }
+
+  #lengthError(text: string): string | undefined {
+    if (text.length < this.minLength) return `At least ${this.minLength} characters`;
+    if (this.maxLength && text.length > this.maxLength) return `At most ${this.maxLength} characters`;
+    return undefined;
+  }
+
+  #patternError(text: string): string | undefined {
+    const pattern = this.regex && compiled(this.regex);
+    if (!pattern || pattern.test(text)) return undefined;
+    return this.regexText ?? "The text doesn't have the expected form.";
+  }
+
+  #typeError(text: string): string | undefined {
+    const type = this.vtype ? validationTypes[this.vtype] : undefined;
+    return !type || type.isValid(text) ? undefined : (this.vtypeText ?? type.text);
+  }
+}
+
+/** Looks like one line of text, for searching while typing. */
+class SearchField extends settings(
+  { checkChangeBuffer: 700, clearable: true, enableAutocapitalize: false, inputType: "search" as const },
+  TextField,
+) {}
+
+const patterns = new Map<string, RegExp | undefined>();
+
+function compiled(pattern: string | RegExp): RegExp | undefined {
+  if (pattern instanceof RegExp) return new RegExp(pattern.source, pattern.flags.replace(/[gy]/g, ""));
+  if (!patterns.has(pattern)) patterns.set(pattern, compile(pattern));
+  return patterns.get(pattern);
+}
+
+function compile(pattern: string): RegExp | undefined {
+  try {
+    return new RegExp(pattern);
+  } catch {
+    return undefined;
+  }
+}
+
+registerType("field", BaseField);
+registerType("textfield", TextField);
+registerType("searchfield", SearchField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    textfield: typeof TextField;
+    searchfield: typeof SearchField;
+  }
+}

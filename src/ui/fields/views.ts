@@ -1,0 +1,2 @@
+/** Says how all standard fields are drawn. */
+import "./TextFieldView";
