@@ -1,7 +1,7 @@
 import { encodeHtml } from "../base/encodeHtml";
-import type { ButtonLook } from "./Button";
 import { messageBox } from "./boxes/messageBox";
 import { notice } from "./boxes/notice";
+import type { ButtonLook } from "./buttons/Button";
 
 /** The application's notices and questions. Messages are markup: encode names before they go into one. */
 export const UI = {

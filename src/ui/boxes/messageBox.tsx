@@ -1,6 +1,6 @@
 import { TextField } from "@mui/material";
 import { observable } from "mobx";
-import { Button, type ButtonLook } from "../Button";
+import { Button, type ButtonLook } from "../buttons/Button";
 import { Markup } from "../Markup";
 import { openView } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";

@@ -1,5 +1,7 @@
+import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { raise } from "../../base/raise";
+import { Mask } from "../windows/Mask";
 import { type Alias, type Inputs, loadScreen } from "./directory";
 import { Guard } from "./Guard";
 import type { AnyController } from "./ViewController";
@@ -37,6 +39,11 @@ export function Screen<A extends Alias>({ alias, inputs, parent }: ScreenProps<A
   return (
     <Guard name={alias}>
       <shown.view.Draw controller={shown.controller} />
+      <ScreensMask controller={shown.controller} />
     </Guard>
   );
 }
+
+const ScreensMask = observer(({ controller }: { controller: AnyController }) => (
+  <Mask beside text={controller.mask.text} overWindows={controller.mask.overWindows} />
+));

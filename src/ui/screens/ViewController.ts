@@ -1,5 +1,5 @@
-import { actionBound, observableRef, runInAction } from "mobx";
-import { wait } from "../../base/clock";
+import { action, actionBound, observable, observableRef, runInAction } from "mobx";
+import { painted } from "../painted";
 import { LoadMask } from "../windows/LoadMask";
 import type { Alias, Answer, Inputs } from "./directory";
 import { openScreen } from "./openWindows";
@@ -15,8 +15,12 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   answer: Result | undefined;
   /** What the screen was opened with. A kept screen gets new ones each time. */
   @observableRef accessor inputs: Taken;
-  /** Closed, but kept for the next time. */
-  @observableRef accessor hidden = false;
+  /** Closed: ended, or kept for the next time. */
+  @observable accessor hidden = false;
+  /** Counts the openings: a window that is opened while it is open comes to the front. */
+  @observable accessor openings = 1;
+  /** Closing only hides it. */
+  kept = false;
 
   /** State that the screens within this one read and set, too. */
   readonly model: object = {};
@@ -52,22 +56,38 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   async close(answer?: Result): Promise<void> {
     if (this.ended.aborted || !(await this.mayClose())) return;
     this.answer = answer;
-    this.end();
+    if (this.kept) this.#hide();
+    else this.end();
   }
 
-  /** Ends the screen without asking. */
+  /** Ends the screen without asking, also a kept one. */
   end(): void {
     this.#end.abort();
+    this.#hide();
+  }
+
+  /** Shows a kept screen again, or brings an open one to the front. */
+  @action
+  reopen(inputs: Taken): void {
+    this.inputs = inputs;
+    this.answer = undefined;
+    this.hidden = false;
+    this.openings += 1;
+  }
+
+  @action
+  #hide(): void {
+    this.hidden = true;
   }
 
   /**
    * Masks this screen with a text, or with the usual one; "false" takes one mask away.
-   * Wait for it before heavy work: the mask is painted then.
+   * Wait for it before heavy work: the mask is painted then. It can lie over open windows, too.
    */
-  async setLoading(text?: string | false): Promise<void> {
+  async setLoading(text?: string | false, { overWindows = false } = {}): Promise<void> {
     if (text === false) return this.mask.remove();
-    this.mask.add(text ?? this.loadingText);
-    await wait(10);
+    this.mask.add(text ?? this.loadingText, overWindows);
+    await painted();
   }
 
   /** Reads a value that this screen, or else the nearest one around it, has in its model. */

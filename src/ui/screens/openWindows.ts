@@ -1,7 +1,7 @@
-import { observable, runInAction } from "mobx";
+import { observable, runInAction, when } from "mobx";
 import { raise } from "../../base/raise";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
-import type { AnyController, ViewController } from "./ViewController";
+import type { AnyController } from "./ViewController";
 import type { View } from "./view";
 
 export interface OpenWindow {
@@ -33,24 +33,38 @@ export async function openScreen<A extends Alias>(
   }
 }
 
-/** Opens a window that no directory names, such as a message box. */
+/** Opens a window that no directory names, such as a message box. Resolves when it is closed. */
 export async function openView<Taken, Result>(
   view: View<Taken, Result>,
   inputs: Taken,
   parent?: AnyController,
 ): Promise<Result | undefined> {
-  const controller = view.create(inputs, parent);
-  lastId += 1;
-  const window: OpenWindow = { id: lastId, view: view as View<unknown, unknown>, controller };
-  runInAction(() => openWindows.push(window));
-  await end(controller);
-  runInAction(() => openWindows.remove(window));
-  return controller.answer;
+  const window = reopened(view as View<unknown, unknown>, inputs, parent) ?? added(view, inputs, parent);
+  const { controller } = window;
+  await when(() => controller.hidden);
+  if (controller.ended.aborted) runInAction(() => openWindows.remove(window));
+  return controller.answer as Result | undefined;
 }
 
-function end(controller: ViewController<unknown, unknown>): Promise<void> {
-  return new Promise((resolve) => {
-    controller.ended.addEventListener("abort", () => resolve(), { once: true });
-    if (controller.ended.aborted) resolve();
+function added<Taken, Result>(view: View<Taken, Result>, inputs: Taken, parent?: AnyController): OpenWindow {
+  const controller = view.create(inputs, parent) as AnyController;
+  controller.kept = view.keep ?? false;
+  lastId += 1;
+  const window = { id: lastId, view: view as View<unknown, unknown>, controller };
+  runInAction(() => openWindows.push(window));
+  return window;
+}
+
+/** The window of this kind that is there already, where its view allows only one or keeps it. */
+function reopened(
+  view: View<unknown, unknown>,
+  inputs: unknown,
+  parent?: AnyController,
+): OpenWindow | undefined {
+  const there = openWindows.find((window) => {
+    const isKept = view.keep && window.controller.parent === parent;
+    return window.view === view && !window.controller.ended.aborted && (view.single || isKept);
   });
+  if (there) runInAction(() => there.controller.reopen(inputs));
+  return there;
 }

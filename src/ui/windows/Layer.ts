@@ -8,10 +8,14 @@ export interface LayerSettings {
   closesOutside?: boolean;
   /** Nothing beneath can be reached while it is open, and it takes the focus. */
   modal?: boolean;
+  /** Takes the focus without being modal: menus. */
+  takesFocus?: boolean;
   /** The element that opened it: a press there is not a press beside it. */
   opener?: Element | null;
-  /** Masks: the element that can't be reached while it is open, nor what was opened over it before. */
+  /** Masks: the element that can't be reached while it is open, nor the panels and menus opened over it before. */
   covers?: Element;
+  /** Masks: also covers the modal windows that are open. Else they go on undisturbed. */
+  overWindows?: boolean;
   /** Tips: Escape closes them and goes on to what lies beneath. */
   passive?: boolean;
 }

@@ -1,101 +1,148 @@
-import { IconButton, Paper, Typography } from "@mui/material";
-import { styled } from "@mui/material/styles";
-import { type ReactNode, useId } from "react";
+import { observer } from "mobx-react-lite";
+import {
+  type CSSProperties,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { createPortal } from "react-dom";
+import { IconButton } from "../buttons/IconButton";
 import { Glyph } from "../Glyph";
+import { pageSize } from "../pageSize";
+import { ScreenContext } from "../screens/ScreenContext";
+import { growFrom } from "./growFrom";
 import type { CloseReason } from "./Layer";
+import { Mask } from "./Mask";
 import { LayerContext, useLayer } from "./useLayer";
+import { type FrameSettings, useWindowFrame } from "./useWindowFrame";
+import "./window.css";
+import { windowStack } from "./WindowStack";
 
-export interface WindowProps {
+export interface WindowProps extends FrameSettings {
   title?: ReactNode;
-  /** Icon in front of the title, as a code point. */
-  glyph?: number;
+  /** Icon in front of the title: a code point, or anything else. */
+  icon?: ReactNode;
   /** Second line under the title. */
   subtitle?: ReactNode;
   /** Tools in the header, before the close tool. */
   tools?: ReactNode;
   /** Buttons at the foot. */
   buttons?: ReactNode;
-  width?: number | string;
-  height?: number | string;
-  fullScreen?: boolean;
   /** What lies beneath can't be reached while it is open. */
   modal?: boolean;
   /** Without it, there is no close tool and Escape does nothing. */
   onClose?: (reason: CloseReason) => void;
+  /** A press beside the window closes it, too. */
+  closesOutside?: boolean;
+  /** The user may drag it by its header, */
+  movable?: boolean;
+  /** change its size, */
+  resizable?: boolean;
+  /** or let it fill the page. */
+  maximizable?: boolean;
+  /** What it grows out of when it opens. */
+  origin?: Element;
+  className?: string;
+  /** For the part between header and foot, which scrolls. */
+  bodyStyle?: CSSProperties;
   children?: ReactNode;
 }
 
-export function Window({
-  title,
-  glyph,
-  subtitle,
-  tools,
-  buttons,
-  modal = true,
-  onClose,
-  ...rest
-}: WindowProps) {
-  const { layer, ref } = useLayer({ modal, close: onClose });
+/** A window, as long as it is drawn. It stays in the middle of the page. */
+export const Window = observer((props: WindowProps) => {
+  const { modal = true, closesOutside, origin, onClose, className, children } = props;
+  const screen = useContext(ScreenContext);
+  const mask = screen?.mask;
+  const masked = mask?.text !== undefined;
+  const { layer, ref } = useLayer({ modal, close: masked ? undefined : onClose });
+  const panel = useRef<HTMLElement>(null);
+  const frame = useWindowFrame(panel, props);
   const titleId = useId();
-  const { width = 480, height, fullScreen, children } = rest;
+  const openings = screen?.openings ?? 1;
+
+  useEffect(() => {
+    if (openings > 1) windowStack.bringToFront(layer);
+  }, [layer, openings]);
+
+  useLayoutEffect(() => {
+    if (origin && panel.current) growFrom(panel.current, origin);
+  }, [origin]);
+
   return createPortal(
     <LayerContext value={layer}>
-      <Backdrop ref={ref} tabIndex={-1}>
-        <Panel
+      <div
+        ref={ref}
+        tabIndex={-1}
+        className={modal ? "window-layer modal" : "window-layer"}
+        style={{ height: pageSize.height }}
+        onPointerDown={(event) => {
+          if (!modal) windowStack.bringToFront(layer);
+          if (closesOutside && event.target === event.currentTarget) onClose?.("outside");
+        }}
+      >
+        <section
+          ref={panel}
           role="dialog"
           aria-modal={modal}
-          aria-labelledby={titleId}
-          elevation={8}
-          square={fullScreen}
-          style={fullScreen ? { width: "100%", height: "100%" } : { width, height }}
+          aria-labelledby={props.title ? titleId : undefined}
+          className={["window", frame.isFull && "full", className].filter(Boolean).join(" ")}
+          style={frame.style}
         >
-          <Header>
-            {glyph && <Glyph code={glyph} />}
-            <div style={{ flex: 1, minWidth: 0 }}>
-              <Typography id={titleId} variant="h4" component="h2">
-                {title}
-              </Typography>
-              {subtitle && <Typography variant="body3">{subtitle}</Typography>}
-            </div>
-            {tools}
-            {onClose && (
-              <IconButton aria-label="Close" onClick={() => onClose("tool")}>
-                <Glyph code={0xf00d} />
-              </IconButton>
-            )}
-          </Header>
-          <Body>{children}</Body>
-          {buttons && <Foot>{buttons}</Foot>}
-        </Panel>
-      </Backdrop>
+          <Header {...props} titleId={titleId} frame={frame} />
+          <div className="window-body" style={props.bodyStyle}>
+            {children}
+          </div>
+          {props.buttons && <footer className="window-foot">{props.buttons}</footer>}
+          {props.resizable && !frame.isFull && <div className="window-grip" onPointerDown={frame.resize} />}
+          <Mask text={mask?.text} overWindows={mask?.overWindows} />
+        </section>
+      </div>
     </LayerContext>,
     document.body,
   );
+});
+
+interface HeaderProps extends WindowProps {
+  titleId: string;
+  frame: ReturnType<typeof useWindowFrame>;
 }
 
-const Backdrop = styled("div")({
-  position: "fixed",
-  inset: 0,
-  display: "flex",
-  alignItems: "center",
-  justifyContent: "center",
-  backgroundColor: "rgba(25, 36, 52, 0.4)",
-  outline: "none",
-});
-
-const Panel = styled(Paper)({
-  display: "flex",
-  flexDirection: "column",
-  maxWidth: "100%",
-  maxHeight: "100%",
-});
-
-const Header = styled("header")({ display: "flex", alignItems: "center", gap: 12, padding: "12px 16px" });
-const Body = styled("div")({ flex: 1, minHeight: 0, overflow: "auto", padding: "4px 16px 16px" });
-const Foot = styled("footer")({
-  display: "flex",
-  justifyContent: "flex-end",
-  gap: 8,
-  padding: "8px 16px 16px",
-});
+function Header({
+  title,
+  titleId,
+  icon,
+  subtitle,
+  tools,
+  onClose,
+  movable,
+  maximizable,
+  frame,
+}: HeaderProps) {
+  if (!title && !tools && !onClose) return null;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: moving a window is for pointers; its tools do the rest
+    <header
+      className={movable ? "window-header movable" : "window-header"}
+      onPointerDown={movable ? frame.move : undefined}
+      onDoubleClick={maximizable ? frame.toggleMaximized : undefined}
+    >
+      {typeof icon === "number" ? <Glyph code={icon} /> : icon}
+      <div className="window-titles">
+        <h2 id={titleId}>{title}</h2>
+        {subtitle && <p>{subtitle}</p>}
+      </div>
+      {tools}
+      {maximizable && (
+        <IconButton
+          glyph={frame.maximized ? 0xf2d2 : 0xf2d0}
+          label={frame.maximized ? "Restore" : "Maximize"}
+          onClick={frame.toggleMaximized}
+        />
+      )}
+      {onClose && <IconButton glyph={0xf00d} label="Close" onClick={() => onClose("tool")} />}
+    </header>
+  );
+}

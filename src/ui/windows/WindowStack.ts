@@ -11,6 +11,7 @@ export class WindowStack {
   readonly #layers: Layer[] = [];
   #blocked = new Set<Element>();
   #pageFocus: HTMLElement | undefined;
+  #lastFocus: HTMLElement | undefined;
   #listens = false;
 
   /** From the lowest to the highest. */
@@ -21,11 +22,10 @@ export class WindowStack {
   open(layer: Layer): void {
     if (layer.element) this.#listen(layer.element.ownerDocument);
     layer.page = this.#pageBeneath(layer);
-    // What a window shows from the start is there before the window itself.
-    const owned = this.#layers.findIndex((other) => other.belongsTo(layer));
-    this.#layers.splice(owned < 0 ? this.#layers.length : owned, 0, layer);
+    this.#layers.splice(this.#placeFor(layer), 0, layer);
     this.#arrange();
-    if (layer.settings.modal && owned < 0) takeFocus(layer);
+    const takesFocus = layer.settings.modal || layer.settings.takesFocus;
+    if (takesFocus && this.#layers.at(-1) === layer) takeFocus(layer);
   }
 
   remove(layer: Layer): void {
@@ -34,7 +34,7 @@ export class WindowStack {
     this.#layers.splice(index, 1);
     this.#arrange();
     // Its element leaves the page only after this, and takes the focus with it.
-    queueMicrotask(() => this.#returnFocus());
+    if (this.#hadFocus(layer)) queueMicrotask(() => this.#returnFocus());
   }
 
   /** Raises a layer above all others, with everything that belongs to it. */
@@ -68,6 +68,18 @@ export class WindowStack {
   /** The layer that holds an element; none when it belongs to the page. */
   layerOf(target: Node): Layer | undefined {
     return this.#layers.findLast((layer) => layer.element?.contains(target));
+  }
+
+  /** On top, with two exceptions. */
+  #placeFor(layer: Layer): number {
+    // What a window shows from the start is there before the window itself.
+    const owned = this.#layers.findIndex((other) => other.belongsTo(layer));
+    if (owned >= 0) return owned;
+    const { covers, overWindows } = layer.settings;
+    const holder = covers && this.layerOf(covers);
+    const start = holder ? this.#layers.indexOf(holder) + 1 : 0;
+    const window = this.#layers.findIndex(({ settings }, index) => index >= start && settings.modal);
+    return covers && !overWindows && window >= 0 ? window : this.#layers.length;
   }
 
   /** From the highest to the lowest, without those that a mask covers. */
@@ -123,9 +135,15 @@ export class WindowStack {
   }
 
   #noteFocus(element: HTMLElement): void {
+    this.#lastFocus = element;
     const layer = this.layerOf(element);
     if (layer) layer.lastFocus = element;
     else this.#pageFocus = element;
+  }
+
+  #hadFocus({ element, settings }: Layer): boolean {
+    const last = this.#lastFocus ?? null;
+    return Boolean(settings.modal || element?.contains(last) || settings.covers?.contains(last));
   }
 
   #returnFocus(): void {

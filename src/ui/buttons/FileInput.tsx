@@ -1,0 +1,38 @@
+import type { ChangeEvent } from "react";
+import "./buttons.css";
+
+/** Which files can be chosen, and who gets them. */
+export interface PickedFiles {
+  /** Extensions or media types, as in ".pdf,image/*". */
+  accept?: string;
+  multiple?: boolean;
+  /** Opens the camera where there is one. */
+  capture?: boolean;
+  pick: (files: File[]) => unknown;
+}
+
+interface FileInputProps extends PickedFiles {
+  disabled?: boolean;
+  label?: string;
+  onPicked?: () => void;
+}
+
+/** Lies unseen over a button or menu entry, which must be positioned, and opens the file chooser. */
+export function FileInput({ pick, onPicked, capture, label, ...rest }: FileInputProps) {
+  const change = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {
+    const files = [...(currentTarget.files ?? [])];
+    currentTarget.value = ""; // so that the same file can be chosen again
+    if (files.length) pick(files);
+    onPicked?.();
+  };
+  return (
+    <input
+      type="file"
+      className="file-input"
+      aria-label={label}
+      capture={capture ? "environment" : undefined}
+      onChange={change}
+      {...rest}
+    />
+  );
+}

@@ -1,0 +1,37 @@
+import { IconButton as MuiIconButton, type IconButtonProps as MuiIconButtonProps } from "@mui/material";
+import { Glyph } from "../Glyph";
+import { type MenuButtonProps, useMenu } from "../menus/useMenu";
+import "./buttons.css";
+
+export interface IconButtonProps
+  extends Omit<MuiIconButtonProps, "children" | "aria-label">,
+    MenuButtonProps {
+  glyph: number;
+  /** What it does: its tip, and its name for those who can't see the icon. */
+  label: string;
+  /** Says more than the label, or why it is disabled. */
+  tip?: string;
+  /** Makes it a switch: whether it is on. */
+  pressed?: boolean;
+}
+
+/** A button that is only an icon. */
+export function IconButton(props: IconButtonProps) {
+  const { glyph, label, tip = label, pressed, menu, menuAlign, onClick, className, ...rest } = props;
+  const { attributes, opened } = useMenu({ menu, menuAlign }, onClick);
+  return (
+    <>
+      <MuiIconButton
+        aria-label={label}
+        aria-pressed={pressed}
+        data-tip={tip}
+        className={["icon-button", pressed && "pressed", className].filter(Boolean).join(" ")}
+        {...rest}
+        {...attributes}
+      >
+        <Glyph code={glyph} />
+      </MuiIconButton>
+      {opened}
+    </>
+  );
+}

@@ -1,0 +1,37 @@
+import type { ReactNode } from "react";
+import type { PickedFiles } from "../buttons/FileInput";
+
+/** One line of a menu that can be chosen. */
+export interface MenuItem {
+  text: ReactNode;
+  /** Icon in front of the text, as a code point. */
+  glyph?: number;
+  /** Anything else in front of the text. */
+  icon?: ReactNode;
+  hidden?: boolean;
+  disabled?: boolean;
+  /** Explains it, or why it is disabled. */
+  tip?: string;
+  className?: string;
+  /** Makes it a check entry; "mixed" is neither on nor off. */
+  checked?: boolean | "mixed";
+  /** Runs when it is chosen. */
+  run?: () => unknown;
+  /** The menu stays open. */
+  keepOpen?: boolean;
+  menu?: MenuEntries;
+  /** Where its menu opens: "tl-tr?" unless given. */
+  menuAlign?: string;
+  /** Lets the user choose files. */
+  files?: PickedFiles;
+}
+
+/** A separator, a heading, or anything else, such as a field. */
+export type MenuEntry = MenuItem | "-" | { title: ReactNode } | { content: ReactNode };
+
+/** A function is asked each time the menu opens, and again when the state that it read changes. */
+export type MenuEntries = MenuEntry[] | (() => MenuEntry[] | Promise<MenuEntry[] | (() => MenuEntry[])>);
+
+export function isItem(entry: MenuEntry): entry is MenuItem {
+  return typeof entry === "object" && "text" in entry;
+}

@@ -1,0 +1,146 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, type RefObject, useContext, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { clock, type Timer } from "../../base/clock";
+import { pageSize } from "../pageSize";
+import { type Anchor, useAligned } from "../panels/useAligned";
+import { LayerContext } from "../windows/useLayer";
+import { isItem, type MenuEntries, type MenuEntry, type MenuItem } from "./MenuEntry";
+import { MenuLine } from "./MenuLine";
+import { focusFirst, moveFocus } from "./moveFocus";
+import { useEntries } from "./useEntries";
+import "./menu.css";
+
+interface MenuListProps {
+  entries: MenuEntries;
+  at: Anchor;
+  align?: string;
+  label?: string;
+  className?: string;
+  /** Closes the whole menu. */
+  close: () => void;
+  /** Closes this list only, where it belongs to an entry of another one. */
+  back?: () => void;
+}
+
+/** One list of a menu, with the lists that open out of it. */
+export function MenuList({ entries, at, align, label, className, close, back }: MenuListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  useAligned(list, at, align);
+
+  const press = (event: KeyboardEvent) => {
+    const isHere = list.current?.contains(event.target as Node);
+    if (!isHere || event.defaultPrevented) return;
+    const inText = event.target instanceof HTMLInputElement && event.target.type !== "file";
+    if (back && (event.key === "Escape" || (event.key === "ArrowLeft" && !inText))) back();
+    else if (!list.current || !moveFocus(list.current, event.key, inText)) return;
+    event.preventDefault();
+  };
+
+  return (
+    <div
+      ref={list}
+      role="menu"
+      tabIndex={-1}
+      aria-label={label}
+      className={["menu", className].filter(Boolean).join(" ")}
+      onKeyDown={press}
+    >
+      <MenuLines entries={entries} close={close} list={list} />
+    </div>
+  );
+}
+
+interface MenuLinesProps {
+  entries: MenuEntries;
+  close: () => void;
+  list?: RefObject<HTMLElement | null>;
+}
+
+/** An entry whose own menu is open, with the element that it stands at. */
+interface OpenEntry {
+  index: number;
+  element: Element;
+}
+
+/** Below this width, an entry's menu opens under the entry: there is no room beside it. */
+const tooNarrow = 480;
+const hoverDelay = 150;
+
+/** The lines of a menu, with the one menu that may be open beside them. */
+const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
+  const shown = useEntries(entries);
+  const layer = useContext(LayerContext);
+  const [open, setOpen] = useState<OpenEntry>();
+  const timer = useRef<Timer>(undefined);
+  const isReady = shown !== undefined;
+
+  useLayoutEffect(() => {
+    if (isReady && list?.current) focusFirst(list.current);
+    return () => clock.clearTimeout(timer.current);
+  }, [isReady, list]);
+
+  if (!shown) return <div className="menu-note">Loading...</div>;
+
+  const isInline = pageSize.width < tooNarrow;
+  const openItem = open && shown[open.index];
+  const submenu = openItem && isItem(openItem) ? openItem.menu : undefined;
+
+  const choose = (item: MenuItem, index: number, element: Element) => {
+    if (item.disabled) return;
+    if (item.menu) return setOpen(open?.index === index && isInline ? undefined : { index, element });
+    if (!item.keepOpen) close();
+    item.run?.();
+  };
+  const point = (item: MenuItem | undefined, index: number, element: Element) => {
+    if (isInline) return;
+    clock.clearTimeout(timer.current);
+    const next = item?.menu && !item.disabled ? { index, element } : undefined;
+    if (next?.index !== open?.index) timer.current = clock.setTimeout(() => setOpen(next), hoverDelay);
+  };
+  const back = () => {
+    setOpen(undefined);
+    if (open?.element instanceof HTMLElement) open.element.focus();
+  };
+
+  return (
+    <>
+      {shown.map((entry, index) => (
+        <MenuLine
+          key={keyOf(entry, index)}
+          entry={entry}
+          isOpen={open?.index === index}
+          choose={(item, element) => choose(item, index, element)}
+          point={(item, element) => point(item, index, element)}
+          close={close}
+        >
+          {isInline && open?.index === index && submenu && (
+            <div className="menu-inline">
+              <MenuLines entries={submenu} close={close} />
+            </div>
+          )}
+        </MenuLine>
+      ))}
+      {shown.length === 0 && <div className="menu-note">Nothing here</div>}
+      {!isInline &&
+        open &&
+        submenu &&
+        layer?.element &&
+        createPortal(
+          <MenuList
+            key={open.index}
+            entries={submenu}
+            at={open.element}
+            align={(openItem as MenuItem).menuAlign ?? "tl-tr?"}
+            close={close}
+            back={back}
+          />,
+          layer.element,
+        )}
+    </>
+  );
+});
+
+function keyOf(entry: MenuEntry, index: number): string | number {
+  return isItem(entry) && typeof entry.text === "string" ? entry.text : index;
+}

@@ -1,0 +1,12 @@
+/** Calls back when one of the elements may have moved or changed its size. Answers the function that ends it. */
+export function watchBoxes(elements: Element[], changed: () => void): () => void {
+  const sizes = new ResizeObserver(changed);
+  for (const element of elements) sizes.observe(element);
+  window.addEventListener("resize", changed);
+  window.addEventListener("scroll", changed, { capture: true, passive: true });
+  return () => {
+    sizes.disconnect();
+    window.removeEventListener("resize", changed);
+    window.removeEventListener("scroll", changed, { capture: true });
+  };
+}

@@ -1,0 +1,20 @@
+import type { PointerEvent as ReactPointerEvent } from "react";
+
+type Move = (byX: number, byY: number) => void;
+
+/** Follows a pointer from its press to its release. An element that leaves the page ends its drag. */
+export function startDrag(press: ReactPointerEvent, move: Move, end?: () => void): void {
+  if (press.button !== 0) return;
+  const element = press.currentTarget;
+  const follow = (event: Event) => {
+    const { clientX, clientY } = event as PointerEvent;
+    move(clientX - press.clientX, clientY - press.clientY);
+  };
+  const stop = () => {
+    element.removeEventListener("pointermove", follow);
+    end?.();
+  };
+  element.setPointerCapture(press.pointerId);
+  element.addEventListener("pointermove", follow);
+  element.addEventListener("lostpointercapture", stop, { once: true });
+}

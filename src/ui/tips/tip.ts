@@ -1,0 +1,89 @@
+import { action, computed, observable, observableRef } from "mobx";
+import { clock, type Timer } from "../../base/clock";
+import { windowStack } from "../windows/WindowStack";
+
+const delay = 400;
+const tappedFor = 3000;
+
+/** The one tip of the page: what it belongs to, and what it says there at this moment. */
+class Tip {
+  @observableRef accessor target: Element | undefined;
+  @observable accessor changes = 0;
+  #timer: Timer | undefined;
+  #pointed: Element | undefined;
+  readonly #observer =
+    typeof MutationObserver === "undefined" ? undefined : new MutationObserver(() => this.#changed());
+
+  @computed get content(): { value: string; isMarkup: boolean } | undefined {
+    void this.changes;
+    const markup = this.target?.getAttribute("data-tip-markup");
+    const value = markup || this.target?.getAttribute("data-tip");
+    return value ? { value, isMarkup: Boolean(markup) } : undefined;
+  }
+
+  /** Follows what the user points at, taps or reaches by keyboard. Answers the function that ends it. */
+  watch(page: Document): () => void {
+    const listening = new AbortController();
+    const options = { signal: listening.signal, capture: true };
+    page.addEventListener("pointerover", (event) => this.#point(event), options);
+    page.addEventListener("pointerdown", () => this.hide(), options);
+    page.addEventListener("click", (event) => this.#tap(event as PointerEvent), options);
+    page.addEventListener("keydown", () => this.hide(), options);
+    page.addEventListener("scroll", () => this.hide(), options);
+    page.addEventListener("focusin", ({ target }) => this.#focus(target as Element), options);
+    return () => {
+      listening.abort();
+      this.hide();
+    };
+  }
+
+  @action
+  hide(): void {
+    clock.clearTimeout(this.#timer);
+    this.#observer?.disconnect();
+    this.target = undefined;
+  }
+
+  #point({ target, pointerType }: PointerEvent): void {
+    const element = withTip(target);
+    if (pointerType === "touch" || element === this.#pointed) return;
+    this.#pointed = element;
+    this.hide();
+    if (element) this.#timer = clock.setTimeout(() => this.#show(element), delay);
+  }
+
+  /** A tap shows the tip for a moment, unless it has opened something. */
+  #tap({ target, pointerType }: PointerEvent): void {
+    const element = withTip(target);
+    if (pointerType !== "touch" || !element) return;
+    const before = windowStack.layers.length;
+    this.#timer = clock.setTimeout(() => {
+      if (windowStack.layers.length > before) return;
+      this.#show(element);
+      this.#timer = clock.setTimeout(() => this.hide(), tappedFor);
+    }, 50);
+  }
+
+  #focus(target: Element): void {
+    const element = withTip(target);
+    if (element && target.matches(":focus-visible")) this.#show(element);
+  }
+
+  @action
+  #show(element: Element): void {
+    if (!element.isConnected) return;
+    this.target = element;
+    this.#observer?.observe(element, { attributes: true, attributeFilter: ["data-tip", "data-tip-markup"] });
+  }
+
+  @action
+  #changed(): void {
+    this.changes += 1;
+  }
+}
+
+function withTip(target: EventTarget | null): Element | undefined {
+  return (target instanceof Element && target.closest("[data-tip], [data-tip-markup]")) || undefined;
+}
+
+export const tip = new Tip();

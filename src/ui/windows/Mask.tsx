@@ -1,0 +1,59 @@
+import { CircularProgress } from "@mui/material";
+import { useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { watchBoxes } from "../panels/watchBoxes";
+import "./mask.css";
+import { useLayer } from "./useLayer";
+
+interface MaskProps {
+  /** Without a text, there is no mask. */
+  text?: string;
+  /** Covers the element before it, in place of the one that it stands in. */
+  beside?: boolean;
+  /** Lies over the modal windows that are open, too. */
+  overWindows?: boolean;
+}
+
+/** Masks the element that it stands in: nothing there can be reached as long as there is a text. */
+export function Mask({ text, beside, overWindows }: MaskProps) {
+  const [covered, cover] = useState<Element | null>(null);
+  const place = useRef<HTMLSpanElement>(null);
+  const shown = text !== undefined;
+  useLayoutEffect(() => {
+    const { previousElementSibling, parentElement } = place.current ?? {};
+    cover((shown && (beside ? previousElementSibling : parentElement)) || null);
+  }, [shown, beside]);
+  return (
+    <span ref={place} hidden>
+      {covered && text !== undefined && (
+        <Cover key={String(overWindows)} element={covered} text={text} overWindows={overWindows} />
+      )}
+    </span>
+  );
+}
+
+function Cover({ element, text, overWindows }: { element: Element; text: string; overWindows?: boolean }) {
+  const { ref } = useLayer({ covers: element, overWindows });
+  useLayoutEffect(() => {
+    const follow = () => {
+      const { left, top, width, height } = element.getBoundingClientRect();
+      Object.assign(ref.current?.style ?? {}, {
+        left: `${left}px`,
+        top: `${top}px`,
+        width: `${width}px`,
+        height: `${height}px`,
+      });
+    };
+    follow();
+    return watchBoxes([element], follow);
+  }, [element, ref]);
+  return createPortal(
+    <div ref={ref} className="mask" role="status">
+      <div className="mask-text">
+        <CircularProgress size={20} aria-hidden />
+        {text}
+      </div>
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,71 @@
+import { type CSSProperties, type PointerEvent, type RefObject, useState } from "react";
+import { browserFacts } from "../../platform/browser";
+import { pageSize } from "../pageSize";
+import { startDrag } from "../startDrag";
+
+export interface FrameSettings {
+  width?: number | string;
+  height?: number | string;
+  /** Fills the page. Left out, a window of fixed height does so where the page is narrower than it. */
+  fullScreen?: boolean;
+}
+
+interface Frame {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+const smallest = 100;
+/** Phones show their keyboard over the lower part of the page. */
+const belowStatusBar = 52;
+const { os } = browserFacts();
+const isPhoneSystem = os === "Android" || os === "iOS";
+
+/** Where a window stands: centred, filling the page, or where the user has put it. */
+export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: FrameSettings) {
+  const { width = 480, height } = settings;
+  const [moved, setMoved] = useState<Frame>();
+  const [maximized, setMaximized] = useState(false);
+  const doesNotFit = typeof width === "number" && height !== undefined && width > pageSize.width;
+  const isFull = maximized || (settings.fullScreen ?? doesNotFit);
+
+  const drag = (change: (start: Frame, x: number, y: number) => Partial<Frame>) => (event: PointerEvent) => {
+    const inControl = (event.target as Element).closest("button, input, a, [role=button]");
+    if (isFull || inControl || !panel.current) return;
+    const { left, top, width, height } = panel.current.getBoundingClientRect();
+    const start = { left, top, width, height };
+    startDrag(event, (x, y) => setMoved({ ...start, ...change(start, x, y) }));
+  };
+
+  return {
+    isFull,
+    maximized,
+    toggleMaximized: () => setMaximized(!maximized),
+    style: frameStyle(isFull, moved, { width, height }),
+    move: drag(({ left, top, width }, x, y) => ({
+      left: between(60 - width, left + x, pageSize.width - 60),
+      top: between(0, top + y, pageSize.height - 40),
+    })),
+    resize: drag(({ width, height }, x, y) => ({
+      width: Math.max(smallest, width + x),
+      height: Math.max(smallest, height + y),
+    })),
+  };
+}
+
+function frameStyle(
+  isFull: boolean,
+  moved: Frame | undefined,
+  { width, height }: FrameSettings,
+): CSSProperties {
+  if (isFull) return { width: "100%", height: "100%", maxHeight: "none" };
+  if (moved) return { position: "absolute", maxWidth: "none", maxHeight: "none", ...moved };
+  if (!isPhoneSystem || typeof height === "string") return { width, height };
+  return { width, height, alignSelf: "start", marginTop: belowStatusBar };
+}
+
+function between(least: number, value: number, most: number): number {
+  return Math.max(least, Math.min(value, most));
+}
