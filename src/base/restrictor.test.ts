@@ -1,0 +1,70 @@
+import { expect, test } from "vitest";
+import { type Condition, Restrictor } from "./restrictor";
+
+const schema = [{ key: "k1", name: "Weight" }, { key: "k2" }];
+const is = (k: string, v: Condition["v"], symbol: Condition["symbol"] = ":", negate = false): Condition => ({
+  k,
+  v,
+  symbol,
+  negate,
+});
+
+test.each([
+  ['a:1 AND b:"x" OR not c>=2.5', [[is("a", 1), is("b", "x")], [is("c", 2.5, ">=", true)]], true],
+  ['a:"5"', [[is("a", "5")]], true],
+  ["a:NULL", [[is("a", null)]], true],
+  ["a:True", [[is("a", true)]], true],
+  ["a:0x10", [[is("a", 16)]], true],
+  ["a:Infinity", [[is("a", "Infinity")]], true],
+  ['a:she said "hi"', [[is("a", "she said hi")]], true],
+  ["a:1 and b:2", [[is("a", "1 and b:2")]], true],
+  ["a:1 OR", [[is("a", "1 OR")]], true],
+  ["$tag:urgent", [[is("$tag", "urgent")]], true],
+  ["a.b-c<=NOW(7)\r\nAND\tb:2", [[is("a.b-c", "NOW(7)", "<="), is("b", 2)]], true],
+  ["a = 1", [], false],
+  ["a:", [], false],
+  ["a: ", [], false],
+  ["$tag>1", [], false],
+  ["", [], false],
+  ["a:1 AND 9x:2", [[is("a", 1)]], false],
+  [
+    'dept:"HEALTH AND SAFETY" AND b:"X OR Y" OR c:1',
+    [[is("dept", "HEALTH AND SAFETY"), is("b", "X OR Y")], [is("c", 1)]],
+    true,
+  ],
+  ['a:"x" y AND b:1', [[is("a", "x y"), is("b", 1)]], true],
+  ['a:"open AND b:1', [[is("a", "open"), is("b", 1)]], true],
+])("%j is read as its groups of conditions", (text, groups, isValid) => {
+  expect(Restrictor.serializer(text)).toEqual({ segments: groups.map((data) => ({ data })), isValid });
+});
+
+test.each([
+  ["Weight>5", "k1", "Weight>5"],
+  ["k1>5", "k1", "Weight>5"],
+  ["k2>5", "k2", "k2>5"],
+  ["Height>5", undefined, ""],
+  ["$tag:urgent", undefined, ""],
+])("with a schema %s means %s", (text, key, written) => {
+  const restrictor = Restrictor.serializer(text, schema);
+  expect(restrictor.segments[0]?.data[0].k).toBe(key);
+  expect(Restrictor.converter(restrictor, schema)).toBe(written);
+});
+
+test("a written text reads back as the same conditions", () => {
+  const segments = [
+    { data: [is("dept", "HEALTH AND SAFETY"), is("a", null, "<", true), is("b", -0.5)] },
+    { data: [is("$tag", "1 OR 2"), is("c", false), is("d", "")] },
+  ];
+  const text = 'dept:"HEALTH AND SAFETY" AND not a<null AND b:-0.5 OR\n$tag:"1 OR 2" AND c:false AND d:""';
+  expect(Restrictor.converter({ segments })).toBe(text);
+  expect(Restrictor.serializer(text)).toEqual({ segments, isValid: true });
+  expect(Restrictor.converter({ segments: [{ data: [{ k: "x" }] }] }, schema)).toBe("x:null");
+  expect([Restrictor.converter(undefined), Restrictor.converter({})]).toEqual([undefined, undefined]);
+});
+
+test("only a text that restricts wrongly is refused", () => {
+  expect(["", " \n", undefined, "a:1"].map((text) => Restrictor.check(text))).toEqual(
+    Array(4).fill(undefined),
+  );
+  expect(Restrictor.check("a:1 AND nonsense")).toBe("Invalid filter");
+});
