@@ -1,0 +1,78 @@
+import { flag, list, map, text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import type { FileRef } from "../files/FileRef";
+import type { AccessRestriction } from "../templates/AccessRestriction";
+import type { Attachment } from "./Attachment";
+import type { DataEntry } from "./DataEntry";
+import { type TagInfo, tagPills } from "./tagPills";
+
+/** A partner company that a document is shared with. */
+export interface SharePartner {
+  tenantId: string | number;
+  [member: string]: unknown;
+}
+
+/** A place where the document was while it was filled in. */
+export interface LocationMarker {
+  location: { coordinates: number[] };
+  timestamp: string;
+  /** The data key of the field that the position was taken for; `type` is then 1. */
+  key?: string;
+  type?: number;
+}
+
+/** How a document is kept in step with a partner company. */
+export interface FormSync {
+  clientId: string;
+  name: string;
+  locked: boolean;
+  canSendToPartner?: boolean;
+}
+
+/** A document: one filled-in instance of a template. What the device's copy and the server's list have in common. */
+export class AbstractForm extends record(
+  {
+    /** The server's id, or one made here for a document that the server doesn't have. */
+    formId: text(),
+    partners: list<SharePartner>(),
+    divs: list<string>(),
+    lastChange: text(),
+    creatorUUID: text(),
+    templateId: text(),
+    /** The documents that this one was created from. */
+    parentIds: list<string>(),
+    relationshipId: text(),
+    replaceFormIds: list<string>(),
+    sortDate: text(),
+    /** Whether the user may take the document for editing. */
+    editable: flag(),
+    /** Sent without asking first. */
+    editableAgain: flag(),
+    title: text(),
+    tags: list<string>(),
+    formGroupIds: list<string>(),
+    /** By tag id. */
+    tagInfo: map<TagInfo>(),
+    /** Without one, the template's counts. */
+    accessRestriction: value<AccessRestriction>(),
+    files: list<FileRef>(),
+    data: list<DataEntry>(),
+    hasTaskEvents: flag(),
+    attachments: list<Attachment>(),
+    locationMarkers: list<LocationMarker>(),
+    chatChannels: list<string>(),
+    location: value<{ coordinates: number[] }>(),
+    sync: value<FormSync | null>(),
+    taskEventId: text(),
+  },
+  { id: "formId" },
+) {
+  getPartnerTenant(tenantId: string | number): SharePartner | undefined {
+    return this.partners.find((partner) => String(partner.tenantId) === String(tenantId));
+  }
+
+  /** The markup of the document's tags. */
+  getTagDisplayHtmlString(withIcons = false): string {
+    return tagPills(this.tagInfo, withIcons);
+  }
+}

@@ -1,0 +1,211 @@
+import { autoId } from "../../base/ids";
+import { flag, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { removeWhere } from "../../base/removeWhere";
+import { getKeyRegexNested } from "../../base/strings";
+import { timestamp } from "../../base/times";
+import { Info } from "../../core/Info";
+import { releaseFiles } from "../files/releaseFiles";
+import { AbstractForm } from "./AbstractForm";
+import type { DataEntry } from "./DataEntry";
+import { DataIndex } from "./DataIndex";
+import { compareDataKeys, keyMatcher, rowUnder } from "./dataKeys";
+import { getDataNested, type NestedRows } from "./getDataNested";
+import { bySuffix, countKeys, groupSubKeys } from "./subKeys";
+
+/** A document on this device: the only kind that can be filled in. */
+export class Form extends record(
+  {
+    /** The name of its entry in the device's storage. */
+    id: text(),
+    /** Passed its checks when it was last left, and not edited since. */
+    valid: flag(true),
+    /** Made here; the server has never had it. */
+    phantom: flag(false),
+    /** Changed since it came to the device. */
+    dirty: flag(false),
+    /** Open for editing, also after the page was closed. */
+    editCached: flag(false),
+  },
+  { id: "id" },
+  AbstractForm,
+) {
+  #index: DataIndex | undefined;
+
+  constructor(data: FormData = {}) {
+    const id = autoId();
+    super({
+      ...data,
+      formId: data.formId ?? id,
+      creatorUUID: data.creatorUUID ?? `${id}_${Info.getSystemUUID()}`,
+      lastChange: data.lastChange ?? timestamp(),
+    });
+  }
+
+  /** Takes from plain data what belongs to one document only, so that a new one can be made of it. */
+  static reset<D extends object>(data: D): D {
+    for (const name of ["id", "formId", "creatorUUID", "lastChange", "editCached"])
+      Reflect.deleteProperty(data, name);
+    return data;
+  }
+
+  static sortByKeyFn(a: DataEntry, b: DataEntry): number {
+    return compareDataKeys(a.k, b.k);
+  }
+
+  /** Stores the document soon. Needed after one of its lists was changed in place. */
+  save(): void {
+    this.#index = undefined;
+    this.touch("data");
+  }
+
+  /** Stores the document as edited: still to be checked and sent. */
+  saveOnEdit(): void {
+    this.#index = undefined;
+    this.#noteEdit();
+  }
+
+  getValue(key: string, type?: string): unknown {
+    return this.getRecord(key, type)?.v ?? null;
+  }
+
+  /**
+   * The entry of a key. "colour-" gives all sub-keys of "colour" as one value; the types "file" and
+   * "attachment" give their number.
+   */
+  getRecord(key: string, type?: string): DataEntry | undefined {
+    if (key.endsWith("-")) return { k: key, v: bySuffix(this.#entries.findAll(key.slice(0, -1), "subKeys")) };
+    if (type === "file") return this.getFileCountRecord(key);
+    if (type === "attachment") return this.getAttachmentCountRecord(key);
+    return this.#entries.find(key);
+  }
+
+  /** The entries of a key and of all below it; those of every row for a key without a row index. */
+  getRecords(key: string, withSubKeys = false, type?: string): DataEntry[] {
+    if (key.endsWith("-")) return groupSubKeys(this.#entries.findAll(key.slice(0, -1), "subKeys"));
+    if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
+    if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
+    return this.#entries.findAll(key, withSubKeys ? "all" : "values");
+  }
+
+  getFileCountRecord(key: string): DataEntry | undefined {
+    return countKeys(this.#fileKeys.filter((other) => other === key))[0];
+  }
+
+  getAttachmentCountRecord(key: string): DataEntry | undefined {
+    return countKeys(this.#presentAttachmentKeys.filter((other) => other === key))[0];
+  }
+
+  /** The number of files under each key that matches. */
+  getFileCountRecords(matcher: RegExp): DataEntry[] {
+    return countKeys(this.#fileKeys.filter((key) => matcher.test(key)));
+  }
+
+  getAttachmentCountRecords(matcher: RegExp): DataEntry[] {
+    return countKeys(this.#presentAttachmentKeys.filter((key) => matcher.test(key)));
+  }
+
+  /** Stores a value, a text without outer blanks, and answers what is stored. */
+  setValue(key: string, value: unknown): unknown {
+    const next = typeof value === "string" ? value.trim() : value;
+    const entry = this.#entries.find(key);
+    if (entry && entry.v === next) return next;
+    if (entry) entry.v = next;
+    else this.#entries.add({ k: key, v: next });
+    this.#noteEdit();
+    return next;
+  }
+
+  removeRecord(key: string): void {
+    const entry = this.#entries.find(key);
+    if (entry) this.#entries.remove(entry);
+    this.#noteEdit();
+  }
+
+  /** Removes the values of a key, of its sub-keys and of all below it; with files also those and attachments' keys. */
+  removeRecords(keyOrMatcher: string | RegExp, withFiles = false): void {
+    const matcher = typeof keyOrMatcher === "string" ? getKeyRegexNested(keyOrMatcher) : keyOrMatcher;
+    removeWhere(this.data, ({ k }) => matcher.test(k));
+    if (withFiles) {
+      releaseFiles(removeWhere(this.files, ({ key }) => matcher.test(key)));
+      for (const { keys = [] } of this.attachments) removeWhere(keys, (key) => matcher.test(key));
+    }
+    this.saveOnEdit();
+  }
+
+  /** The rows of a repeated component, each with its values by name. */
+  getDataNested(key: string): NestedRows {
+    return getDataNested(this.#entries.findAll(key, "values"));
+  }
+
+  /**
+   * Moves or drops the rows under a prefix like "tbl." in one pass over values, files and attachments. The callback
+   * gets a row and the rest of a key with its first dot; it answers the new key, false to drop it, or nothing.
+   */
+  keyOperation(prefix: string, newKeyOf: (row: number, rest: string) => string | false | undefined): void {
+    const moved = (key: string): string | false => {
+      const place = rowUnder(prefix, key);
+      return (place && newKeyOf(place.row, place.rest)) ?? key;
+    };
+    removeWhere(this.data, (entry) => {
+      const key = moved(entry.k);
+      if (key !== false) entry.k = key;
+      return key === false;
+    });
+    const dropped = removeWhere(this.files, (file) => {
+      const key = moved(file.key);
+      if (key !== false) file.key = key;
+      return key === false;
+    });
+    releaseFiles(dropped);
+    for (const attachment of this.attachments)
+      attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
+    this.saveOnEdit();
+  }
+
+  /** How many rows a repeated component has: up to the last one that holds anything. */
+  countData(key: string): number {
+    const prefix = `${key}.`;
+    let count = 0;
+    this.#someKey((other) => {
+      const row = rowUnder(prefix, other)?.row;
+      if (row !== undefined && row >= count) count = row + 1;
+      return false;
+    });
+    return count;
+  }
+
+  /** Whether anything is stored under a key, or under one that begins so when it ends with a dot. */
+  anyData(key: string): boolean {
+    return this.#someKey(key.endsWith(".") ? (other) => other.startsWith(key) : (other) => other === key);
+  }
+
+  get #entries(): DataIndex {
+    if (!this.#index?.describes(this.data)) this.#index = new DataIndex(this.data);
+    return this.#index;
+  }
+
+  get #fileKeys(): string[] {
+    return this.files.map(({ key }) => key);
+  }
+
+  get #presentAttachmentKeys(): string[] {
+    return this.attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
+  }
+
+  /** Asks for the keys of values, files and attachments, deleted ones included: their rows still count. */
+  #someKey(test: (key: string) => boolean): boolean {
+    return (
+      this.data.some(({ k }) => test(k)) ||
+      this.files.some(({ key }) => test(key)) ||
+      this.attachments.some(({ keys = [] }) => keys.some(test))
+    );
+  }
+
+  #noteEdit(): void {
+    this.touch("data");
+    this.set({ dirty: true, valid: false });
+  }
+}
+
+type FormData = NonNullable<ConstructorParameters<typeof AbstractForm>[0]>;

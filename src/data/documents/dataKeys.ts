@@ -1,0 +1,42 @@
+import { escapeKeyRegex } from "../../base/strings";
+
+const ROW_INDEX = /\.\d+(?=\.|$)/;
+const ROW_INDICES = new RegExp(ROW_INDEX, "g");
+const ROW_AND_REST = /^(\d+)(\..+)$/s;
+
+/** A key without a row index stands for every row: "tbl.col" for "tbl.0.col", "tbl.1.col" and so on. */
+export function standsForAllRows(key: string): boolean {
+  return !ROW_INDEX.test(key);
+}
+
+/** What the keys of one field in all its rows have in common: "tbl.#.col" for "tbl.3.col" and for "tbl.col". */
+export function fieldOf(key: string): string {
+  return standsForAllRows(key) ? key.replaceAll(".", ".#.") : key.replace(ROW_INDICES, ".#");
+}
+
+/** Accepts the key, in all rows if it stands for them, and what lies below it; its sub-keys when asked for. */
+export function keyMatcher(key: string, withSubKeys: boolean): RegExp {
+  const literal = escapeKeyRegex(key);
+  const stem = standsForAllRows(key) ? literal.replaceAll("\\.", "\\.\\d+\\.") : literal;
+  return new RegExp(`^${stem}(?:$|[${withSubKeys ? ".-" : "."}])`);
+}
+
+/** The row under a prefix like "tbl." that a key belongs to, and the rest of the key with its first dot. */
+export function rowUnder(prefix: string, key: string): { row: number; rest: string } | undefined {
+  if (!key.startsWith(prefix)) return undefined;
+  const [, row, rest] = ROW_AND_REST.exec(key.slice(prefix.length)) ?? [];
+  return rest === undefined ? undefined : { row: Number(row), rest };
+}
+
+/** Sorts by names as texts and by rows as numbers. A key and a longer one that extends it count as equal. */
+export function compareDataKeys(a: string, b: string): number {
+  const [ours, theirs] = [a.split("."), b.split(".")];
+  const shared = Math.min(ours.length, theirs.length);
+  for (let part = 0; part < shared; part++) {
+    const isRow = part % 2 === 1;
+    const [one, other] = isRow ? [Number(ours[part]), Number(theirs[part])] : [ours[part], theirs[part]];
+    if (one < other) return -1;
+    if (one > other) return 1;
+  }
+  return 0;
+}
