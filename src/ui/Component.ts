@@ -23,9 +23,8 @@ type Listener = (...args: never[]) => unknown;
 
 const common = {
   itemId: optional<string>(),
-  /** Its own part of the data key. The path before it ends with a dot, or is empty. */
+  /** Its own part of the data key. */
   key: optional<string>(),
-  keyPath: "",
   hidden: false,
   disabled: false,
   readOnly: false,
@@ -40,6 +39,8 @@ const common = {
 
 /** Settings that hold for everything in a container, too. */
 const handedDown = new Set(["readOnly", "disabled", "hidden"]);
+/** What a search may ask for, too, although it isn't a setting. */
+const derived = new Set(["dataKey", "keyPath"]);
 let lastId = 0;
 
 /**
@@ -82,6 +83,16 @@ export class Component extends settings(common, Configurable) {
   /** Whether it has been set up: before that, settings are only kept. */
   get isReady(): boolean {
     return this.#ready;
+  }
+
+  /** What stands before its own key: empty, or the rows that it lies in, as "rows.2.". */
+  get keyPath(): string {
+    return (this.get("keyPath") as string | undefined) ?? this.owner?.keyPathOf(this) ?? "";
+  }
+
+  /** What stands before the keys of a component in it. What holds rows adds its own key and the row. */
+  keyPathOf(_child: Component): string {
+    return this.keyPath;
   }
 
   get dataKey(): string | undefined {
@@ -139,7 +150,7 @@ export class Component extends settings(common, Configurable) {
     if (typeof wanted === "function") return wanted(this);
     if (typeof wanted === "string") return this.type === wanted || this.#isKindOf(wanted);
     return Object.keys(wanted).every((name) =>
-      Object.is(name === "dataKey" ? this.dataKey : this.get(name), wanted[name]),
+      Object.is(derived.has(name) ? Reflect.get(this, name) : this.get(name), wanted[name]),
     );
   }
 
