@@ -1,9 +1,21 @@
+import type { Progress } from "./core/Progress";
+import type { Directory } from "./ui/screens";
+
 /** The directory of the house: what every screen takes and answers. Declared before it is built. */
 export interface Screens {
   "vexo-login": { inputs: undefined; answer: boolean };
   "vexo-switch-account": { inputs: undefined; answer: undefined };
   "account-setpassword": { inputs: undefined; answer: undefined };
-  "vexo-progress": { inputs: undefined; answer: undefined };
+  "vexo-progress": { inputs: { progress: Progress }; answer: undefined };
   "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
   portal: { inputs: { focusedForm?: unknown }; answer: undefined };
 }
+
+/** Each screen's code loads when it is first shown. */
+export const screens: Directory = {
+  "vexo-login": () => import("./core/session/Login"),
+  "vexo-switch-account": () => import("./core/session/SwitchAccount"),
+  "account-setpassword": () => import("./core/session/SetPassword"),
+  "vexo-progress": () => import("./core/ProgressWindow"),
+  portal: () => import("./shell/Home"),
+};

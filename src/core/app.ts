@@ -1,6 +1,7 @@
 import { Emitter } from "../base/Emitter";
 import type { Answer, RequestOptions } from "../base/http";
 import type { Entity } from "../base/records/Entity";
+import type { CurrentUser } from "./session/CurrentUser";
 
 /** What follows when a form has been closed. */
 export type FollowUpAction =
@@ -15,6 +16,8 @@ export type FollowUpAction =
 export interface AppEvents {
   login: [];
   logout: [];
+  /** The user's data have been read anew: after signing in or out, and at start. */
+  userchange: [signedIn: boolean, user: CurrentUser];
   /** No Microsoft sign-in by page redirect is under way any more. */
   "login-redirects-completed": [];
   /** A document, opened to read unless it is a local one. */

@@ -43,8 +43,10 @@ export class CurrentUser extends record({
   environment: text(),
 }) {}
 
+/** A single word gives its first two characters. */
 function initialsOf(name: string): string {
   const words = name.split(/\s+/).filter(Boolean);
-  if (words.length < 2) return (words[0] ?? "").slice(0, 2);
-  return words[0].charAt(0) + (words.at(-1) ?? "").charAt(0);
+  const characters =
+    words.length > 1 ? [words[0], words.at(-1) ?? ""].map(([first]) => first) : [...(words[0] ?? "")];
+  return characters.slice(0, 2).join("");
 }

@@ -1,0 +1,87 @@
+import { action, computed, observable, observableRef } from "mobx";
+import { Account } from "./Account";
+import { CurrentUser } from "./session/CurrentUser";
+import { ZaduVoz } from "./ZaduVoz";
+
+const listEditors = ["Admin", "TemplateDesign", "ListAdmin"];
+
+/** State of the whole application: `inherited(name)` ends here. */
+export class ViewportModel {
+  @observable accessor isOnline = false;
+  @observable accessor userIsLoggedIn = false;
+  /** The user that the device remembers; without a user id when there is none. */
+  @observableRef accessor currentUser = new CurrentUser();
+
+  /** What the user's company has ordered; nothing while signed out. */
+  @observableRef accessor features: Readonly<Record<string, boolean>> = {};
+  @observable accessor mapsLicense: string | null = null;
+
+  @observable accessor isMobileDevice = false;
+  @observable accessor isSmallScreen = false;
+
+  @observable accessor isActiveVideoCall = false;
+  @observable accessor chatIsOpen = false;
+  @observable accessor didJoinUserHubGroups = false;
+  @observable accessor chatAvailable: boolean | null = null;
+  @observable accessor videoCallAvailable: boolean | null = null;
+  @observable accessor unreadMessages = false;
+
+  @computed get enableChat(): boolean {
+    return Boolean(this.features.chat);
+  }
+
+  @computed get enableVideoCall(): boolean {
+    return Boolean(this.features.videoCall);
+  }
+
+  @computed get enableTaskManagement(): boolean {
+    return Boolean(this.features.taskManagement) && ZaduVoz.isLoaded;
+  }
+
+  @computed get enableEmbeddedBi(): boolean {
+    return Boolean(this.features.insights);
+  }
+
+  @computed get enableDataViews(): boolean {
+    return Boolean(this.features.dataViews);
+  }
+
+  @computed get enableExcelTemplates(): boolean {
+    return Boolean(this.features.excelTemplates);
+  }
+
+  @computed get enableKryl(): boolean {
+    return Boolean(this.features.kryl);
+  }
+
+  @computed get enableTemplates(): boolean {
+    return Boolean(this.features.templates);
+  }
+
+  @computed get enableWatchlist(): boolean {
+    return Boolean(this.features.watchlist);
+  }
+
+  @computed get userCanEditLists(): boolean {
+    return this.userIsLoggedIn && this.currentUser.roles.some((role) => listEditors.includes(role));
+  }
+
+  @computed get chatIconCls(): string {
+    return this.chatAvailable && this.unreadMessages ? "portal-chat-tool__unread" : "";
+  }
+
+  /** Takes the user over as the device holds it now. */
+  @action
+  reloadUser(): void {
+    this.currentUser = Account.getUser() ?? new CurrentUser();
+  }
+
+  /** Lets every screen know what the user may do, in one step. */
+  @action
+  applyUser(signedIn: boolean): void {
+    this.isOnline = navigator.onLine;
+    this.userIsLoggedIn = signedIn;
+    this.features = signedIn ? this.currentUser.features : {};
+    this.mapsLicense = this.currentUser.mapsLicense ?? null;
+  }
+}

@@ -1,0 +1,110 @@
+import { action, actionBound, computed, observable } from "mobx";
+import { RequestError } from "../../base/http";
+import { reportFailure } from "../../base/records/WriteQueue";
+import { regex } from "../../base/strings";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { Account } from "../Account";
+import { app } from "../app";
+import { Info } from "../Info";
+
+/** Signs the user in. Answers whether that happened. */
+export class LoginController extends ViewController<undefined, boolean> {
+  @observable accessor userName = "";
+  @observable accessor password = "";
+  /** The account signs in only through Microsoft. */
+  @observable accessor ADOnly = false;
+  /** The user has tried to sign in: from then on, what is missing is marked. */
+  @observable accessor isChecked = false;
+  /** The server knows no such user name and password. */
+  @observable accessor isRefused = false;
+  /** Somebody has worked with this device, and can do so offline. */
+  @observable accessor canWorkOffline = false;
+
+  constructor(inputs: undefined, parent?: AnyController) {
+    super(inputs, parent);
+    const user = Account.getUser();
+    this.userName = user?.userName ?? "";
+    this.canWorkOffline = Boolean(user?.tenantId);
+    app.once("login", () => this.close(true), this.ended);
+    if (user?.usesAD) void this.loginAD();
+  }
+
+  /** On a hand-off page there is nothing else to do than to sign in. */
+  get isClosable(): boolean {
+    return this.canWorkOffline && !Info.redirect;
+  }
+
+  @computed get userNameError(): string | undefined {
+    if (!this.isChecked || regex.email.test(this.userName.trim())) return undefined;
+    return this.userName ? "This is not an email address." : "Please enter your email.";
+  }
+
+  @computed get passwordError(): string | undefined {
+    if (this.isRefused) return "Wrong email or password.";
+    return this.isChecked && !this.password ? "Please enter your password." : undefined;
+  }
+
+  @actionBound
+  onUserNameChange(userName: string): void {
+    this.userName = userName;
+    this.password = "";
+    this.ADOnly = false;
+    this.isChecked = false;
+    this.isRefused = false;
+    this.canWorkOffline = false;
+    Account.removeUser();
+  }
+
+  @actionBound
+  onPasswordChange(password: string): void {
+    this.password = password;
+    this.isRefused = false;
+  }
+
+  @actionBound
+  async login(): Promise<void> {
+    this.isChecked = true;
+    if (this.userNameError || this.passwordError) return;
+    await this.#masked("Signing in...", () => Account.login(this.userName.trim(), this.password));
+  }
+
+  @actionBound
+  async loginAD(): Promise<void> {
+    await this.#masked("Signing in...", () => Account.loginAD());
+  }
+
+  @actionBound
+  async resetPassword(): Promise<void> {
+    if (!regex.email.test(this.userName.trim()))
+      return UI.ghostMsg("Enter valid email.<br>输入有效的电子邮件。");
+    await this.#masked(this.loadingText, async () => {
+      await Account.resetPassword(this.userName.trim());
+      UI.ghostMsg("We will send an email.");
+    });
+  }
+
+  async #masked(text: string, work: () => Promise<unknown>): Promise<void> {
+    await this.setLoading(text);
+    try {
+      await work();
+    } catch (error) {
+      reportFailure(error);
+      this.#explain(error);
+    } finally {
+      await this.setLoading(false);
+    }
+  }
+
+  /** Shows in the form what the server has refused. */
+  @action
+  #explain(error: unknown): void {
+    if (!(error instanceof RequestError)) return;
+    const { status, responseText } = error.response;
+    if (status === 400 && responseText.includes("Microsoft")) this.ADOnly = true;
+    if (status !== 401) return;
+    this.isRefused = true;
+    this.isChecked = false;
+    this.password = "";
+  }
+}

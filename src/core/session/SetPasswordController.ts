@@ -1,0 +1,58 @@
+import { actionBound, computed, observable } from "mobx";
+import { wait } from "../../base/clock";
+import { reportFailure } from "../../base/records/WriteQueue";
+import { ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { Request } from "../Request";
+import { startParameter } from "../startParameter";
+
+const shortest = 8;
+const longest = 64;
+
+/** Sets a new password with the one-time token that the page was opened with. */
+export class SetPasswordController extends ViewController {
+  @observable accessor password = "";
+  @observable accessor agrees = false;
+  @observable accessor isSent = false;
+
+  @computed get isPasswordValid(): boolean {
+    return this.password.length >= shortest && this.password.length <= longest;
+  }
+
+  @computed get maySubmit(): boolean {
+    return this.isPasswordValid && this.agrees && !this.isSent;
+  }
+
+  @actionBound
+  async submit(): Promise<void> {
+    if (!this.maySubmit) return;
+    this.isSent = true;
+    await this.setLoading("Sending...");
+    try {
+      await Request.post({ url: "account/setpassword/", jsonData: this.#body });
+      UI.ghostMsg("Password successfully set.");
+      void wait(1000).then(() => this.close());
+    } catch (error) {
+      reportFailure(error);
+      this.isSent = false;
+    } finally {
+      await this.setLoading(false);
+    }
+  }
+
+  /** The token has served: the page starts anew without it. */
+  override end(): void {
+    super.end();
+    location.replace(location.origin);
+  }
+
+  get #body() {
+    return {
+      userId: startParameter("userId"),
+      token: startParameter("token"),
+      expiry: startParameter("expiry"),
+      password: this.password,
+      agreeTCs: this.agrees ? "on" : "",
+    };
+  }
+}

@@ -1,0 +1,25 @@
+import { LocalStorage } from "../../base/records/LocalStorage";
+import { loaded } from "../../base/records/records";
+import { CurrentUser } from "./CurrentUser";
+
+const storage = new LocalStorage<CurrentUser>("User");
+const id = 1;
+
+/** The one user that the device remembers, also after signing out. */
+export const storedUser = {
+  /** Read anew each time: another tab may have signed in or out. */
+  get(): CurrentUser | undefined {
+    const data = storage.find(String(id));
+    return data && loaded(CurrentUser, data);
+  },
+
+  /** Replaces the whole record: what the data lacks takes its default. */
+  replace(data: Readonly<Record<string, unknown>>): void {
+    storage.write(loaded(CurrentUser, { ...data, id }));
+  },
+
+  change(changes: Readonly<Record<string, unknown>>): void {
+    const user = storedUser.get();
+    if (user) storedUser.replace({ ...user.toStored(), ...changes });
+  },
+};

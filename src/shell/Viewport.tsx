@@ -1,0 +1,50 @@
+import { Typography } from "@mui/material";
+import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
+import { BrandLogo } from "../core/BrandLogo";
+import { Info } from "../core/Info";
+import { Button } from "../ui/buttons/Button";
+import { Screen } from "../ui/screens";
+import { Mask } from "../ui/windows/Mask";
+import { UnsupportedBrowser } from "./UnsupportedBrowser";
+import type { ViewportController } from "./ViewportController";
+import "./viewport.css";
+
+/** Fills the page with one screen, or with the logo where Vexo can't run. */
+export const Viewport = observer(({ viewport }: { viewport: ViewportController }) => {
+  useEffect(() => void viewport.init(), [viewport]);
+
+  if (!Info.compatible || Info.redirect)
+    return (
+      <main className="vexo-viewport centred">
+        <BrandLogo width={200} height={53} />
+        {!Info.redirect && <UnsupportedBrowser />}
+      </main>
+    );
+
+  const { content, hasFailed, mask } = viewport;
+  const environment = viewport.model.currentUser.environment || "Production";
+  return (
+    <main className="vexo-viewport" data-environment={environment === "Production" ? undefined : environment}>
+      {hasFailed && <StartFailure />}
+      {content && (
+        <Screen key={content.alias} alias={content.alias} inputs={content.inputs} parent={viewport} />
+      )}
+      <Mask text={mask.text} />
+    </main>
+  );
+});
+
+function StartFailure() {
+  return (
+    <div className="start-failure">
+      <Typography variant="h3" component="h1">
+        Vexo could not start
+      </Typography>
+      <Typography>What is kept on this device could not be read. Nothing of it is lost.</Typography>
+      <Button look="vexo-button-contained-primary" onClick={() => location.reload()}>
+        Try Again
+      </Button>
+    </div>
+  );
+}

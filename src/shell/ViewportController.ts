@@ -1,0 +1,124 @@
+import { action, autorun, observable, observableRef, runInAction } from "mobx";
+import { separators } from "../base/numberFormat";
+import { Account } from "../core/Account";
+import { app } from "../core/app";
+import { Config } from "../core/Config";
+import { ensureStoresLoaded } from "../core/ensureStoresLoaded";
+import { Info } from "../core/Info";
+import { forgetOfflineAnswers } from "../core/offlineAnswers";
+import type { CurrentUser } from "../core/session/CurrentUser";
+import { ViewportModel } from "../core/ViewportModel";
+import { ZaduVoz } from "../core/ZaduVoz";
+import { ViewController } from "../ui/screens";
+import type { Screens } from "../widgets";
+import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
+
+/** The one screen that fills the page. */
+type Content = { [A in keyof Screens]: { alias: A; inputs: Screens[A]["inputs"] } }[keyof Screens];
+
+/** Keeps what the whole application knows of its user, and shows the portal, one form or the designer. */
+export class ViewportController extends ViewController {
+  override readonly model = new ViewportModel();
+  @observableRef accessor content: Content | undefined;
+  /** What the device keeps, or the embedded layer, couldn't be read. */
+  @observable accessor hasFailed = false;
+  #update = Promise.resolve();
+
+  async init(): Promise<void> {
+    if (!Info.compatible) return;
+    autorun(() => writeNumbersFor(this.model.currentUser), { signal: this.ended });
+    let hasMissedLogin = false;
+    const stopWaiting = app.once("login", () => {
+      hasMissedLogin = true;
+    });
+    try {
+      await ensureStoresLoaded(...getIdbStores());
+      await this.updateUserState(Account.isLoggedIn());
+    } catch (error) {
+      this.#fail();
+      throw error;
+    }
+    stopWaiting();
+    this.#listen();
+    if (hasMissedLogin) await this.onLogin();
+    this.showPortal();
+  }
+
+  async onLogin(): Promise<void> {
+    await this.updateUserState(true);
+  }
+
+  async onLogout(): Promise<void> {
+    await this.updateUserState(false);
+    Account.promptLogin();
+  }
+
+  /** Takes the stored user over. One update follows the other, however quickly they are asked for. */
+  updateUserState(signedIn: boolean): Promise<void> {
+    this.#update = this.#update.catch(() => undefined).then(() => this.#updateUserState(signedIn));
+    return this.#update;
+  }
+
+  @action
+  show<A extends keyof Screens>(alias: A, inputs: Screens[A]["inputs"]): void {
+    this.content = { alias, inputs } as Content;
+  }
+
+  showPortal(focusedForm?: unknown): void {
+    this.setBrowserTitle();
+    this.show("portal", { focusedForm });
+  }
+
+  setBrowserTitle(title?: string): void {
+    document.title = title ? `Vexo - ${title}` : "Vexo";
+  }
+
+  async #updateUserState(signedIn: boolean): Promise<void> {
+    const before = this.model.currentUser;
+    this.model.reloadUser();
+    const user = this.model.currentUser;
+    app.fire("userchange", signedIn, user);
+    const hasChanged = !before.userId || !isSame(before, user);
+    if (!before.userId) await clearIdbStores();
+    if (hasChanged) await forgetOfflineAnswers();
+    if (hasChanged || !signedIn) {
+      resetGlobalStores();
+      await ZaduVoz.resetStore();
+    }
+    (await ZaduVoz.getAppService()).getCurrentUserService().setUser(user.getData());
+    runInAction(() => {
+      Config.locale = user.locale ?? null;
+      Config.saveToPhotoAlbum = user.saveToPhotoAlbum;
+      this.model.applyUser(signedIn);
+    });
+  }
+
+  #listen(): void {
+    const options = { signal: this.ended };
+    const followConnection = action(() => {
+      this.model.isOnline = navigator.onLine;
+    });
+    window.addEventListener("online", followConnection, options);
+    window.addEventListener("offline", followConnection, options);
+    app.on("login", () => void this.onLogin(), this.ended);
+    app.on("logout", () => void this.onLogout(), this.ended);
+  }
+
+  @action
+  #fail(): void {
+    this.hasFailed = true;
+  }
+}
+
+function isSame(before: CurrentUser, now: CurrentUser): boolean {
+  return (
+    before.userId === now.userId && before.tenantId === now.tenantId && before.partnerId === now.partnerId
+  );
+}
+
+function writeNumbersFor({ decimalSeparator, thousandSeparator }: CurrentUser): void {
+  runInAction(() => {
+    if (decimalSeparator) separators.decimal = decimalSeparator;
+    if (thousandSeparator) separators.thousands = thousandSeparator;
+  });
+}

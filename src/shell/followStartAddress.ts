@@ -1,0 +1,47 @@
+import { wait } from "../base/clock";
+import { decodeJson } from "../base/http";
+import { Account } from "../core/Account";
+import { deployment } from "../core/deployment";
+import { Info } from "../core/Info";
+import { opensForNewPassword, startParameter } from "../core/startParameter";
+import { open } from "../ui/screens";
+
+/** Does what the page was opened for: a new password, the way to the help desk, or a new account. */
+export function followStartAddress(): void {
+  if (opensForNewPassword()) void open("account-setpassword", undefined);
+  else if (Info.redirect) void goToHelpDesk();
+  else createAccount(startParameter("createaccount"));
+}
+
+async function goToHelpDesk(): Promise<void> {
+  try {
+    location.replace(await Account.getZendeskJWT());
+  } catch {
+    await wait(2000); // the notice should be read before the page goes
+    location.replace(returnAddress());
+  }
+}
+
+/** Back to where the user came from, if that is the help desk: anybody can write the parameter. */
+function returnAddress(): string {
+  const { helpDeskUrl, supportUrl, originUrl } = deployment;
+  const address = startParameter("return_to") ?? "";
+  const isHelpDesk = originOf(address) !== undefined && originOf(address) === originOf(helpDeskUrl);
+  return isHelpDesk ? address : supportUrl || originUrl;
+}
+
+function originOf(address: string): string | undefined {
+  try {
+    return new URL(address).origin;
+  } catch {
+    return undefined;
+  }
+}
+
+function createAccount(data: string | undefined): void {
+  if (data === undefined) return;
+  history.replaceState(history.state, "", location.origin);
+  const account = decodeJson(data);
+  if (typeof account === "object" && account !== null)
+    void open("vexo-service-tenants", { createAccount: account });
+}

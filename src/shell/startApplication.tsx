@@ -1,0 +1,40 @@
+import { createRoot } from "react-dom/client";
+import { handleErrorsWith } from "../base/raise";
+import { Account } from "../core/Account";
+import type { EmbeddedLayer } from "../core/EmbeddedLayer";
+import { Errors } from "../core/errors/ErrorLog";
+import { handleError } from "../core/errors/handleError";
+import { watchPage } from "../core/errors/watchPage";
+import { guardLeaving } from "../core/guardLeaving";
+import { hookAllRequests } from "../core/hookAllRequests";
+import { ZaduVoz } from "../core/ZaduVoz";
+import { AppThemeProvider } from "../ui/AppThemeProvider";
+import { type Directory, openFrom, Windows } from "../ui/screens";
+import { appTheme } from "../ui/theme";
+import { followDevice } from "./followDevice";
+import { followStartAddress } from "./followStartAddress";
+import { Viewport } from "./Viewport";
+import { ViewportController } from "./ViewportController";
+
+/** Brings the page from its start picture to the viewport. */
+export function startApplication(screens: Directory, loadEmbeddedLayer: () => Promise<EmbeddedLayer>): void {
+  handleErrorsWith(handleError);
+  watchPage();
+  hookAllRequests();
+  guardLeaving();
+  followDevice();
+  void ZaduVoz.load(loadEmbeddedLayer);
+  void Account.start();
+  void Errors.start();
+
+  const viewport = new ViewportController(undefined);
+  openFrom(screens, viewport);
+  document.getElementById("splash")?.remove();
+  followStartAddress();
+  createRoot(document.body.appendChild(document.createElement("div"))).render(
+    <AppThemeProvider theme={appTheme}>
+      <Viewport viewport={viewport} />
+      <Windows />
+    </AppThemeProvider>,
+  );
+}

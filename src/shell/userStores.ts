@@ -1,0 +1,35 @@
+import type { Collection } from "../base/records/Collection";
+import type { Entity } from "../base/records/Entity";
+import { collectionById } from "../base/records/registry";
+
+const globalStores = ["AttachmentTypes", "FormsRemote", "Roles", "TaskEventTypes", "UserProfiles"];
+
+/** The collections that the device keeps: it can work with them offline. */
+export function getIdbStores(): Collection<Entity>[] {
+  return existing(["Lists", "Templates", "Forms"]);
+}
+
+/** Forgets what the server told the user before. Nothing is deleted there. */
+export function resetGlobalStores(): void {
+  for (const store of existing(globalStores)) store.reset();
+}
+
+/** Makes room for a new user. What nobody but this device has stays: it would be lost. */
+export async function clearIdbStores(): Promise<void> {
+  await Promise.all(getIdbStores().filter(isOnServer).map(clear));
+}
+
+async function clear(store: Collection<Entity>): Promise<void> {
+  store.reset();
+  await store.storage?.clear?.();
+}
+
+function isOnServer(store: Collection<Entity>): boolean {
+  if (!store.isLoaded) return false; // it may hold anything
+  if (store.id === "Forms") return !store.records.length;
+  return !store.records.some((record) => record.get("dirty") || record.get("phantom"));
+}
+
+function existing(ids: readonly string[]): Collection<Entity>[] {
+  return ids.map(collectionById).filter((store) => store !== undefined);
+}
