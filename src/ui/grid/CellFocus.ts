@@ -1,0 +1,69 @@
+import { action, computed, observable } from "mobx";
+import type { Entity } from "../../base/records/Entity";
+import type { Column } from "./columns/Column";
+import type { GridModel } from "./GridModel";
+import type { Row } from "./rows/Row";
+
+export interface Position<R extends Entity> {
+  /** An index (a negative one counts from the end), a record or a drawn row. */
+  row?: number | R | Element | null;
+  column?: number | Column<R> | null;
+}
+
+/** The cell that the keyboard acts on. It stays the same cell when rows and columns around it change. */
+export class CellFocus<R extends Entity> {
+  @observable accessor rowKey: string | undefined;
+  @observable accessor columnId: string | undefined;
+
+  constructor(readonly grid: GridModel<R>) {}
+
+  @computed get row(): Row<R> | undefined {
+    const { rows } = this.grid;
+    return this.rowKey === undefined ? undefined : rows.all[rows.indexOf(this.rowKey)];
+  }
+
+  @computed get column(): Column<R> | undefined {
+    return this.grid.columns.shown.find(({ id }) => id === this.columnId);
+  }
+
+  /** The id of the element that draws the cell. */
+  get elementId(): string {
+    return `${this.rowKey}-${this.columnId}`;
+  }
+
+  get record(): R | undefined {
+    return this.row?.kind === "record" ? this.row.record : undefined;
+  }
+
+  /** What is not given stays as it is. */
+  @action
+  set({ row, column }: Position<R>): void {
+    const { shown } = this.grid.columns;
+    if (row !== undefined && row !== null) this.rowKey = this.#keyOf(row) ?? this.rowKey;
+    if (column === undefined || column === null) return;
+    this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
+  }
+
+  /** Moves by rows and columns, as far as there are any. Answers whether it moved. */
+  @action
+  move(rows: number, columns: number): boolean {
+    const { grid } = this;
+    const row = this.rowKey === undefined ? -1 : grid.rows.indexOf(this.rowKey);
+    const column = this.column ? (grid.columns.places.get(this.column) ?? 0) : 0;
+    const nextRow = Math.min(Math.max(row + rows, 0), grid.rows.all.length - 1);
+    const nextColumn = Math.min(Math.max(column + columns, 0), grid.columns.shown.length - 1);
+    if (nextRow < 0 || (nextRow === row && nextColumn === column && this.column)) return false;
+    this.set({ row: nextRow, column: nextColumn });
+    return true;
+  }
+
+  #keyOf(row: number | R | Element): string | undefined {
+    const { all } = this.grid.rows;
+    if (typeof row === "number") return all[clamp(row, all.length)]?.key;
+    return "dataset" in row ? (row as HTMLElement).dataset.key : (row as R).key;
+  }
+}
+
+function clamp(index: number, length: number): number {
+  return Math.min(Math.max(index < 0 ? index + length : index, 0), length - 1);
+}

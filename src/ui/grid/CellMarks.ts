@@ -1,0 +1,40 @@
+import { action, observable } from "mobx";
+import type { CSSProperties } from "react";
+import type { Entity } from "../../base/records/Entity";
+import type { Column } from "./columns/Column";
+
+interface CellMark {
+  readonly style?: CSSProperties;
+  /** What is wrong with the cell, shown as its tip. */
+  readonly error?: string;
+  readonly readOnly?: boolean;
+}
+
+type RowMarks = Readonly<Record<string, CellMark>>;
+
+/** What is said of single cells from outside. It stays with the record, wherever that stands. */
+export class CellMarks<R extends Entity> {
+  readonly #byRecord = observable.map<string, RowMarks>({}, { deep: false });
+
+  of(record: R, column: Column<R>): CellMark | undefined {
+    return this.#byRecord.get(record.key)?.[column.id];
+  }
+
+  isReadOnly(record: R, column: Column<R>): boolean {
+    return this.of(record, column)?.readOnly ?? false;
+  }
+
+  /** Adds to what is marked already; a member set to nothing is taken away. */
+  @action
+  set(record: R, column: Column<R>, mark: CellMark): void {
+    const marks = this.#byRecord.get(record.key);
+    this.#byRecord.set(record.key, { ...marks, [column.id]: { ...marks?.[column.id], ...mark } });
+  }
+
+  /** Forgets the marks of these records, or of all. */
+  @action
+  clear(records?: readonly R[]): void {
+    if (!records) this.#byRecord.clear();
+    else for (const record of records) this.#byRecord.delete(record.key);
+  }
+}

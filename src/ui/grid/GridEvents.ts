@@ -1,0 +1,44 @@
+import type { Entity } from "../../base/records/Entity";
+import type { Column } from "./columns/Column";
+import type { CellChange } from "./editing/CellChange";
+import type { RecordRow, Row } from "./rows/Row";
+
+/** What a pointer met in a grid. */
+export interface Hit<R extends Entity = Entity> {
+  readonly row: Row<R>;
+  /** None for the header of a group. */
+  readonly record?: R;
+  readonly column?: Column<R>;
+  /** The `data-part` of what was hit in the cell, such as "check" or "opener". */
+  readonly part?: string;
+  readonly target: Element;
+  readonly event: MouseEvent;
+}
+
+/** A listener that answers false keeps the grid from doing what it does by itself. */
+export interface GridEvents<R extends Entity> {
+  /** A button or finger went down on a row, and came up again. */
+  press: [hit: Hit<R>];
+  release: [hit: Hit<R>];
+  click: [hit: Hit<R>];
+  doubleclick: [hit: Hit<R>];
+  longpress: [hit: Hit<R>];
+  contextmenu: [hit: Hit<R>];
+  key: [event: KeyboardEvent];
+
+  selectionchange: [records: readonly R[]];
+  sortchange: [];
+  beforeexpand: [row: RecordRow<R>];
+  expand: [row: RecordRow<R>];
+  collapse: [row: RecordRow<R>];
+
+  /** May this cell be changed? */
+  beforeedit: [change: CellChange<R>];
+  /** Is the new value right? A listener may change or refuse it. */
+  validateedit: [change: CellChange<R>];
+  edit: [change: CellChange<R>];
+  canceledit: [change: CellChange<R>];
+
+  beforeputcelldata: [text: string, format: string];
+  afterputcelldata: [text: string, format: string];
+}

@@ -1,0 +1,173 @@
+import { action, computed, observable, observableRef } from "mobx";
+import type { CSSProperties, ReactNode } from "react";
+import { Emitter } from "../../base/Emitter";
+import type { Entity } from "../../base/records/Entity";
+import { CellFocus } from "./CellFocus";
+import { CellMarks } from "./CellMarks";
+import type { Column } from "./columns/Column";
+import type { ColumnSettings } from "./columns/ColumnSettings";
+import { Columns } from "./columns/Columns";
+import { CellEditing } from "./editing/CellEditing";
+import type { GridEvents } from "./GridEvents";
+import type { GridView, ScrollAlign } from "./GridView";
+import type { GroupRow, RecordRow } from "./rows/Row";
+import { Rows, type RowsSettings } from "./rows/Rows";
+import { RowSelection } from "./selection/RowSelection";
+import type { Selection } from "./selection/Selection";
+
+export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>> {
+  /** Rows of another grid: both act as one surface, each with its own columns. */
+  rows?: Rows<R>;
+  columns: readonly ColumnSettings<R>[];
+  /** One row at a time by default. */
+  selection?: Selection<R>;
+  /** Ends the list with an empty row. What is typed into it makes it a record of the source. */
+  newRow?: { create(): R; add(record: R): void };
+
+  readOnly?: boolean;
+  /** How many clicks open an editor: 1 by default. */
+  clicksToEdit?: 1 | 2;
+  /** Marks cells whose change is not saved yet. */
+  markDirty?: boolean;
+  /** Sorting by another column keeps the earlier ones as second, third and so on. */
+  multiColumnSort?: boolean;
+
+  /** Filled by default: the grid takes the height it gets and scrolls. Otherwise it is as high as its rows. */
+  fullHeight?: boolean;
+  /** In pixels, or as high as the content needs. That is the default where a column wraps or rows have a body. */
+  rowHeight?: number | "auto";
+  /** Draws every row, in view or not: for print. */
+  drawsAll?: boolean;
+  hideHeaders?: boolean;
+  columnLines?: boolean;
+  /** Rows under the pointer are shaded. */
+  trackOver?: boolean;
+  /** Columns can be moved by dragging their headers. */
+  movableColumns?: boolean;
+  /** What the grid shows without rows. */
+  emptyText?: ReactNode;
+  rowClass?(record: R): string | undefined;
+  rowStyle?(record: R): CSSProperties | undefined;
+  /** What stands under the cells of a row, if anything. */
+  rowBody?(record: R): ReactNode;
+  groupHeader?(group: GroupRow<R>): ReactNode;
+}
+
+const isTouch = globalThis.matchMedia?.("(pointer: coarse)").matches ?? false;
+/** A finger needs more room than a mouse. */
+const usualRowHeight = isTouch ? 45 : 33;
+
+/** The state of a grid. It works undrawn; `Grid` shows it. */
+export class GridModel<R extends Entity = Entity> {
+  readonly events = new Emitter<GridEvents<R>>();
+  readonly columns: Columns<R>;
+  readonly rows: Rows<R>;
+  readonly focus: CellFocus<R>;
+  readonly editing: CellEditing<R>;
+  readonly marks = new CellMarks<R>();
+  @observableRef accessor selection: Selection<R>;
+  @observable accessor readOnly: boolean;
+  /** While the grid is drawn. */
+  view: GridView | undefined;
+
+  constructor(readonly settings: GridSettings<R>) {
+    this.columns = new Columns(settings.columns);
+    this.rows = settings.rows ?? new Rows({ ...settings, source: settings.source ?? { records: [] } });
+    this.focus = new CellFocus(this);
+    this.editing = new CellEditing(this);
+    this.readOnly = settings.readOnly ?? false;
+    this.selection = settings.selection ?? new RowSelection<R>();
+    this.selection.attach(this);
+    if (settings.newRow) this.rows.draft = settings.newRow.create();
+  }
+
+  /** The height of a row with one line. */
+  get rowHeight(): number {
+    const { rowHeight } = this.settings;
+    return typeof rowHeight === "number" ? rowHeight : usualRowHeight;
+  }
+
+  /** Whether rows take the height that their content needs. */
+  @computed get isMeasured(): boolean {
+    const { rowHeight, rowBody } = this.settings;
+    if (rowHeight !== undefined) return rowHeight === "auto";
+    return Boolean(rowBody) || this.columns.shown.some((column) => column.settings.cellWrap);
+  }
+
+  get focusedRecord(): R | undefined {
+    return this.focus.record;
+  }
+
+  @action
+  select(selection: Selection<R>): void {
+    this.selection = selection;
+    selection.attach(this);
+  }
+
+  /** Sorts by a column; without a direction, as a click on its header does. */
+  @action
+  sort(column: Column<R>, direction?: "ASC" | "DESC"): void {
+    const { id } = column;
+    const present = this.rows.sorters.find((sorter) => sorter.id === id);
+    const descending = direction ? direction === "DESC" : present?.descending === false;
+    if (direction && present && present.descending === descending) return;
+    const value = (record: R) => column.sortValue(record);
+    const sorter = { id, value, descending, compare: column.settings.compare };
+    const others = this.settings.multiColumnSort ? this.rows.sorters.filter((other) => other.id !== id) : [];
+    this.rows.sorters = [sorter, ...others];
+    this.events.fire("sortchange");
+  }
+
+  /** Back to the order of the source. */
+  @action
+  unsort(): void {
+    this.rows.sorters = [];
+    this.events.fire("sortchange");
+  }
+
+  @action
+  groupBy(
+    column: Column<R> | undefined,
+    { descending = false, collapsible = true, summaries = false } = {},
+  ): void {
+    const compare = column?.settings.compare;
+    const value = (record: R) => column?.value(record);
+    this.rows.grouping = column && { id: column.id, value, compare, descending, collapsible, summaries };
+  }
+
+  /** Opens or closes a branch of a tree, unless a listener objects. */
+  toggle(row: RecordRow<R>): void {
+    if (row.isOpen) {
+      this.rows.close(row.record);
+      this.events.fire("collapse", row);
+    } else if (this.events.fire("beforeexpand", row)) {
+      this.rows.open(row.record);
+      this.events.fire("expand", row);
+    }
+  }
+
+  /** Opens what hides a record, and brings it into view. */
+  reveal(record: R, align?: ScrollAlign): void {
+    this.rows.reveal(record);
+    const index = this.rows.indexOf(record.key);
+    if (index >= 0) this.view?.scrollToRow(index, align);
+  }
+
+  /** The new row has got a value: it becomes a record like the others, and another empty one follows it. */
+  @action
+  keepDraft(): void {
+    const { newRow } = this.settings;
+    const { draft } = this.rows;
+    if (!newRow || !draft) return;
+    this.rows.draft = newRow.create();
+    newRow.add(draft);
+  }
+
+  /** While it is drawn, rows that go take their edit and their selection with them. Answers how to end that. */
+  follow(): () => void {
+    const ends = [this.editing.follow(), this.selection.follow?.()];
+    return () => {
+      for (const end of ends) end?.();
+    };
+  }
+}

@@ -1,0 +1,86 @@
+import type { CSSProperties, ReactNode } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { CellEditorSettings } from "../editing/CellEditor";
+import type { FilterKind } from "../filters/FilterKind";
+import type { RecordRow } from "../rows/Row";
+import type { SummaryType } from "../summaries/getSummary";
+import type { Column } from "./Column";
+
+export type Align = "left" | "center" | "right";
+
+/** One cell, as the functions of its column get it. */
+export interface Cell<R extends Entity = Entity> {
+  readonly column: Column<R>;
+  readonly row: RecordRow<R>;
+  readonly record: R;
+}
+
+/**
+ * A column, or a header over several, as plain data.
+ * The functions are declared as methods, so that each may name the type of value that its column holds.
+ */
+export interface ColumnSettings<R extends Entity = Entity> {
+  /** Known by this in saved states; the data field by default. */
+  id?: string;
+  /** The record's field that the column shows. */
+  dataIndex?: string;
+  /** Columns beneath this header. */
+  columns?: readonly ColumnSettings<R>[];
+
+  text?: ReactNode;
+  /** Second line of the header. */
+  subtext?: ReactNode;
+  /** Icon in the header, as a code point. */
+  glyph?: number;
+  tooltip?: string;
+
+  width?: number;
+  minWidth?: number;
+  maxWidth?: number;
+  /** Share of the room that the other columns leave. */
+  flex?: number;
+  align?: Align;
+  /** Stays in view while the others scroll: at the left, or at the right. */
+  locked?: boolean | "right";
+  hidden?: boolean;
+  /** The user may hide it, or show it again. */
+  hideable?: boolean;
+  resizable?: boolean;
+  /** Long texts take several lines, and the row grows with them. */
+  cellWrap?: boolean;
+  /** Draws the tree's lines and openers. */
+  tree?: boolean;
+  /** A number for each row, counted as they are shown. */
+  numbersRows?: boolean;
+
+  /** What the column shows, sorts, filters and sums up; the record's field by default. */
+  value?(record: R): unknown;
+  render?(value: unknown, record: R, cell: Cell<R>): ReactNode;
+  /** Shown in grey in empty cells. */
+  emptyCellText?: string;
+  cellClass?(value: unknown, record: R): string | undefined;
+  cellStyle?(value: unknown, record: R): CSSProperties | undefined;
+  cellTip?(value: unknown, record: R): string | undefined;
+
+  sortable?: boolean;
+  /** What rows are sorted by, where it is not the value. */
+  sortValue?(record: R): unknown;
+  compare?(a: unknown, b: unknown): number;
+
+  readOnly?: boolean;
+  editor?: CellEditorSettings<R>;
+  /** Answers what is wrong with a value, or nothing. */
+  validate?(value: unknown, record: R): string | undefined;
+  /** The changes that a new value makes to the record; its field by default. */
+  changes?(value: unknown, record: R): Record<string, unknown>;
+  /** Reads a pasted text. */
+  parse?(text: string, record: R): unknown;
+  /** A press or the space key turns it over, without an editor. */
+  toggles?: boolean;
+
+  filter?: FilterKind | false;
+  summaryType?: SummaryType;
+  renderSummary?(summary: unknown): ReactNode;
+  /** Left out when cells are copied. */
+  ignoreExport?: boolean;
+}

@@ -1,0 +1,116 @@
+import { action, compareShallow, computed, observable, observableRef } from "mobx";
+import type { Entity } from "../../../base/records/Entity";
+import { Column } from "./Column";
+import type { ColumnSettings } from "./ColumnSettings";
+import { headerCells } from "./headerCells";
+import { shareWidths } from "./shareWidths";
+
+/** Drawn beyond the edges of the view, so that a short scroll shows no gap. */
+const margin = 100;
+
+/** The columns of a grid: their order, widths and which of them are in view. */
+export class Columns<R extends Entity> {
+  /** As given: headers over several are one. */
+  @observableRef accessor list: readonly Column<R>[];
+  /** What the grid's view shows of them, in steps of the margin. */
+  @observable accessor viewLeft = 0;
+  @observable accessor viewWidth = 0;
+  @observable accessor room = 0;
+
+  constructor(settings: readonly ColumnSettings<R>[]) {
+    this.list = create(settings);
+  }
+
+  /** Every column that can show something, the hidden ones included. */
+  @computed get every(): readonly Column<R>[] {
+    return this.list.flatMap((column) => column.leaves);
+  }
+
+  /** Those that are shown, in the order in which they stand. */
+  @computed({ equals: compareShallow }) get shown(): readonly Column<R>[] {
+    const visible = this.list.flatMap(visibleLeaves);
+    return [
+      ...visible.filter((column) => column.locked === true),
+      ...visible.filter((column) => !column.locked),
+      ...visible.filter((column) => column.locked === "right"),
+    ];
+  }
+
+  @computed get headers() {
+    return headerCells(this.list, this.shown);
+  }
+
+  @computed({ equals: compareShallow }) get widths(): readonly number[] {
+    return shareWidths(this.shown, this.room);
+  }
+
+  @computed get width(): number {
+    return this.widths.reduce((sum, width) => sum + width, 0);
+  }
+
+  /** For a frozen column its distance from the edge that it stays at. */
+  @computed get edges(): ReadonlyMap<Column<R>, { left?: number; right?: number }> {
+    let left = 0;
+    let right = this.width;
+    return new Map(
+      this.shown.map((column, index) => {
+        const edge = { left, right: right - this.widths[index] };
+        left += this.widths[index];
+        right -= this.widths[index];
+        if (!column.locked) return [column, {}];
+        return [column, column.locked === "right" ? { right: edge.right } : { left: edge.left }];
+      }),
+    );
+  }
+
+  @computed get places(): ReadonlyMap<Column<R>, number> {
+    return new Map(this.shown.map((column, index) => [column, index]));
+  }
+
+  /** Columns to draw: those in view, and those that give a row its height. */
+  @computed({ equals: compareShallow }) get inView(): readonly Column<R>[] {
+    let right = 0;
+    return this.shown.filter((column, index) => {
+      const left = right;
+      right += this.widths[index];
+      if (column.locked || column.settings.cellWrap) return true;
+      return left < this.viewLeft + this.viewWidth + margin && right > this.viewLeft - margin;
+    });
+  }
+
+  find(id: string): Column<R> | undefined {
+    return this.every.find((column) => column.id === id);
+  }
+
+  /** Puts other columns in the place of the present ones. */
+  @action
+  replace(settings: readonly ColumnSettings<R>[]): void {
+    this.list = create(settings);
+  }
+
+  /** Moves a column, or a header with its columns, in front of another; to the end without one. */
+  @action
+  move(column: Column<R>, before?: Column<R>): void {
+    if (column === before) return;
+    const others = this.list.filter((other) => other !== column);
+    const place = before ? others.indexOf(before) : others.length;
+    this.list = others.toSpliced(place < 0 ? others.length : place, 0, column);
+  }
+
+  /** Takes over what the grid's view shows. */
+  @action
+  look(left: number, width: number): void {
+    this.room = width;
+    this.viewLeft = Math.floor(left / margin) * margin;
+    this.viewWidth = Math.ceil((width + left - this.viewLeft) / margin) * margin;
+  }
+}
+
+function create<R extends Entity>(settings: readonly ColumnSettings<R>[]): Column<R>[] {
+  return settings.map((column, index) => new Column(column, String(index)));
+}
+
+function visibleLeaves<R extends Entity>(column: Column<R>): readonly Column<R>[] {
+  if (column.hidden) return [];
+  return column.columns?.flatMap(visibleLeaves) ?? [column];
+}

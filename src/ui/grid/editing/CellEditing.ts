@@ -1,0 +1,165 @@
+import { action, observableRef, reaction, runInAction } from "mobx";
+import type { Entity } from "../../../base/records/Entity";
+import type { Column } from "../columns/Column";
+import type { Cell } from "../columns/ColumnSettings";
+import type { GridModel } from "../GridModel";
+import type { CellChange, ChangedBy } from "./CellChange";
+import type { CellEditor } from "./CellEditor";
+
+/** The edit that is going on. */
+export interface Edit<R extends Entity> extends Cell<R> {
+  readonly editor: CellEditor;
+  readonly change: CellChange<R>;
+  /** What the editor held at the start: leaving it so changes nothing. */
+  readonly startValue: unknown;
+}
+
+/**
+ * Every change of a cell takes this road, whoever makes it:
+ * may it be changed, is the value right, write it, tell.
+ */
+export class CellEditing<R extends Entity> {
+  @observableRef accessor edit: Edit<R> | undefined;
+  readonly #editors = new WeakMap<Column<R>, CellEditor>();
+
+  constructor(readonly grid: GridModel<R>) {}
+
+  /** From now on, a row that a filter or a removal takes away ends its edit. */
+  follow(): () => void {
+    return reaction(
+      () => this.edit && this.grid.rows.indexOf(this.edit.row.key) < 0,
+      (isGone) => isGone && this.#end(),
+    );
+  }
+
+  mayEdit(record: R, column: Column<R>, by: ChangedBy = "editor"): boolean {
+    return this.#allows(this.#changeOf(record, column, by));
+  }
+
+  /** Changes one cell without an editor. False when it may not be changed, or not to this value. */
+  change(record: R, column: Column<R>, value: unknown, by: ChangedBy = "code"): boolean {
+    return this.changeRow(record, new Map([[column, value]]), by).length > 0;
+  }
+
+  /** Changes several cells of a row with one write. Answers those that could be changed. */
+  changeRow(record: R, values: ReadonlyMap<Column<R>, unknown>, by: ChangedBy): CellChange<R>[] {
+    const changes = [...values].flatMap(([column, value]) => {
+      const change = this.#changeOf(record, column, by);
+      if (!this.#allows(change)) return [];
+      change.value = value;
+      return this.#isRight(change) ? change : [];
+    });
+    this.#write(record, changes);
+    return changes;
+  }
+
+  /** Opens the editor on a cell. Answers whether it is open now. */
+  start(record: R, column: Column<R>): boolean {
+    if (this.edit?.record === record && this.edit.column === column) return true;
+    const row = this.grid.rows.rowOf(record);
+    if (!row || column.settings.toggles || !column.settings.editor || !this.complete()) return false;
+    const change = this.#changeOf(record, column, "editor");
+    if (!this.#allows(change)) return false;
+    const editor = this.editorFor({ column, row, record });
+    runInAction(() => {
+      this.grid.focus.set({ row: record, column });
+      this.edit = { column, row, record, editor, change, startValue: editor.getValue() };
+    });
+    return true;
+  }
+
+  /** The column's editor, set to a cell. It can be read without being drawn. */
+  editorFor(cell: Cell<R>): CellEditor {
+    const make = cell.column.settings.editor;
+    if (!make) throw new Error(`Column "${cell.column.id}" has no editor.`);
+    const editor = make(cell, this.#editors.get(cell.column));
+    this.#editors.set(cell.column, editor);
+    editor.setValue(cell.column.value(cell.record));
+    return editor;
+  }
+
+  /** Writes what was typed. False when it is refused: the editor stays open, then. */
+  @action
+  complete(): boolean {
+    const { edit } = this;
+    if (!edit) return true;
+    const value = edit.editor.getValue();
+    if (Object.is(value, edit.startValue)) {
+      this.cancel();
+      return true;
+    }
+    if (edit.editor.error) return false;
+    edit.change.value = value;
+    if (!this.#isRight(edit.change)) return false;
+    this.edit = undefined;
+    this.#write(edit.record, [edit.change]);
+    return true;
+  }
+
+  @action
+  cancel(): void {
+    const { edit } = this;
+    if (!edit) return;
+    this.edit = undefined;
+    this.grid.events.fire("canceledit", edit.change);
+  }
+
+  /** Completes the edit, and opens the editor of the next cell that may be edited; a negative step goes back. */
+  startNext(step: 1 | -1): boolean {
+    const { edit } = this;
+    if (!edit || !this.complete()) return false;
+    const { rows, columns } = this.grid;
+    const width = columns.shown.length;
+    const count = rows.all.length * width;
+    let place = rows.indexOf(edit.row.key) * width + (columns.places.get(edit.column) ?? 0) + step;
+    for (; place >= 0 && place < count; place += step) {
+      const row = rows.all[Math.floor(place / width)];
+      if (row.kind === "record" && this.start(row.record, columns.shown[place % width])) return true;
+    }
+    return false;
+  }
+
+  /** Completes the edit, or cancels it when that is refused. */
+  #end(): void {
+    if (!this.complete()) this.cancel();
+  }
+
+  #changeOf(record: R, column: Column<R>, by: ChangedBy): CellChange<R> {
+    const { grid } = this;
+    const value = column.value(record);
+    const rowIdx = grid.rows.sourceIndexOf(record);
+    return {
+      grid,
+      record,
+      column,
+      rowIdx,
+      field: column.settings.dataIndex,
+      originalValue: value,
+      value,
+      by,
+    };
+  }
+
+  #allows(change: CellChange<R>): boolean {
+    const { grid } = this;
+    const { settings } = change.column;
+    if (grid.readOnly || settings.readOnly || !(settings.dataIndex || settings.changes)) return false;
+    return !grid.marks.isReadOnly(change.record, change.column) && grid.events.fire("beforeedit", change);
+  }
+
+  #isRight(change: CellChange<R>): boolean {
+    if (!this.grid.events.fire("validateedit", change)) return false;
+    return !change.column.settings.validate?.(change.value, change.record);
+  }
+
+  #write(record: R, changes: readonly CellChange<R>[]): void {
+    if (!changes.length) return;
+    const { grid } = this;
+    runInAction(() => {
+      const values = changes.map(({ column, value }) => column.changes(value, record));
+      record.set(Object.assign({}, ...values), "edit");
+      if (record === grid.rows.draft) grid.keepDraft();
+    });
+    for (const change of changes) grid.events.fire("edit", change);
+  }
+}

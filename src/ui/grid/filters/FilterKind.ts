@@ -1,0 +1,2 @@
+/** placeholder */
+export type FilterKind = string;

@@ -1,0 +1,167 @@
+import { action, computed, observable, observableRef, reaction } from "mobx";
+import type { Entity } from "../../../base/records/Entity";
+import type { Hit } from "../GridEvents";
+import type { GridModel } from "../GridModel";
+import type { Mark, Selection } from "./Selection";
+
+export interface RowSelectionSettings<R extends Entity> {
+  mode?: "none" | "single" | "multi";
+  /** Only a check box or the space key selects, so that clicks on rows are free for other uses. */
+  checkOnly?: boolean;
+  /** A plain click adds to the selection, or takes away from it. */
+  simple?: boolean;
+  maySelect?: (record: R) => boolean;
+  /** What happens to selected records that a filter hides, or that another page of the source doesn't list. */
+  keeps?: "shown" | "listed" | "all";
+}
+
+/** Selects whole rows. */
+export class RowSelection<R extends Entity = Entity> implements Selection<R> {
+  @observableRef accessor mode: NonNullable<RowSelectionSettings<R>["mode"]>;
+  readonly #selected = observable.map<string, R>({}, { deep: false });
+  #grid: GridModel<R> | undefined;
+  /** Where a range that is extended with the shift key starts. */
+  #start: R | undefined;
+
+  constructor(readonly settings: RowSelectionSettings<R> = {}) {
+    this.mode = settings.mode ?? "single";
+  }
+
+  /** In the order in which they were selected. */
+  @computed get records(): readonly R[] {
+    return [...this.#selected.values()].filter((record) => this.#isKept(record));
+  }
+
+  /** The one selected record; nothing when there are several. */
+  get record(): R | undefined {
+    return this.records.length === 1 ? this.records[0] : undefined;
+  }
+
+  has(record: R): boolean {
+    return this.#selected.has(this.#keyOf(record));
+  }
+
+  mark(key: string): Mark {
+    if (this.settings.keeps !== "all") return this.#selected.has(key) ? "row" : "";
+    const row = this.#grid?.rows.all[this.#grid.rows.indexOf(key)];
+    return row?.kind === "record" && this.has(row.record) ? "row" : "";
+  }
+
+  attach(grid: GridModel<R>): void {
+    this.#grid ??= grid;
+  }
+
+  follow(): () => void {
+    return reaction(
+      () => this.#selected.size - this.records.length,
+      (gone) => gone && this.select(this.records),
+    );
+  }
+
+  /** Selects these and no others, without asking `maySelect`. A silent change is not told to the grid's listeners. */
+  @action
+  select(records: R | readonly R[], { silent = false } = {}): void {
+    const wished = (Array.isArray(records) ? records : [records]) as readonly R[];
+    const allowed = this.mode === "multi" ? wished : wished.slice(0, this.mode === "none" ? 0 : 1);
+    const isSame = allowed.length === this.#selected.size && allowed.every((record) => this.has(record));
+    if (isSame) return;
+    this.#selected.replace(allowed.map((record) => [this.#keyOf(record), record]));
+    if (!silent) this.#tell();
+  }
+
+  @action
+  toggle(record: R): void {
+    const isSelected = this.has(record);
+    if (!isSelected && !this.#may(record)) return;
+    if (isSelected) this.select(this.records.filter((other) => this.#keyOf(other) !== this.#keyOf(record)));
+    else this.select(this.mode === "multi" ? [...this.records, record] : record);
+  }
+
+  clear(): void {
+    this.#start = undefined;
+    this.select([]);
+  }
+
+  /** Every row that is shown and may be selected. */
+  selectAll(): void {
+    if (this.mode === "multi") this.select(this.#selectable);
+  }
+
+  /** True or false for all or none of the shown rows, nothing for some: the look of a check box over them. */
+  @computed get all(): boolean | undefined {
+    const selectable = this.#selectable;
+    const selected = selectable.filter((record) => this.has(record)).length;
+    if (!selected) return false;
+    return selected === selectable.length || undefined;
+  }
+
+  click({ record, event, part }: Hit<R>): void {
+    if (!record || this.mode === "none") return;
+    const onCheckBox = part === "check";
+    if (this.settings.checkOnly && !onCheckBox) return;
+    if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
+    else if (onCheckBox || this.settings.simple || event.ctrlKey || event.metaKey) this.#turnOver(record);
+    else if (this.#may(record)) this.#selectOnly(record);
+  }
+
+  move(event: KeyboardEvent): void {
+    const record = this.#grid?.focusedRecord;
+    if (!record || this.settings.checkOnly || this.settings.simple || event.ctrlKey || event.metaKey) return;
+    if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
+    else if (this.#may(record)) this.#selectOnly(record);
+  }
+
+  key(event: KeyboardEvent): boolean {
+    const record = this.#grid?.focusedRecord;
+    if (event.key === " " && record && this.mode !== "none") {
+      this.#turnOver(record);
+      return true;
+    }
+    if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.mode === "multi") {
+      this.selectAll();
+      return true;
+    }
+    return false;
+  }
+
+  get #selectable(): R[] {
+    return (this.#grid?.rows.records ?? []).filter((record) => this.#may(record));
+  }
+
+  #selectOnly(record: R): void {
+    this.#start = record;
+    this.select(record);
+  }
+
+  #turnOver(record: R): void {
+    this.#start = record;
+    this.toggle(record);
+  }
+
+  #selectRange(from: R, to: R): void {
+    const records = this.#grid?.rows.records ?? [];
+    const [first, last] = [records.indexOf(from), records.indexOf(to)].sort((a, b) => a - b);
+    if (first < 0)
+      this.#selectOnly(to); // its start is gone
+    else this.select(records.slice(first, last + 1).filter((record) => this.#may(record)));
+  }
+
+  #may(record: R): boolean {
+    return this.settings.maySelect?.(record) ?? true;
+  }
+
+  /** Across pages, a record comes back as another object with the same id. */
+  #keyOf(record: R): string {
+    return (this.settings.keeps === "all" && record.getId()) || record.key;
+  }
+
+  #isKept(record: R): boolean {
+    const rows = this.#grid?.rows;
+    if (!rows || this.settings.keeps === "all") return true;
+    return this.settings.keeps === "listed" ? rows.isListed(record) : rows.indexOf(record.key) >= 0;
+  }
+
+  #tell(): void {
+    this.#grid?.events.fire("selectionchange", this.records);
+  }
+}

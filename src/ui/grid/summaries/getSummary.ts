@@ -1,0 +1,51 @@
+import type { Entity } from "../../../base/records/Entity";
+
+/** Works out a summary from the values of a column. */
+export type SummaryFunction = (values: readonly unknown[], records: readonly Entity[]) => unknown;
+export type SummaryType = "count" | "min" | "max" | "sum" | "average" | SummaryFunction;
+
+export interface SummarySettings {
+  /** The sum leaves out values below zero. */
+  ignoreBelowZero?: boolean;
+}
+
+/** A summary of a column over some records. Nothing to sum up, or an unknown kind, gives an empty text. */
+export function getSummary(
+  records: readonly Entity[],
+  type: SummaryType | string | undefined,
+  read: (record: Entity) => unknown,
+  { ignoreBelowZero = false }: SummarySettings = {},
+): unknown {
+  const values = records.map(read);
+  if (typeof type === "function") return type(values, records);
+  const numbers = values.filter((value): value is number => typeof value === "number");
+  switch (type) {
+    case "count":
+      return values.filter((value) => value || value === 0).length;
+    case "min":
+      return numbers.length ? numbers.reduce((least, value) => Math.min(least, value)) : "";
+    case "max":
+      return numbers.length ? numbers.reduce((greatest, value) => Math.max(greatest, value)) : "";
+    case "average":
+      return numbers.length ? numbers.reduce((sum, value) => sum + value, 0) / numbers.length : "";
+    case "sum":
+      return sumOf(values, ignoreBelowZero);
+    default:
+      return "";
+  }
+}
+
+/** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
+function sumOf(values: readonly unknown[], ignoreBelowZero: boolean): number | "" {
+  const numbers = values.flatMap((value) => {
+    if (typeof value === "number") return value;
+    return typeof value === "string"
+      ? value
+          .split(/[\s;,]+/)
+          .filter(Boolean)
+          .map(Number.parseFloat)
+      : [];
+  });
+  if (numbers.some(Number.isNaN)) return "";
+  return numbers.reduce((sum, value) => (value < 0 && ignoreBelowZero ? sum : sum + value), 0);
+}

@@ -1,0 +1,81 @@
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, useEffect } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { GridModel } from "../GridModel";
+import { classNames } from "./classNames";
+import { GridHead } from "./GridHead";
+import { GridRow } from "./GridRow";
+import "./grid.css";
+import { handleKey } from "./handleKey";
+import { handlePointer } from "./handlePointer";
+import { useColumnWindow } from "./useColumnWindow";
+import { useRowWindow } from "./useRowWindow";
+import { useWheel } from "./useWheel";
+
+interface GridProps<R extends Entity> {
+  grid: GridModel<R>;
+  className?: string;
+  style?: CSSProperties;
+  /** What a screen reader calls it. */
+  label?: string;
+}
+
+/**
+ * Draws a grid: the rows and columns in view, with those that are frozen or edited.
+ * Rows and cells are plain elements with roles, since a table's own can't be drawn in part. The grid has the
+ * keyboard focus for all of them, and names the active cell.
+ */
+export const Grid = observer(function Grid<R extends Entity>({
+  grid,
+  className,
+  style,
+  label,
+}: GridProps<R>) {
+  // The scroller and its window live in one component: a child's effects run before the parent's ref is set.
+  const { root, canvas, items, height, measure } = useRowWindow(grid);
+  useColumnWindow(grid, root);
+  useWheel(root, !grid.settings.fullHeight);
+  useEffect(() => grid.follow(), [grid]);
+
+  const { settings, columns } = grid;
+  const { all } = grid.rows;
+  const sizes = {
+    "--columns": columns.widths.map((width) => `${width}px`).join(" "),
+    "--width": `${columns.width}px`,
+    "--room": `${columns.room}px`,
+    "--row-height": `${grid.rowHeight}px`,
+  } as CSSProperties;
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles that it can have support them
+    <div
+      ref={root}
+      role={settings.children ? "treegrid" : "grid"}
+      aria-label={label}
+      aria-rowcount={all.length}
+      aria-colcount={columns.shown.length}
+      aria-activedescendant={grid.focus.row && grid.focus.elementId}
+      className={classNames(
+        "vexo-grid",
+        className,
+        settings.fullHeight && "full-height",
+        settings.columnLines && "column-lines",
+        settings.trackOver && "track-over",
+        grid.isMeasured && "measured",
+      )}
+      style={{ ...sizes, ...style }}
+      tabIndex={0}
+      onKeyDown={(event) => handleKey(grid, event.nativeEvent)}
+      {...handlePointer(grid)}
+    >
+      {!settings.hideHeaders && <GridHead grid={grid} />}
+      <div ref={canvas} className="grid-canvas" role="rowgroup" style={{ height }}>
+        {items.map(({ index, key, top }) => (
+          <div key={key} className="grid-slot" data-index={index} ref={measure} style={{ top }}>
+            <GridRow grid={grid} row={all[index]} />
+          </div>
+        ))}
+      </div>
+      {!all.length && <div className="grid-empty">{settings.emptyText}</div>}
+    </div>
+  );
+});

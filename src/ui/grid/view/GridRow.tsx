@@ -1,0 +1,151 @@
+import { computed } from "mobx";
+import { observer } from "mobx-react-lite";
+import { type CSSProperties, type ReactNode, useMemo } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { Column } from "../columns/Column";
+import type { Cell } from "../columns/ColumnSettings";
+import type { GridModel } from "../GridModel";
+import type { GroupRow, RecordRow, Row } from "../rows/Row";
+import type { Mark } from "../selection/Selection";
+import { classNames } from "./classNames";
+import { EditedCell } from "./EditedCell";
+import { SummaryCells } from "./SummaryCells";
+import { TreeCell } from "./TreeCell";
+
+interface RowProps<R extends Entity, T extends Row<R> = Row<R>> {
+  grid: GridModel<R>;
+  row: T;
+}
+
+export function GridRow<R extends Entity>({ grid, row }: RowProps<R>) {
+  if (row.kind === "record") return <RecordCells grid={grid} row={row} />;
+  if (row.kind === "group") return <GroupHeader grid={grid} row={row} />;
+  return <SummaryCells grid={grid} records={row.records} className="grid-summary" />;
+}
+
+/** One row: a change of its record, or of what is selected or edited in it, redraws it and no other. */
+const RecordCells = observer(function RecordCells<R extends Entity>({
+  grid,
+  row,
+}: RowProps<R, RecordRow<R>>) {
+  const state = useMemo(() => computed(() => stateOf(grid, row), { equals: sameState }), [grid, row]).get();
+  const { settings, columns } = grid;
+  const { record } = row;
+  const body = settings.rowBody?.(record);
+  const isPartial = columns.inView.length < columns.shown.length;
+  return (
+    <div
+      role="row"
+      data-key={row.key}
+      aria-selected={state.mark === "row"}
+      aria-level={settings.children && row.depth + 1}
+      aria-expanded={row.isLeaf ? undefined : row.isOpen}
+      className={classNames("grid-row", state.mark === "row" && "selected", settings.rowClass?.(record))}
+      style={settings.rowStyle?.(record)}
+    >
+      {columns.inView.map((column) => drawCell(grid, { column, row, record }, state, isPartial))}
+      {body && <div className="grid-body">{body}</div>}
+    </div>
+  );
+});
+
+interface RowState {
+  mark: Mark;
+  focused: string | undefined;
+  edited: string | undefined;
+}
+
+function stateOf<R extends Entity>(
+  { selection, focus, editing }: GridModel<R>,
+  { key }: RecordRow<R>,
+): RowState {
+  return {
+    mark: selection.mark(key),
+    focused: focus.rowKey === key ? focus.columnId : undefined,
+    edited: editing.edit?.row.key === key ? editing.edit.column.id : undefined,
+  };
+}
+
+function sameState(a: RowState, b: RowState): boolean {
+  return a.mark === b.mark && a.focused === b.focused && a.edited === b.edited;
+}
+
+function drawCell<R extends Entity>(
+  grid: GridModel<R>,
+  cell: Cell<R>,
+  state: RowState,
+  isPartial: boolean,
+): ReactNode {
+  const { column, record } = cell;
+  const { id, settings } = column;
+  const value = column.value(record);
+  const mark = grid.marks.of(record, column);
+  const isEdited = state.edited === id;
+  const isFocused = state.focused === id;
+  const field = settings.dataIndex;
+  return (
+    <div
+      key={id}
+      id={isFocused ? grid.focus.elementId : undefined}
+      role="gridcell"
+      data-column={id}
+      className={classNames(
+        "grid-cell",
+        column.align !== "left" && column.align,
+        settings.cellWrap && "wrap",
+        column.locked && "locked",
+        isFocused && "focused",
+        isEdited && "edited",
+        isMarked(state.mark, grid.columns.places.get(column)) && "selected",
+        mark?.error && "invalid-field",
+        grid.settings.markDirty && field && record.changedFields.includes(field) && "dirty",
+        settings.cellClass?.(value, record),
+      )}
+      style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record), mark?.style)}
+      title={mark?.error ?? settings.cellTip?.(value, record)}
+    >
+      {isEdited ? <EditedCell grid={grid} /> : contentOf(cell, value)}
+    </div>
+  );
+}
+
+function contentOf<R extends Entity>(cell: Cell<R>, value: unknown): ReactNode {
+  const { settings } = cell.column;
+  const content = cell.column.draw(value, cell);
+  const isEmpty = content === "" || content === null || content === undefined;
+  const shown =
+    isEmpty && settings.emptyCellText ? <i className="grid-blank">{settings.emptyCellText}</i> : content;
+  return settings.tree ? <TreeCell row={cell.row}>{shown}</TreeCell> : shown;
+}
+
+/** Most cells need no style of their own: their place in the row says it all. */
+function styleOf<R extends Entity>(
+  { columns }: GridModel<R>,
+  column: Column<R>,
+  isPartial: boolean,
+  ...own: (CSSProperties | undefined)[]
+): CSSProperties | undefined {
+  const isPlain = !isPartial && !column.locked && own.every((style) => !style);
+  if (isPlain) return undefined;
+  const place = isPartial ? { gridColumn: (columns.places.get(column) ?? 0) + 1 } : undefined;
+  return Object.assign({}, place, columns.edges.get(column), ...own);
+}
+
+function isMarked(mark: Mark, place = -1): boolean {
+  if (!mark || mark === "row") return false;
+  const [first, last] = mark.split("-").map(Number);
+  return place >= first && place <= last;
+}
+
+const GroupHeader = observer(function GroupHeader<R extends Entity>({ grid, row }: RowProps<R, GroupRow<R>>) {
+  const { groupHeader } = grid.settings;
+  const isCollapsible = grid.rows.grouping?.collapsible !== false;
+  return (
+    <div role="row" data-key={row.key} aria-expanded={row.isOpen} className="grid-group">
+      <div role="gridcell" className="grid-group-text">
+        {isCollapsible && <span className={classNames("grid-opener", row.isOpen && "open")} />}
+        {groupHeader ? groupHeader(row) : String(row.value ?? "")}
+      </div>
+    </div>
+  );
+});

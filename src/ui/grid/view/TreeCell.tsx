@@ -1,0 +1,20 @@
+import type { ReactNode } from "react";
+import type { RecordRow } from "../rows/Row";
+import { classNames } from "./classNames";
+
+/** Content of a tree's column, behind the lines that lead to its ancestors. */
+export function TreeCell({ row, children }: { row: RecordRow; children: ReactNode }) {
+  return (
+    <span className="grid-tree">
+      {[...row.lines.slice(0, -1)].map((line, level) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a level is known by nothing but its depth
+        <span key={level} className={classNames("grid-indent", line === "1" && "line")} />
+      ))}
+      <span
+        data-part={row.isLeaf ? undefined : "opener"}
+        className={classNames("grid-opener", row.isLeaf && "leaf", row.isOpen && "open")}
+      />
+      <span className="grid-tree-text">{children}</span>
+    </span>
+  );
+}

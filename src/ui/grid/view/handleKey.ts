@@ -1,0 +1,65 @@
+import type { Entity } from "../../../base/records/Entity";
+import type { GridModel } from "../GridModel";
+
+/** What a key does while the grid itself has the focus, and not something that a cell holds. */
+export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
+  if (!grid.events.fire("key", event)) return;
+  const isTaken =
+    opensOrCloses(grid, event) ||
+    moves(grid, event) ||
+    changes(grid, event) ||
+    (grid.selection.key?.(event) ?? false);
+  if (isTaken) event.preventDefault();
+}
+
+/** On the opener of a tree's branch, the arrows to the sides open and close it first. */
+function opensOrCloses<R extends Entity>(grid: GridModel<R>, { key }: KeyboardEvent): boolean {
+  const { row, column } = grid.focus;
+  if (row?.kind === "group" && (key === "Enter" || key === " ")) {
+    grid.rows.toggleGroup(row);
+    return true;
+  }
+  if (row?.kind !== "record" || row.isLeaf || !column?.settings.tree) return false;
+  if (key !== (row.isOpen ? "ArrowLeft" : "ArrowRight")) return false;
+  grid.toggle(row);
+  return true;
+}
+
+function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
+  const step = stepOf(grid, event);
+  if (!step) return false;
+  if (!grid.focus.move(...step)) return true;
+  grid.selection.move?.(event);
+  if (grid.focus.row) grid.view?.scrollToRow(grid.rows.indexOf(grid.focus.row.key));
+  return true;
+}
+
+function stepOf<R extends Entity>(
+  { rows, columns, view }: GridModel<R>,
+  { key, ctrlKey, metaKey }: KeyboardEvent,
+): [rows: number, columns: number] | undefined {
+  const page = view?.rowsPerPage ?? 1;
+  const toEnd: [number, number] = ctrlKey || metaKey ? [rows.all.length, 0] : [0, columns.shown.length];
+  const steps: Record<string, [number, number]> = {
+    ArrowDown: [1, 0],
+    ArrowUp: [-1, 0],
+    ArrowRight: [0, 1],
+    ArrowLeft: [0, -1],
+    PageDown: [page, 0],
+    PageUp: [-page, 0],
+    End: toEnd,
+    Home: [-toEnd[0], -toEnd[1]],
+  };
+  return steps[key];
+}
+
+/** Turns a box over, or opens the editor. */
+function changes<R extends Entity>({ focus, editing }: GridModel<R>, { key }: KeyboardEvent): boolean {
+  const { record, column } = focus;
+  if (!record || !column) return false;
+  if (column.settings.toggles && (key === " " || key === "Enter")) {
+    editing.change(record, column, !column.value(record), "check");
+    return true;
+  }
+  return (key === "Enter" || key === "F2") && editing.start(record, column);
+}

@@ -1,0 +1,53 @@
+import type { MouseEvent, PointerEvent } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { Hit } from "../GridEvents";
+import type { GridModel } from "../GridModel";
+import { hitOf } from "../hitOf";
+
+type PointerEventName = "press" | "release" | "click" | "doubleclick" | "contextmenu";
+
+/** Listeners for a grid's element. One set serves all rows and cells. */
+export function handlePointer<R extends Entity>(grid: GridModel<R>) {
+  const on =
+    (name: PointerEventName, act?: (grid: GridModel<R>, hit: Hit<R>) => void) =>
+    ({ nativeEvent }: MouseEvent | PointerEvent) => {
+      const hit = hitOf(grid, nativeEvent);
+      if (hit && grid.events.fire(name, hit)) act?.(grid, hit);
+    };
+  return {
+    onPointerDown: on("press", press),
+    onPointerUp: on("release"),
+    onPointerMove: ({ nativeEvent, buttons }: PointerEvent) => {
+      const hit = buttons === 1 && nativeEvent.pointerType === "mouse" && hitOf(grid, nativeEvent);
+      if (hit) grid.selection.drag?.(hit);
+    },
+    onClick: on("click", click),
+    onDoubleClick: on("doubleclick", doubleClick),
+    onContextMenu: on("contextmenu"),
+  };
+}
+
+function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
+  if (hit.record && hit.event.button === 0) grid.selection.press?.(hit);
+}
+
+function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
+  const { row, column, part } = hit;
+  if (row.kind === "group") grid.rows.toggleGroup(row);
+  if (row.kind !== "record") return;
+  if (part === "opener") {
+    grid.toggle(row);
+    return;
+  }
+  grid.focus.set({ row: row.record, column });
+  if (column?.settings.toggles && part === "toggle") {
+    grid.editing.change(row.record, column, !column.value(row.record), "check");
+    return;
+  }
+  grid.selection.click?.(hit);
+  if (column && grid.settings.clicksToEdit !== 2) grid.editing.start(row.record, column);
+}
+
+function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
+  if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column);
+}

@@ -1,0 +1,117 @@
+import {
+  defaultRangeExtractor,
+  observeElementOffset,
+  observeElementRect,
+  type Range,
+  type Rect,
+  useVirtualizer,
+  type Virtualizer,
+} from "@tanstack/react-virtual";
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { GridModel } from "../GridModel";
+import type { GridView } from "../GridView";
+import { isPage, offsetIn, scrollerAround } from "./scrollerAround";
+
+/** Rows beyond the edges of the view that are drawn, too. */
+const overscan = 6;
+
+type Scrolled = Virtualizer<Element, HTMLDivElement, string>;
+
+/** The rows to draw: those in view, and the one that is edited. */
+export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
+  const root = useRef<HTMLDivElement>(null);
+  const canvas = useRef<HTMLDivElement>(null);
+  const [margin, setMargin] = useState(0);
+  const { all } = grid.rows;
+  const { fullHeight, drawsAll } = grid.settings;
+  const { rowHeight, isMeasured } = grid;
+  const edited = grid.editing.edit && grid.rows.indexOf(grid.editing.edit.row.key);
+
+  const virtualizer = useVirtualizer<Element, HTMLDivElement, string>({
+    count: all.length,
+    overscan,
+    scrollMargin: margin,
+    scrollPaddingStart: fullHeight ? 0 : margin,
+    getScrollElement: () => root.current && (fullHeight ? scrollerAround(root.current) : root.current),
+    observeElementRect: observeRect,
+    observeElementOffset: observeOffset,
+    estimateSize: () => rowHeight,
+    getItemKey: useCallback((index: number) => all[index].key, [all]),
+    rangeExtractor: useCallback(
+      (range: Range) => (drawsAll ? indexesTo(range.count) : withIndex(defaultRangeExtractor(range), edited)),
+      [drawsAll, edited],
+    ),
+  });
+
+  useLayoutEffect(() => {
+    const { scrollElement } = virtualizer;
+    if (scrollElement && canvas.current) setMargin(offsetIn(scrollElement, canvas.current));
+  });
+
+  useEffect(() => {
+    const view = viewOf(virtualizer, rowHeight, () => root.current?.focus({ preventScroll: true }));
+    grid.view = view;
+    return () => {
+      if (grid.view === view) grid.view = undefined;
+    };
+  }, [grid, virtualizer, rowHeight]);
+
+  return {
+    root,
+    canvas,
+    items: virtualizer
+      .getVirtualItems()
+      .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin })),
+    height: virtualizer.getTotalSize(),
+    measure: isMeasured ? virtualizer.measureElement : undefined,
+  };
+}
+
+function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): GridView {
+  return {
+    scrollToRow: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
+    get scrollTop() {
+      return (virtualizer.scrollOffset ?? 0) - virtualizer.options.scrollMargin;
+    },
+    set scrollTop(top) {
+      virtualizer.scrollToOffset(top + virtualizer.options.scrollMargin);
+    },
+    get rowsPerPage() {
+      return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);
+    },
+    focus,
+  };
+}
+
+function indexesTo(count: number): number[] {
+  return Array.from({ length: count }, (_, index) => index);
+}
+
+function withIndex(indexes: number[], index: number | undefined): number[] {
+  if (index === undefined || index < 0 || indexes.includes(index)) return indexes;
+  return [...indexes, index].sort((a, b) => a - b);
+}
+
+// The page tells of its scrolling by other events than an element does, and its element is as high as its content.
+
+function observeRect(instance: Scrolled, tell: (rect: Rect) => void): (() => void) | undefined {
+  if (!isPage(instance.scrollElement)) return observeElementRect(instance, tell) ?? undefined;
+  const look = () => tell({ width: window.innerWidth, height: window.innerHeight });
+  look();
+  window.addEventListener("resize", look);
+  return () => window.removeEventListener("resize", look);
+}
+
+function observeOffset(instance: Scrolled, tell: (offset: number, isScrolling: boolean) => void) {
+  const { scrollElement } = instance;
+  if (!scrollElement || !isPage(scrollElement)) return observeElementOffset(instance, tell);
+  const look = () => tell(scrollElement.scrollTop, true);
+  const end = () => tell(scrollElement.scrollTop, false);
+  document.addEventListener("scroll", look, { passive: true });
+  document.addEventListener("scrollend", end, { passive: true });
+  return () => {
+    document.removeEventListener("scroll", look);
+    document.removeEventListener("scrollend", end);
+  };
+}
