@@ -1,0 +1,103 @@
+import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import type { Calculation } from "../../base/templates/translateKeys";
+import type { Translation } from "../../base/templates/translations";
+import type { Attachment } from "../documents/Attachment";
+import type { DataEntry } from "../documents/DataEntry";
+import type { FileRef } from "../files/FileRef";
+import type { AccessRestriction } from "./AccessRestriction";
+import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
+
+/** While the rule is true for one of the fields, it gets this style and these settings. */
+export interface ConditionalStyle {
+  rule: string;
+  fields: string[];
+  style: Record<string, unknown>;
+  config: Record<string, unknown>;
+}
+
+/** Initial values that a new document can start with. */
+export interface DataSet {
+  name: string;
+  data: DataEntry[];
+}
+
+/** Ties a date field to an activity. */
+export interface EventMap {
+  id: string;
+  dateKey: string;
+  /** As in "1.00:00:00": days, hours, minutes, seconds. */
+  defaultDuration?: string;
+  linkFormMode?: unknown;
+}
+
+export interface LocationSettings {
+  /** How often an open document notes where it is; 0 for never. */
+  autoIntervalMinutes?: number;
+  /** Data keys of fields whose text is a position. */
+  saveFromKeys?: string[];
+}
+
+/** How documents are shared with partners of some categories. */
+export interface SyncSettings {
+  categories?: string[];
+  accessRestriction?: AccessRestriction;
+  [setting: string]: unknown;
+}
+
+/** A kind of document. What the device's copy and the server's form of it have in common. */
+export class AbstractTemplate extends record({
+  /** The server's id. */
+  templateId: text(),
+  divs: list<string>(),
+  name: text(""),
+  billingModule: text(),
+  /** An order number and a glyph may stand before the name: "1|f275|Factories". */
+  group: text(),
+  /** The place within the group. */
+  index: int(0),
+  groupDefault: derived((template: { group?: string }): string => template.group || "All"),
+  sortByTpl: text(),
+  sortDatesKey: text(),
+  sortDateFormat: text(),
+  /** Patterns of data keys in braces, by which other documents refer to one of this kind. */
+  primaryKeyStringTemplates: value<string[]>(),
+  foreignKeySettings: list<{ templateId: string; stringTemplates: string[] }>(),
+  thumbnailKey: text(),
+  /** Patterns with data keys in braces: of a document's title, and of the names of its exports. */
+  titleTpl: text(),
+  fileTpl: text(),
+  published: flag(false),
+  /** No new document can be made of it. */
+  readOnly: flag(false),
+  lastChange: text(),
+  files: list<FileRef>(),
+  lists: list<ListBinding>(),
+  /** By language code. */
+  translations: map<Translation[]>(),
+  calculations: list<Calculation>(),
+  conditionalStyles: list<ConditionalStyle>(),
+  repeaters: list<Repeater>(),
+  /** The next automatic data key. */
+  nextKey: text(),
+  /** The data schema of its documents. */
+  keyMap: list<KeyMapRow>(),
+  pages: list<PageComponent>(),
+  defaultData: list<DataSet>(),
+  attachments: list<Attachment>(),
+  mergeSettings: value<MergeSettingsData>(() => ({})),
+  mergeTemplates: list<MergeTemplateData>(),
+  eventMaps: list<EventMap>(),
+  locationSettings: value<LocationSettings>(() => ({})),
+  accessRestriction: value<AccessRestriction | null>(),
+  /** A document can be shared with several partners at once. */
+  isMultiPartnerSharing: flag(),
+  syncSettings: list<SyncSettings>(),
+  /** The partner that shared the template; none for the company's own. */
+  syncFrom: value<{ codeName: string; shortName: string } | null>(),
+  chatSettings: value<{ isDisabled?: boolean }>(() => ({})),
+  /** Not offered for new documents. */
+  hidden: flag(false),
+}) {}

@@ -1,0 +1,165 @@
+import type { Entity } from "../../base/records/Entity";
+import { flag, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { collectionById } from "../../base/records/registry";
+import { findFirstPageComponent, findPageComponents } from "../../base/templates/findPageComponents";
+import {
+  generateDataSchema,
+  getDataFieldProperties,
+  getDataTypeByConfig,
+  type SchemaContext,
+} from "../../base/templates/generateDataSchema";
+import { getFaIconUnicode } from "../../base/templates/getFaIconUnicode";
+import type {
+  CustomField,
+  DataFieldProperties,
+  KeyMapRow,
+  ListBinding,
+} from "../../base/templates/KeyMapRow";
+import { keyAfter } from "../../base/templates/keyAfter";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { rebuildDataSchema } from "../../base/templates/rebuildDataSchema";
+import { resetDataKeys } from "../../base/templates/resetDataKeys";
+import {
+  getCalculationVariables,
+  isValidFormulaVariable,
+  type KeyField,
+  translateFormula,
+  translateKey,
+} from "../../base/templates/translateKeys";
+import { getPagesTranslated, getTranslations, type Translations } from "../../base/templates/translations";
+import { walkPages } from "../../base/templates/walkPages";
+import { AbstractTemplate } from "./AbstractTemplate";
+
+type Formula = string | null | undefined;
+
+/** A template on this device. */
+export class Template extends record(
+  {
+    /** The device's own id: a template has it before the server knows it. */
+    id: text(() => crypto.randomUUID()),
+    /** Made here; the server doesn't have it yet. */
+    phantom: flag(false),
+    /** Changed here since it was last sent. Synchronisation leaves it alone. */
+    dirty: flag(false),
+    /** The user who is designing it. */
+    lockedBy: text(),
+  },
+  { id: "id" },
+  AbstractTemplate,
+) {
+  static getDataTypeByConfig = getDataTypeByConfig;
+
+  /** The next automatic data key, which is then taken. */
+  getNextAutoKey(): string {
+    const key = this.nextKey || "a";
+    this.set({ nextKey: keyAfter(key) });
+    return key;
+  }
+
+  /** Gives every component that has a data key a new one. */
+  resetDataKeys(): void {
+    this.set({ ...resetDataKeys(this.pages), dirty: true });
+  }
+
+  /** Calls the function with each component and the paths of keys and names above it; answers what it answered. */
+  cascadeBy<T>(
+    visit: (component: PageComponent, keyPath: string, namePath: string | null) => T,
+  ): NonNullable<T>[] {
+    return walkPages(this.pages, visit);
+  }
+
+  /** Derives the data schema from the pages, and drops repeaters that lost their keys. */
+  updateProperties(): void {
+    this.set(rebuildDataSchema(this, (itemId) => this.#customFieldsOf(itemId)));
+  }
+
+  generateDataSchema(component: PageComponent, keyPrefix = "", namePrefix: string | null = ""): KeyMapRow[] {
+    return generateDataSchema(component, this.#schemaContext, keyPrefix, namePrefix);
+  }
+
+  getDataFieldProperties(component: PageComponent): DataFieldProperties {
+    return getDataFieldProperties(component);
+  }
+
+  translateKey(key: string, from: KeyField, to: KeyField, keepIndices = false): string {
+    return translateKey(this.keyMap, key, from, to, keepIndices);
+  }
+
+  translateKeyToName(key: string, keepIndices = false): string {
+    return this.translateKey(key, "key", "name", keepIndices);
+  }
+
+  translateFormula<F extends Formula>(formula: F, from: KeyField, to: KeyField): F | string {
+    return translateFormula(this.keyMap, formula, from, to);
+  }
+
+  translateFormulaKeyToName<F extends Formula>(formula: F): F | string {
+    return this.translateFormula(formula, "key", "name");
+  }
+
+  translateFormulaNameToKey<F extends Formula>(formula: F): F | string {
+    return this.translateFormula(formula, "name", "key");
+  }
+
+  isValidFormulaVariable(variable: string): boolean {
+    return isValidFormulaVariable(this.keyMap, this.calculations, variable);
+  }
+
+  getCalculationVariables(): string[] {
+    return getCalculationVariables(this.calculations);
+  }
+
+  /** A copy of the pages in the given language. */
+  getPagesTranslated(language: string | null | undefined): PageComponent[] {
+    return getPagesTranslated(this.pages, this.translations, language);
+  }
+
+  /** The translations, completed with all texts that lack one. */
+  getTranslations(): Translations {
+    return getTranslations(this.pages, this.translations);
+  }
+
+  findFirstPageComponent(
+    path: string,
+    components: readonly PageComponent[] = this.pages,
+  ): PageComponent | undefined {
+    return findFirstPageComponent(components, path);
+  }
+
+  findPageComponents(
+    components: PageComponent | readonly PageComponent[],
+    paths: string | readonly string[],
+    filter?: NonNullable<Parameters<typeof findPageComponents>[2]>["filter"],
+  ): ReturnType<typeof findPageComponents> {
+    return findPageComponents(components, paths, { filter, context: this.#schemaContext });
+  }
+
+  findListReference(itemId: string | undefined): ListBinding | undefined {
+    return this.lists.find(({ key }) => key === itemId);
+  }
+
+  /** The list that a component offers; none for built-in ones. */
+  getListByComponentItemId(itemId: string | undefined): Entity | undefined {
+    const reference = this.findListReference(itemId);
+    if (reference?.type === "dataview") return collectionById("DataViewLists")?.find(reference.listId);
+    if (reference?.type !== "user") return undefined;
+    return collectionById("Lists")?.records.find((list) => list.get("listId") === reference.listId);
+  }
+
+  /** The code point of the group's glyph, if it has one. */
+  getFaIconUnicode(): string | undefined {
+    return getFaIconUnicode(this.group);
+  }
+
+  get #schemaContext(): SchemaContext {
+    return {
+      rowOf: (key) => this.keyMap.find((row) => row.key === key),
+      customFieldsOf: (itemId) => this.#customFieldsOf(itemId),
+    };
+  }
+
+  #customFieldsOf(itemId: string | undefined): readonly CustomField[] {
+    return (this.getListByComponentItemId(itemId)?.get("customFields") as CustomField[] | undefined) ?? [];
+  }
+}

@@ -1,0 +1,23 @@
+import { flag, text } from "../../base/records/fields";
+import { RestStorage } from "../../base/records/RestStorage";
+import { record } from "../../base/records/record";
+import { Config } from "../../core/Config";
+import { AbstractTemplate } from "./AbstractTemplate";
+
+/** A template as it travels to the server and back. */
+export class TemplateIO extends record(
+  {
+    templateId: text(undefined, { readOnly: true }),
+    lockedBy: text(undefined, { readOnly: true }),
+    /** The server has nothing newer. */
+    unchanged: flag(undefined, { readOnly: true }),
+  },
+  { id: "templateId", update: "all" },
+  AbstractTemplate,
+) {
+  /** Creates or replaces the template on the server, and takes over what it stored. */
+  send(): Promise<void> {
+    const storage = new RestStorage<TemplateIO>({ url: `${Config.apiUrl}template/` });
+    return this.templateId ? storage.update(this) : storage.create(this);
+  }
+}

@@ -1,0 +1,47 @@
+import type { Collection } from "../../base/records/Collection";
+import type { AppService, TemplateSummary } from "../../core/EmbeddedLayer";
+import { ZaduVoz } from "../../core/ZaduVoz";
+import type { Template } from "./Template";
+
+type TemplateService = ReturnType<AppService["getTemplateService"]>;
+
+/** Keeps the embedded layer's list of templates in step with the collection. */
+export function mirrorTemplates({ events }: Collection<Template>): void {
+  events.on("load", (success, templates) => {
+    if (success) setTemplates(templates.map(summaryOf));
+  });
+  events.on("add", (templates, _index, reason) => {
+    if (reason !== "load") tellEach(templates, (service, summary) => service.addTemplate(summary));
+  });
+  events.on("update", (template, _names, reason) => {
+    if (reason === "commit" && template.templateId)
+      tellEach([template], (service, summary) => service.updateTemplate(summary));
+  });
+  events.on("remove", (templates) => {
+    tellEach(templates, (service, summary) => service.removeTemplate(summary));
+  });
+}
+
+async function setTemplates(summaries: readonly TemplateSummary[]): Promise<void> {
+  const service = await templateService();
+  service.setTemplates(summaries);
+  service.setIsTemplatesCollectionLoaded(true);
+}
+
+async function tellEach(
+  templates: readonly Template[],
+  tell: (service: TemplateService, summary: TemplateSummary) => void,
+): Promise<void> {
+  const summaries = templates.map(summaryOf);
+  const service = await templateService();
+  for (const summary of summaries) tell(service, summary);
+}
+
+/** Answers once the layer is there. */
+async function templateService(): Promise<TemplateService> {
+  return (await ZaduVoz.getAppService()).getTemplateService();
+}
+
+function summaryOf({ id, templateId, name }: Template): TemplateSummary {
+  return { id, templateId, name };
+}
