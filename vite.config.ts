@@ -1,9 +1,56 @@
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
+import { VitePWA } from "vite-plugin-pwa";
+import { contentSecurityPolicy } from "./server/http/contentSecurityPolicy.ts";
 
 const api = `http://localhost:${process.env.API_PORT || 4101}`;
+const images = "resources/images";
 
 export default defineConfig({
-  plugins: [react()],
+  plugins: [
+    react(),
+    declarePolicy(),
+    VitePWA({
+      strategies: "injectManifest",
+      srcDir: "src",
+      filename: "offlineWorker.ts",
+      injectRegister: false, // the application registers it, without a script in the page
+      manifest: {
+        name: "Vexo",
+        short_name: "Vexo",
+        description: "Structured documents, filled in anywhere",
+        display: "standalone",
+        start_url: "/",
+        background_color: "#ffffff",
+        theme_color: "#ffffff",
+        icons: [
+          { src: `${images}/icon-192.png`, sizes: "192x192", type: "image/png" },
+          { src: `${images}/icon-512.png`, sizes: "512x512", type: "image/png" },
+          {
+            src: `${images}/icon-maskable-512.png`,
+            sizes: "512x512",
+            type: "image/png",
+            purpose: "maskable",
+          },
+        ],
+      },
+      injectManifest: {
+        globPatterns: ["**/*.{html,js,css,json,woff2,svg,png,jpg,webp,wasm}"],
+        globIgnores: ["settings.js"],
+        maximumFileSizeToCacheInBytes: 20_000_000,
+      },
+    }),
+  ],
+  build: { target: ["chrome92", "edge92", "firefox90", "safari15.4"], chunkSizeWarningLimit: 1500 },
   server: { proxy: { "/api": api } },
 });
+
+/** Wherever the built page is served, it brings its security policy along. */
+function declarePolicy(): Plugin {
+  const attrs = { "http-equiv": "Content-Security-Policy", content: contentSecurityPolicy() };
+  return {
+    name: "declare-policy",
+    apply: "build",
+    transformIndexHtml: () => [{ tag: "meta", attrs, injectTo: "head-prepend" }],
+  };
+}

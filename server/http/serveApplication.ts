@@ -13,7 +13,7 @@ export async function serveApplication(app: FastifyInstance, folder: string): Pr
 
 /** Built files carry a hash in their names; the page and the offline worker decide which of them are used. */
 function cachingOf(path: string): string {
-  if (["index.html", "sw.js"].includes(basename(path))) return "no-store";
+  if (["index.html", "offlineWorker.js"].includes(basename(path))) return "no-store";
   if (path.includes("/assets/")) return "public, max-age=31536000, immutable";
   return "no-cache";
 }

@@ -15,6 +15,7 @@ import { followDevice } from "./followDevice";
 import { followStartAddress } from "./followStartAddress";
 import { Viewport } from "./Viewport";
 import { ViewportController } from "./ViewportController";
+import { workOffline } from "./workOffline";
 
 /** Brings the page from its start picture to the viewport. */
 export function startApplication(screens: Directory, loadEmbeddedLayer: () => Promise<EmbeddedLayer>): void {
@@ -26,6 +27,7 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   void ZaduVoz.load(loadEmbeddedLayer);
   void Account.start();
   void Errors.start();
+  void workOffline();
 
   const viewport = new ViewportController(undefined);
   openFrom(screens, viewport);
