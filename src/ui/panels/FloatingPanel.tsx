@@ -39,8 +39,7 @@ export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: Float
     <LayerContext value={layer}>
       <div
         ref={ref}
-        role={passive ? "tooltip" : "group"}
-        aria-label={label}
+        {...(passive ? { role: "tooltip" } : { role: "group", "aria-label": label })}
         tabIndex={-1}
         className={["floating-panel", className].filter(Boolean).join(" ")}
         style={style}

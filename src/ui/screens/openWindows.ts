@@ -1,7 +1,7 @@
 import { observable, runInAction, when } from "mobx";
 import { raise } from "../../base/raise";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
-import type { AnyController } from "./ViewController";
+import type { AnyController, ViewController } from "./ViewController";
 import type { View } from "./view";
 
 export interface OpenWindow {
@@ -39,32 +39,36 @@ export async function openView<Taken, Result>(
   inputs: Taken,
   parent?: AnyController,
 ): Promise<Result | undefined> {
-  const window = reopened(view as View<unknown, unknown>, inputs, parent) ?? added(view, inputs, parent);
-  const { controller } = window;
-  await when(() => controller.hidden);
-  if (controller.ended.aborted) runInAction(() => openWindows.remove(window));
-  return controller.answer as Result | undefined;
+  const there = windowOf(view as View<unknown, unknown>, parent);
+  if (!there) return showWindow(view, view.create(inputs, parent));
+  there.controller.reopen(inputs);
+  return closed(there) as Promise<Result | undefined>;
 }
 
-function added<Taken, Result>(view: View<Taken, Result>, inputs: Taken, parent?: AnyController): OpenWindow {
-  const controller = view.create(inputs, parent) as AnyController;
-  controller.kept = view.keep ?? false;
+/** Opens a window whose controller is there already. */
+export function showWindow<Taken, Result>(
+  view: View<Taken, Result>,
+  controller: ViewController<Taken, Result>,
+): Promise<Result | undefined> {
   lastId += 1;
-  const window = { id: lastId, view: view as View<unknown, unknown>, controller };
+  const window = { id: lastId, view, controller } as OpenWindow;
+  controller.kept = view.keep ?? false;
   runInAction(() => openWindows.push(window));
-  return window;
+  return closed(window) as Promise<Result | undefined>;
 }
 
 /** The window of this kind that is there already, where its view allows only one or keeps it. */
-function reopened(
-  view: View<unknown, unknown>,
-  inputs: unknown,
-  parent?: AnyController,
-): OpenWindow | undefined {
-  const there = openWindows.find((window) => {
-    const isKept = view.keep && window.controller.parent === parent;
-    return window.view === view && !window.controller.ended.aborted && (view.single || isKept);
-  });
-  if (there) runInAction(() => there.controller.reopen(inputs));
-  return there;
+function windowOf(view: View<unknown, unknown>, parent?: AnyController): OpenWindow | undefined {
+  if (!view.single && !view.keep) return;
+  return openWindows.find(
+    ({ view: other, controller }) =>
+      other === view && !controller.ended.aborted && (view.single || controller.parent === parent),
+  );
+}
+
+async function closed(window: OpenWindow): Promise<unknown> {
+  const { controller } = window;
+  await when(() => controller.hidden);
+  if (controller.ended.aborted) runInAction(() => openWindows.remove(window));
+  return controller.answer;
 }

@@ -1,0 +1,66 @@
+import { useState } from "react";
+import { Button } from "../../../src/ui/buttons/Button";
+import { Drawer } from "../../../src/ui/layouts/Drawer";
+import { Region } from "../../../src/ui/layouts/Region";
+import { Split } from "../../../src/ui/layouts/Split";
+import { type TabPage, Tabs } from "../../../src/ui/layouts/Tabs";
+import { Example } from "../Example";
+
+const list = new Region({ size: 160, min: 80, stateId: "controls-list" });
+const notes = new Region({ size: 60 });
+
+const page = (id: string, rest?: Partial<TabPage>): TabPage => ({
+  id,
+  text: id,
+  content: <textarea aria-label={id} style={{ margin: 12 }} defaultValue={`${id} keeps what is typed`} />,
+  ...rest,
+});
+const few = [
+  page("General", { glyph: 0xf013 }),
+  page("Access"),
+  page("History", { disabled: true, tip: "Upload the document first" }),
+  page("Hidden", { hidden: true }),
+];
+const many = Array.from({ length: 25 }, (_, i) => page(`Temperature ${i + 1}`));
+
+function TabsExample({ pages }: { pages: TabPage[] }) {
+  const [active, setActive] = useState(pages[0].id);
+  return <Tabs label="Pages" pages={pages} active={active} onActivate={setActive} />;
+}
+
+function DrawerExample() {
+  const [open, setOpen] = useState(true);
+  return (
+    <>
+      <div style={{ flex: 1, padding: 16 }}>
+        <Button onClick={() => setOpen(!open)}>{open ? "Close" : "Open"}</Button>
+      </div>
+      <Drawer open={open} width={220} label="Task">
+        <div style={{ padding: 16 }}>What the drawer holds keeps its width while it opens.</div>
+      </Drawer>
+    </>
+  );
+}
+
+const Draw = () => (
+  <>
+    <Example title="Tabs" height={140}>
+      <TabsExample pages={few} />
+    </Example>
+    <Example title="More tabs than fit" height={140}>
+      <TabsExample pages={many} />
+    </Example>
+    <Example title="Regions that can be dragged and put away" height={220}>
+      <Split side="left" region={list} label="list" collapsible panel={<p style={{ padding: 12 }}>List</p>}>
+        <Split side="bottom" region={notes} label="notes" panel={<p style={{ padding: 12 }}>Notes</p>}>
+          <p style={{ padding: 12 }}>Document</p>
+        </Split>
+      </Split>
+    </Example>
+    <Example title="Drawer" height={140}>
+      <DrawerExample />
+    </Example>
+  </>
+);
+
+export default { title: "Layouts", order: 4, Draw };

@@ -1,0 +1,59 @@
+import { computed, observable } from "mobx";
+import { Button } from "../buttons/Button";
+import { showWindow } from "../screens/openWindows";
+import { ViewController } from "../screens/ViewController";
+import { view } from "../screens/view";
+import { Window } from "../windows/Window";
+import "./progress.css";
+
+/** The window of a long transfer: it counts what is reported, and lets the user cancel. */
+export class Progress extends ViewController {
+  @observable accessor max = 0;
+  @observable accessor done = 0;
+  @observable accessor cancelled = false;
+
+  /** Opens it. Whoever does ends it, too. */
+  static open(parent?: ViewController<unknown, unknown>): Progress {
+    const progress = new Progress(undefined, parent);
+    showWindow(ProgressWindow, progress);
+    return progress;
+  }
+
+  @computed get percent(): number {
+    return this.max ? Math.round((100 * this.done) / this.max) : 0;
+  }
+
+  /** Counts one more unit of work ("+") or a finished one ("-"). Answers false once the user has cancelled. */
+  update(report: "+" | "-"): boolean | undefined {
+    if (this.ended.aborted) return;
+    if (report === "+" || this.done >= this.max) this.max += 1;
+    if (report === "-") this.done += 1;
+    return !this.cancelled;
+  }
+
+  cancel = () => {
+    this.cancelled = true;
+  };
+}
+
+const ProgressWindow = view(Progress, (progress: Progress) => (
+  <Window
+    width={320}
+    buttons={
+      <Button
+        fullWidth
+        glyph={progress.cancelled ? 0xf110 : 0xf05e}
+        className={progress.cancelled ? "cancelled" : undefined}
+        disabled={progress.cancelled}
+        onClick={progress.cancel}
+      >
+        {progress.cancelled ? "Cancelled" : "Cancel"}
+      </Button>
+    }
+  >
+    <div className="progress" role="progressbar" aria-label="Progress" aria-valuenow={progress.percent}>
+      <div className="progress-done" style={{ width: `${progress.percent}%` }} />
+      <span>{progress.percent} %</span>
+    </div>
+  </Window>
+));

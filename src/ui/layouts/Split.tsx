@@ -1,0 +1,92 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
+import { IconButton } from "../buttons/IconButton";
+import { startDrag } from "../startDrag";
+import type { Region } from "./Region";
+import "./split.css";
+
+type Side = "left" | "right" | "top" | "bottom";
+
+interface SplitProps {
+  /** The part whose size the user sets, */
+  region: Region;
+  /** what it shows, */
+  panel: ReactNode;
+  /** where it stands, */
+  side: Side;
+  /** and what it is called. */
+  label: string;
+  /** It can be put away. */
+  collapsible?: boolean;
+  /** The part that takes what is left. */
+  children: ReactNode;
+}
+
+/** What the main part keeps at least. */
+const leastRest = 48;
+const arrows: Record<Side, [open: number, collapsed: number]> = {
+  left: [0xf104, 0xf105],
+  right: [0xf105, 0xf104],
+  top: [0xf106, 0xf107],
+  bottom: [0xf107, 0xf106],
+};
+
+/** Two parts with a bar between them that can be dragged. Splits within splits make a whole border layout. */
+export const Split = observer(({ region, panel, side, label, collapsible, children }: SplitProps) => {
+  const whole = useRef<HTMLDivElement>(null);
+  const isAcross = side === "left" || side === "right";
+  const isFirst = side === "left" || side === "top";
+  const room = () => {
+    const { clientWidth = 0, clientHeight = 0 } = whole.current ?? {};
+    return (isAcross ? clientWidth : clientHeight) - leastRest;
+  };
+
+  const drag = (event: PointerEvent) => {
+    if (region.collapsed || (event.target as Element).closest("button")) return;
+    const start = Math.min(region.size, room());
+    const move = (x: number, y: number) =>
+      region.resize(start + (isAcross ? x : y) * (isFirst ? 1 : -1), room());
+    startDrag(event, move, () => region.save());
+  };
+  const press = (event: KeyboardEvent) => {
+    const step = { ArrowLeft: -10, ArrowUp: -10, ArrowRight: 10, ArrowDown: 10 }[event.key];
+    if (!step || region.collapsed || event.target !== event.currentTarget) return;
+    region.resize(region.size + (isFirst ? step : -step), room());
+    region.save();
+    event.preventDefault();
+  };
+
+  const length = region.collapsed ? 0 : region.size;
+  return (
+    <div ref={whole} className={`split ${side}`}>
+      <div
+        className="split-panel"
+        inert={region.collapsed}
+        style={isAcross ? { width: length } : { height: length }}
+      >
+        {panel}
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a rule can't hold the button */}
+      <div
+        role="separator"
+        aria-label={label}
+        aria-orientation={isAcross ? "vertical" : "horizontal"}
+        aria-valuenow={length}
+        tabIndex={0}
+        className={region.collapsed ? "split-bar collapsed" : "split-bar"}
+        onPointerDown={drag}
+        onKeyDown={press}
+      >
+        {collapsible && (
+          <IconButton
+            glyph={arrows[side][region.collapsed ? 1 : 0]}
+            label={`${region.collapsed ? "Show" : "Hide"} ${label}`}
+            aria-expanded={!region.collapsed}
+            onClick={() => region.toggle()}
+          />
+        )}
+      </div>
+      <div className="split-rest">{children}</div>
+    </div>
+  );
+});
