@@ -1,0 +1,62 @@
+import { flag, int, list, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import type { CustomField } from "./CustomField";
+import type { StoredItem } from "./StoredItem";
+import { type TranslatedItem, type TranslatedItems, translateItems } from "./translateItems";
+
+/** Choices that a company offers in the fields of its templates. */
+export class List extends record({
+  /** The device's id, also of a list that the server doesn't have yet. */
+  id: text(),
+  /** The server's id. */
+  listId: text(),
+  /** The dividers that the list is restricted to; all when empty. */
+  divs: list<string>(),
+  name: text(undefined, { checks: [(name) => (name ? undefined : "A list needs a name.")] }),
+  /** Items carry a short value that fields store in place of the text. */
+  valueField: flag(false),
+  /** Items carry a value by which fields narrow the list. */
+  filterField: flag(false),
+  visibleToAll: flag(false),
+  lastChange: text(),
+  /** "users" or "usernames" for a list that the server fills. */
+  autoPopulate: text(),
+  /** The deepest level of items; 0 for no limit. */
+  maxLevels: int(0),
+  /** The reference table that all items are taken from. */
+  itemListId: text(),
+  customFields: list<CustomField>(),
+  items: list<StoredItem>(),
+  /** Every required custom value is there. */
+  valid: flag(true),
+  /** Made on this device; the server doesn't have it yet. */
+  phantom: flag(false),
+  /** Changed on this device since the last upload. */
+  dirty: flag(false),
+  /** The server keeps it from this user; templates go on using it. */
+  hidden: flag(false),
+  unchanged: flag(undefined, { readOnly: true }),
+}) {
+  /** Whether any item has a filter value. */
+  hasFilterField(): boolean {
+    return someItem(this.items, ({ f }) => Boolean(f));
+  }
+
+  getTranslatedItems(language: string | null | undefined, unique = false): TranslatedItems {
+    return this.translate(this.items, language, unique);
+  }
+
+  translate(
+    items: readonly StoredItem[],
+    language: string | null | undefined,
+    unique = false,
+    parent?: TranslatedItem,
+  ): TranslatedItems {
+    const { valueField, customFields } = this;
+    return translateItems(items, { valueField, customFields, language, unique }, parent);
+  }
+}
+
+function someItem(items: readonly StoredItem[], test: (item: StoredItem) => boolean): boolean {
+  return items.some((item) => test(item) || someItem(item.items ?? [], test));
+}

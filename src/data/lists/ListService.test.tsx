@@ -1,0 +1,92 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Account } from "../../core/Account";
+import { List } from "./List";
+import { ListService } from "./ListService";
+import { Lists } from "./Lists";
+
+let answer: (method: string, path: string, body: Record<string, unknown>) => unknown;
+const requests: string[] = [];
+
+beforeEach(() => {
+  requests.length = 0;
+  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  vi.stubGlobal("fetch", async (url: string, { method = "GET", body }: RequestInit) => {
+    const path = new URL(url).pathname.replace("/api/", "");
+    requests.push(`${method} ${path}`);
+    const answered = answer(method, path, JSON.parse(String(body ?? "{}")));
+    return new Response(JSON.stringify(answered), { headers: { "content-type": "application/json" } });
+  });
+});
+
+afterEach(() => {
+  Lists.reset();
+  vi.unstubAllGlobals();
+});
+
+const list = (listId: string, data: object = {}) => new List({ listId, name: listId, ...data });
+const shown = () => Lists.records.map(({ listId, name, hidden }) => [listId, name, hidden]);
+
+test("synchronising takes over the server's lists and leaves alone what was changed here", async () => {
+  Lists.add(
+    list("same", { maxLevels: 3 }),
+    list("old"),
+    list("gone"),
+    list("mine", { dirty: true }),
+    list("mine too", { dirty: true }),
+    new List({ name: "new", phantom: true }),
+  );
+  answer = () => [
+    { listId: "same", unchanged: true, hidden: true },
+    { listId: "old", name: "Newer", items: null },
+    { listId: "mine", name: "Server's" },
+    { listId: "more", name: "More", id: "foreign" },
+  ];
+  await ListService.sync({ fullSync: true });
+  expect(shown()).toEqual([
+    ["same", "same", true],
+    ["old", "Newer", false],
+    ["mine", "mine", false],
+    ["mine too", "mine too", false],
+    [undefined, "new", false],
+    ["more", "More", false],
+  ]);
+  expect([Lists.findBy("listId", "same")?.maxLevels, Lists.findBy("listId", "old")?.items]).toEqual([3, []]);
+  expect(Lists.findBy("listId", "more")?.id).not.toBe("foreign");
+  expect(Lists.shown.some(({ hidden }) => hidden)).toBe(false);
+});
+
+test("an answer that is no list of lists empties nothing", async () => {
+  Lists.add(list("a"));
+  answer = () => ({});
+  await expect(ListService.sync()).rejects.toThrow();
+  expect(shown()).toHaveLength(1);
+});
+
+test("an uploaded list is the server's copy, unless it was edited meanwhile", async () => {
+  const made = new List({ name: " Colours", phantom: true, dirty: true, maxLevels: 2 });
+  answer = (_method, _path, body) => ({ ...body, listId: "1", name: "Colours", lastChange: "2026" });
+  await ListService.upload(made);
+  expect([made.listId, made.name, made.maxLevels, made.dirty, made.phantom]).toEqual([
+    "1",
+    "Colours",
+    2,
+    false,
+    false,
+  ]);
+
+  made.set({ dirty: true });
+  answer = (_method, _path, body) => {
+    made.set({ name: "Typed on" });
+    return { ...body, listId: "1", lastChange: "2027" };
+  };
+  await ListService.upload(made);
+  expect([made.name, made.lastChange, made.dirty]).toEqual(["Typed on", "2027", true]);
+  expect(requests).toEqual(["POST list/", "PUT list/1"]);
+});
+
+test("a removed list leaves the device once the server has removed it", async () => {
+  Lists.add(list("a"));
+  answer = () => ({});
+  await ListService.remove(Lists.records[0]);
+  expect([requests, Lists.records.length]).toEqual([["DELETE list/a"], 0]);
+});

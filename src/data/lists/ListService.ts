@@ -1,0 +1,92 @@
+import { loaded } from "../../base/records/records";
+import { collectionById } from "../../base/records/registry";
+import type { ListBinding } from "../../base/templates/KeyMapRow";
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+import { List } from "./List";
+import { Lists } from "./Lists";
+
+/** A list as the server answers it. */
+type AnsweredList = { listId: string; unchanged?: boolean; hidden?: boolean } & Record<string, unknown>;
+
+const NEVER = "0001-01-01T00:00:00Z";
+const SYNC_TIMEOUT = 60_000;
+
+/** What the server gets of a list. */
+const uploaded = [
+  "divs",
+  "name",
+  "valueField",
+  "filterField",
+  "visibleToAll",
+  "lastChange",
+  "autoPopulate",
+  "customFields",
+  "items",
+];
+
+/** Keeps the device's lists in step with the server. Each operation asks for the sign-in first. */
+export const ListService = {
+  /** When each list that the device's templates use was last changed, as far as the device knows. */
+  getTimestamps(): Record<string, string> {
+    const templates = collectionById("Templates")?.records ?? [];
+    const bindings = templates.flatMap((template) => (template.get("lists") ?? []) as ListBinding[]);
+    const used = bindings.filter(({ type }) => type === "user");
+    return Object.fromEntries(
+      used.map(({ listId }) => [listId, Lists.findBy("listId", listId)?.lastChange || NEVER]),
+    );
+  },
+
+  /** Takes over the server's lists: those that templates use, or with `fullSync` all of them. */
+  async sync({ fullSync = false } = {}): Promise<void> {
+    await Account.ensureLogin();
+    const known = Lists.records.filter(({ phantom }) => !phantom);
+    const answer = await Request.post<AnsweredList[]>({
+      url: "list/sync/",
+      jsonData: { timestamps: ListService.getTimestamps(), limit: !fullSync },
+      timeout: SYNC_TIMEOUT,
+    });
+    // Anything else than a list of lists must not count as an empty one: it would empty the device.
+    if (!Array.isArray(answer)) throw new Error("No lists came from the server.");
+    Lists.batch(() => {
+      for (const list of answer) takeOver(list);
+      const answered = new Set(answer.map(({ listId }) => listId));
+      Lists.remove(known.filter(({ listId, dirty }) => !dirty && !answered.has(listId ?? "")));
+    });
+  },
+
+  /** Sends a list and takes over what the server made of it. What is edited meanwhile stays, still to be sent. */
+  async upload(list: List): Promise<void> {
+    await Account.ensureLogin();
+    const jsonData = list.toStored(uploaded);
+    const sent = JSON.stringify(jsonData);
+    const answer =
+      list.phantom || !list.listId
+        ? await Request.post<AnsweredList>({ url: "list/", jsonData })
+        : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData });
+    const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
+    const { listId, lastChange, ...content } = valuesOf(answer);
+    list.set({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });
+  },
+
+  /** Deletes a list on the server, then on the device. */
+  async remove(list: List): Promise<void> {
+    await Account.ensureLogin();
+    await Request.delete(`list/${list.listId}`);
+    Lists.remove(list);
+  },
+};
+
+function takeOver(answered: AnsweredList): void {
+  const hidden = Boolean(answered.hidden);
+  const list = Lists.findBy("listId", answered.listId);
+  if (!list) Lists.add(new List({ ...valuesOf(answered), hidden }));
+  else if (!list.dirty) list.set(answered.unchanged ? { hidden } : { ...valuesOf(answered), hidden });
+}
+
+/** The members that the server sent, as the fields of a list hold them. The device's own id is not among them. */
+function valuesOf(answered: AnsweredList): Record<string, unknown> {
+  const values = loaded(List, answered).getData();
+  const names = Object.keys(answered).filter((name) => name !== "id" && name in values);
+  return Object.fromEntries(names.map((name) => [name, values[name]]));
+}

@@ -1,0 +1,105 @@
+import { autoId } from "../../base/ids";
+import type { StoredItem } from "./StoredItem";
+
+/** A column of the list editor. */
+interface Column {
+  /** The header. That of a value column ends with a blank and a help sign. */
+  text: string;
+  /** The member of the items that it shows. */
+  dataIndex: string;
+}
+
+type Item = Partial<StoredItem>;
+
+const MUST_BE_QUOTED = /["\t\r\n]/;
+/** A cell, in quotes or not, and what ends it. A quote that nothing closes is an ordinary character. */
+const CELL = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n|\r|\n|$)/g;
+
+/** The items as text for a spreadsheet: below the headers a row for each path from the top to a last item. */
+export function copyListToClipboard(items: readonly Item[], columns: readonly Column[]): string {
+  const headers = columns.map(({ text, dataIndex }) => formatListHeaders(text, dataIndex));
+  const dataIndexes = columns.map(({ dataIndex }) => dataIndex);
+  const rows = items.flatMap((item) => getTreeListItemPath(item, dataIndexes));
+  return [headers, ...rows].map((row) => row.map(writeCell).join("\t")).join("\n");
+}
+
+/** The rows of cells in a text as `copyListToClipboard` writes it, or a spreadsheet. */
+export function readListText(text: string): string[][] {
+  const content = text.replace(/(?:\r\n|\r|\n)$/, "");
+  const rows: string[][] = [];
+  let row: string[] = [];
+  for (const [, quoted, plain, end] of content ? content.matchAll(CELL) : []) {
+    row.push(quoted?.replaceAll('""', '"') ?? plain);
+    if (end === "\t") continue;
+    rows.push(row);
+    row = [];
+    if (!end) break;
+  }
+  return rows;
+}
+
+/** New items for rows that are cut into the cells of one item each. Rows that begin alike share their first items. */
+export function buildListTreeStructure(
+  rows: readonly (readonly string[][])[],
+  dataIndexes: readonly string[],
+): StoredItem[] {
+  const result: StoredItem[] = [];
+  const byText = new Map<StoredItem[], Map<string, StoredItem>>();
+  const add = (level: StoredItem[], cells: readonly string[]) => {
+    const item = getImportedListItem(cells, dataIndexes);
+    level.push(item);
+    const known = byText.get(level) ?? new Map<string, StoredItem>();
+    byText.set(level, known);
+    if (item.t && !known.has(item.t)) known.set(item.t, item);
+    return item;
+  };
+  for (const chunks of rows) {
+    if (chunks.length < 2) {
+      add(result, chunks[0] ?? []);
+      continue;
+    }
+    let level = result;
+    for (const cells of chunks) {
+      const item = byText.get(level)?.get(cells[0]) ?? add(level, cells);
+      item.items ??= [];
+      level = item.items;
+    }
+  }
+  return result;
+}
+
+export function getImportedListItem(cells: readonly string[], dataIndexes: readonly string[]): StoredItem {
+  const filled = dataIndexes.flatMap((name, index) => (cells[index] ? [[name, cells[index]]] : []));
+  return { id: autoId(), ...Object.fromEntries(filled) };
+}
+
+/** The list cut into pieces of that size; the last one may be shorter. */
+export function arrayToChunks<T>(list: readonly T[], size: number): T[][] {
+  const count = Math.ceil(list.length / size);
+  return Array.from({ length: count }, (_, index) => list.slice(index * size, (index + 1) * size));
+}
+
+/** The rows of all last items below this one; each begins with the cells of the items above. */
+export function getTreeListItemPath(
+  item: Item,
+  dataIndexes: readonly string[],
+  path: readonly unknown[] = [],
+): unknown[][] {
+  const cells = [...path, ...getLeafListItemMap(item, dataIndexes)];
+  if (!item.items?.length) return [cells];
+  return item.items.flatMap((child) => getTreeListItemPath(child, dataIndexes, cells));
+}
+
+export function getLeafListItemMap(item: Item, dataIndexes: readonly string[]): unknown[] {
+  return dataIndexes.map((name) => item[name] || "");
+}
+
+export function formatListHeaders(text: string, dataIndex: string): string {
+  if (dataIndex === "t") return "Items";
+  return dataIndex === "v" || dataIndex === "f" ? text.slice(0, text.lastIndexOf(" ")) : text;
+}
+
+function writeCell(value: unknown): string {
+  const text = value instanceof Date ? value.toISOString() : String(value ?? "");
+  return MUST_BE_QUOTED.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}

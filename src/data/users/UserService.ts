@@ -1,0 +1,24 @@
+import { encodeHtml } from "../../base/encodeHtml";
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+
+/** Tells who users are that are known by their id only. The answers are markup, ready for a notice. */
+export const UserService = {
+  /** The description of a user, or those of several, one in each line. */
+  async getInfo(userIds: string | readonly string[]): Promise<string> {
+    await Account.ensureLogin();
+    const described = await Request.get<string | string[]>(
+      typeof userIds === "string"
+        ? `userinfo/${encodeURIComponent(userIds)}`
+        : { url: "userinfo/", params: { id: userIds } },
+    );
+    return [described].flat().map(encodeHtml).join("<br>");
+  },
+
+  /** The description of the user who set a tag on a document. */
+  async getInfoByFormTag(formId: string, tagId: string): Promise<string> {
+    await Account.ensureLogin();
+    const path = `userinfo/form/${encodeURIComponent(formId)}/tag/${encodeURIComponent(tagId)}`;
+    return encodeHtml(await Request.get<string>(path));
+  },
+};
