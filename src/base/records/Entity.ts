@@ -1,10 +1,12 @@
-import { createAtom, type IAtom, runInAction } from "mobx";
-import type { Derived, Field } from "./fields";
+import { compareStructural, createAtom, type IAtom, runInAction } from "mobx";
+import { copyDeep } from "../copyDeep";
+import type { Field } from "./fields";
+import { errorsOf, type FieldTable, rawValue, readField, storedFields } from "./fieldTable";
+import { OwnedRecords, ownedClass } from "./OwnedRecords";
+import { UnsavedChanges } from "./UnsavedChanges";
 
 /** Why something changed: the user, the program, what storage or server answered, or a change taken back. */
 export type Reason = "edit" | "program" | "load" | "commit" | "reject";
-
-export type FieldTable = Record<string, Field<never> | Derived<unknown>>;
 
 /** What is true of all records of a class. */
 export interface RecordSettings {
@@ -51,20 +53,15 @@ export class Entity {
 
   readonly #atom: IAtom = createAtom("record");
   readonly #values: Values = {};
-  #owners: Map<string, RecordHolder> | undefined;
-  #undeclared: Values | undefined;
-  /** For each changed field its saved value, and when it last changed. */
-  #unsaved: Map<string, { saved: unknown; revision: number }> | undefined;
-  #revision = 0;
+  readonly #unsaved = new UnsavedChanges(this.#values);
+  #owned: OwnedRecords | undefined;
   #holders: readonly RecordHolder[] = [];
   #isNew = true;
 
   constructor(data: Values = {}) {
-    for (const [name, field] of storedFields(this.#fields)) {
-      const given = data[name];
-      this.#put(name, given === undefined ? field.initial() : (given as never));
-    }
-    if (this.#settings.undeclared === "keep") this.#keepUndeclared(data);
+    for (const [name, field] of storedFields(this.#fields))
+      this.#put(name, data[name] === undefined ? field.initial() : data[name]);
+    for (const name of this.#undeclaredIn(data)) this.#values[name] = data[name];
   }
 
   get #fields(): FieldTable {
@@ -81,111 +78,130 @@ export class Entity {
     return id === undefined || id === null || id === "" ? undefined : String(id);
   }
 
-  /** Neither storage nor server has the record yet. */
+  /** Neither storage nor server has the record. */
   get isNew(): boolean {
     this.#atom.reportObserved();
     return this.#isNew;
   }
 
   get isChanged(): boolean {
-    this.#atom.reportObserved();
-    return Boolean(this.#unsaved?.size);
+    return this.changedFields.length > 0;
   }
 
   /** Names of the fields that differ from what was last loaded or saved. */
   get changedFields(): string[] {
     this.#atom.reportObserved();
-    return [...(this.#unsaved?.keys() ?? [])];
+    return this.#unsaved.names;
   }
 
   /** The value of a field or of an undeclared member, by name. */
   get(name: string): unknown {
     this.#atom.reportObserved();
     const field = this.#fields[name];
-    if (field && "derive" in field) return field.derive(this as never);
-    return field ? this.#values[name] : this.#undeclared?.[name];
+    return field && "derive" in field ? field.derive(this as never) : this.#values[name];
+  }
+
+  /** What was last loaded or saved of a field. */
+  savedValue(name: string): unknown {
+    this.#atom.reportObserved();
+    return this.#unsaved.savedValue(name);
   }
 
   /** Changes several fields in one step: one event, one write, one redraw. Answers the names that differ now. */
   set(changes: Values, reason: Reason = "program"): string[] {
-    const names = Object.keys(changes).filter((name) => this.#differs(name, changes[name]));
-    if (!names.length) return names;
-    runInAction(() => {
-      for (const name of names) this.#change(name, changes[name]);
-      this.#changed(names, reason);
-    });
+    const names = Object.keys(changes).filter((name) => this.#accepts(name, changes[name]));
+    if (names.length)
+      runInAction(() => {
+        for (const name of names) {
+          this.#unsaved.note(name);
+          this.#put(name, changes[name]);
+          if (!this.#ownedField(name)) this.#unsaved.forgetIfSaved(name);
+        }
+        this.#changed(names, reason);
+      });
     return names;
   }
 
   /** Reports a field whose list or object was changed in place. */
   touch(name: string, reason: Reason = "program"): void {
     runInAction(() => {
-      this.#remember(name);
+      this.#unsaved.note(name);
       this.#changed([name], reason);
     });
   }
 
-  /** Takes over what storage or server hold. What the user changed meanwhile stays, still to be saved. */
-  load(data: Readonly<Values>): void {
-    runInAction(() => {
+  /**
+   * Takes over what storage or server hold. What the user changed meanwhile stays, still to be saved.
+   * What the data doesn't mention stays, too, unless they are the `whole` record. Answers the names that differ now.
+   */
+  load(data: Readonly<Values>, { whole = false } = {}): string[] {
+    const wasNew = this.#isNew;
+    return runInAction(() => {
       this.#isNew = false;
-      if (this.#settings.undeclared === "keep") this.#keepUndeclared(data);
       const names: string[] = [];
-      for (const [name, field] of storedFields(this.#fields))
-        if (name in data && this.#loadField(name, readField(field, data[name], data))) names.push(name);
-      this.#changed(names, "load");
+      for (const [name, field] of storedFields(this.#fields)) {
+        const raw = rawValue(name, field, data);
+        if ((raw !== undefined || whole) && this.#loadField(name, field, raw, data)) names.push(name);
+      }
+      for (const name of this.#undeclaredIn(data)) if (this.#loadValue(name, data[name])) names.push(name);
+      if (names.length || wasNew) this.#changed(names, "load");
+      return names;
     });
   }
 
   /** What is handed to a storage now: `commit` takes it when the storage has it. */
   snapshot(): Snapshot {
-    return { revision: this.#revision, values: { ...this.#values } };
+    return { revision: this.#unsaved.revision, values: { ...this.#values } };
   }
 
   /** The present state, or the one of a snapshot, counts as saved. */
   commit(snapshot: Snapshot = this.snapshot()): void {
-    const saved = [...(this.#unsaved ?? [])].filter(([, change]) => change.revision <= snapshot.revision);
+    const wasNew = this.#isNew;
     runInAction(() => {
       this.#isNew = false;
-      for (const [name] of saved) this.#unsaved?.delete(name);
-      for (const [name, change] of this.#unsaved ?? []) change.saved = snapshot.values[name];
+      const names = this.#unsaved.commit(snapshot);
       for (const [name, field] of storedFields(this.#fields))
-        if (field.owned && !this.#unsaved?.has(name)) for (const record of this.#owned(name)) record.commit();
-      this.#changed(
-        saved.map(([name]) => name),
-        "commit",
-      );
+        if (field.owned && !this.#unsaved.has(name)) for (const record of this.#rows(name)) record.commit();
+      if (names.length || wasNew) this.#changed(names, "commit");
     });
   }
 
   /** Takes every change since the last load or save back. */
   reject(): void {
-    const unsaved = this.#unsaved;
-    if (!unsaved) return;
+    const names = this.#unsaved.names;
+    if (!names.length) return;
     runInAction(() => {
-      this.#unsaved = undefined;
-      for (const [name, { saved }] of unsaved) {
+      for (const [name, saved] of this.#unsaved.takeAll()) {
         this.#put(name, saved);
-        if (isOwned(this.#fields[name])) for (const record of this.#owned(name)) record.reject();
+        if (this.#ownedField(name)) for (const record of this.#rows(name)) record.reject();
       }
-      this.#changed([...unsaved.keys()], "reject");
+      this.#changed(names, "reject");
+    });
+  }
+
+  /** The storage has deleted the record: to be kept again, it must be created again. */
+  markErased(): void {
+    runInAction(() => {
+      this.#isNew = true;
+      this.#atom.reportChanged();
     });
   }
 
   /** All values by field name, derived ones left out. */
   getData(): Values {
     this.#atom.reportObserved();
-    return { ...this.#undeclared, ...this.#values };
+    return { ...this.#values };
   }
 
-  /** What storage and server get: all written fields, or only those named. */
+  /** What storage and server get: everything written, or only what is named. */
   toStored(names?: readonly string[]): Values {
     this.#atom.reportObserved();
-    const stored: Values = { ...this.#undeclared };
-    for (const [name, field] of storedFields(this.#fields)) {
-      if (field.readOnly || (names && !names.includes(name))) continue;
+    const stored: Values = {};
+    for (const name of names ?? Object.keys(this.#values)) {
+      const field = this.#fields[name] as Field<never> | undefined;
+      if (field?.readOnly) continue;
       const value = this.#values[name] as never;
-      const written = field.write ? field.write(value, this) : value;
+      const written = field?.write ? field.write(value, this) : value;
       if (written !== undefined) stored[name] = written;
     }
     return stored;
@@ -194,12 +210,7 @@ export class Entity {
   /** What is wrong, by field name; empty for a valid record. */
   get errors(): Record<string, string> {
     this.#atom.reportObserved();
-    const errors: Record<string, string> = {};
-    for (const [name, field] of storedFields(this.#fields)) {
-      const error = firstError(field, this.#values[name], this.#values);
-      if (error) errors[name] = error;
-    }
-    return errors;
+    return errorsOf(this.#fields, this.#values);
   }
 
   get isValid(): boolean {
@@ -209,14 +220,14 @@ export class Entity {
   /** A new record of the same class with the same values; it belongs to no collection. */
   copy(changes: Values = {}): this {
     const Class = this.constructor as new (data: Values) => this;
-    return new Class({ ...structuredClone(this.toPlain()), ...changes });
+    return new Class({ ...copyDeep(this.toPlain()), ...changes });
   }
 
   /** All values as plain data, owned records included. */
   toPlain(): Values {
     const plain = this.getData();
     for (const [name, field] of storedFields(this.#fields))
-      if (field.owned) plain[name] = (plain[name] as Entity[]).map((record) => record.toPlain());
+      if (field.owned) plain[name] = this.#rows(name).map((record) => record.toPlain());
     return plain;
   }
 
@@ -233,39 +244,33 @@ export class Entity {
     this.#holders = this.#holders.filter((other) => other !== holder);
   }
 
-  #differs(name: string, next: unknown): boolean {
+  /** Whether a value may be set, and differs from the present one. */
+  #accepts(name: string, next: unknown): boolean {
     const field = this.#fields[name];
-    if (!field) return this.#settings.undeclared === "keep" && !Object.is(this.#undeclared?.[name], next);
-    if ("derive" in field) return false;
-    const equal = (field.equal ?? Object.is) as (a: unknown, b: unknown) => boolean;
+    if (field ? "derive" in field : this.#settings.undeclared === "drop") return false;
+    const equal = ((field as Field<never> | undefined)?.equal ?? Object.is) as (
+      a: unknown,
+      b: unknown,
+    ) => boolean;
     return !equal(this.#values[name], next);
   }
 
-  #change(name: string, next: unknown): void {
-    if (!this.#fields[name]) {
-      this.#undeclared = { ...this.#undeclared, [name]: next };
-      return;
+  #loadField(name: string, field: Field<never>, raw: unknown, data: Values): boolean {
+    if (field.owned && !this.#unsaved.has(name)) {
+      const { rows, differ } = this.#ownedRecords.load(name, field, this.#rows(name), raw);
+      this.#values[name] = rows;
+      return differ;
     }
-    this.#remember(name);
-    this.#put(name, next);
-    const backAtSaved = !isOwned(this.#fields[name]) && Object.is(this.#unsaved?.get(name)?.saved, next);
-    if (backAtSaved) this.#unsaved?.delete(name);
+    return this.#loadValue(
+      name,
+      readField(field, raw, data),
+      field.equal as typeof compareStructural | undefined,
+    );
   }
 
-  #remember(name: string): void {
-    this.#unsaved ??= new Map();
-    this.#revision += 1;
-    const saved = this.#unsaved.get(name)?.saved ?? this.#values[name];
-    this.#unsaved.set(name, { saved, revision: this.#revision });
-  }
-
-  #loadField(name: string, next: unknown): boolean {
-    const change = this.#unsaved?.get(name);
-    if (change) {
-      change.saved = next;
-      return false;
-    }
-    if (!this.#differs(name, next)) return false;
+  /** Equal content keeps the list or object that is there: whoever depends on it needn't start anew. */
+  #loadValue(name: string, next: unknown, equal = compareStructural): boolean {
+    if (this.#unsaved.reload(name, next) || equal(this.#values[name], next)) return false;
     this.#put(name, next);
     return true;
   }
@@ -276,73 +281,34 @@ export class Entity {
   }
 
   #put(name: string, next: unknown): void {
-    const field = this.#fields[name];
-    if (!isOwned(field)) {
+    const field = this.#ownedField(name);
+    if (!field) {
       this.#values[name] = next;
       return;
     }
-    const Class = field.owned?.() as new (data: Values) => Entity;
-    const owner = this.#ownerOf(name);
-    for (const record of (this.#values[name] as Entity[] | undefined) ?? []) record.releasedBy(owner);
-    const records = (next as (Entity | Values)[]).map((row) =>
-      row instanceof Entity ? row : new Class(row),
+    const rows = (next as (Entity | Values)[]).map((row) =>
+      row instanceof Entity ? row : new (ownedClass(field, row))(row),
     );
-    for (const record of records) record.heldBy(owner);
-    this.#values[name] = records;
+    this.#ownedRecords.hand(name, this.#rows(name), rows);
+    this.#values[name] = rows;
   }
 
-  #ownerOf(name: string): RecordHolder {
-    this.#owners ??= new Map();
-    const known = this.#owners.get(name);
-    if (known) return known;
-    const owner: RecordHolder = {
-      recordChanged: (_record, _names, reason) => {
-        if (reason === "edit" || reason === "program") this.touch(name, reason);
-      },
-    };
-    this.#owners.set(name, owner);
-    return owner;
+  get #ownedRecords(): OwnedRecords {
+    this.#owned ??= new OwnedRecords((name, reason) => this.touch(name, reason));
+    return this.#owned;
   }
 
-  #owned(name: string): Entity[] {
-    return this.#values[name] as Entity[];
+  #ownedField(name: string): Field<never> | undefined {
+    const field = this.#fields[name];
+    return field && "owned" in field && field.owned ? field : undefined;
   }
 
-  #keepUndeclared(data: Readonly<Values>): void {
-    const names = Object.keys(data).filter((name) => !(name in this.#fields));
-    if (!names.length) return;
-    this.#undeclared = {
-      ...this.#undeclared,
-      ...Object.fromEntries(names.map((name) => [name, data[name]])),
-    };
+  #rows(name: string): readonly Entity[] {
+    return (this.#values[name] as Entity[] | undefined) ?? [];
   }
-}
 
-const storedByTable = new WeakMap<FieldTable, [string, Field<never>][]>();
-
-function storedFields(fields: FieldTable): [string, Field<never>][] {
-  const known = storedByTable.get(fields);
-  if (known) return known;
-  const stored = Object.entries(fields).filter(
-    (entry): entry is [string, Field<never>] => "initial" in entry[1],
-  );
-  storedByTable.set(fields, stored);
-  return stored;
-}
-
-function isOwned(field: Field<never> | Derived<unknown> | undefined): field is Field<never> {
-  return Boolean(field && "owned" in field && field.owned);
-}
-
-function readField(field: Field<never>, raw: unknown, data: Readonly<Values>): unknown {
-  if (raw === undefined || (raw === null && !field.optional)) return field.initial();
-  return field.read ? field.read(raw, data) : raw;
-}
-
-function firstError(field: Field<never>, value: unknown, data: Values): string | undefined {
-  for (const check of field.checks ?? []) {
-    const error = check(value as never, data);
-    if (error) return error;
+  #undeclaredIn(data: Readonly<Values>): string[] {
+    if (this.#settings.undeclared === "drop") return [];
+    return Object.keys(data).filter((name) => !(name in this.#fields));
   }
-  return undefined;
 }

@@ -8,23 +8,37 @@ import type { Storage } from "./Storage";
  * However often a record changes while it is written, one more write sends its latest state.
  */
 export class WriteQueue<R extends Entity> {
-  readonly #running = new Map<R, Promise<void>>();
+  /** What was last asked for each record, until it is done. */
+  readonly #last = new Map<R, Promise<void>>();
+  /** Saves that have yet to begin. */
   readonly #waiting = new Map<R, Promise<void>>();
 
   constructor(readonly storage: Storage<R> | undefined) {}
 
-  save(record: R): Promise<void> {
-    const running = this.#running.get(record);
-    if (!running) return this.#run(record, () => this.#write(record));
-    const waiting = this.#waiting.get(record) ?? this.#after(running, record, () => this.#write(record));
-    this.#waiting.set(record, waiting);
-    return waiting;
+  isBusyWith(record: R): boolean {
+    return this.#last.has(record);
   }
 
+  save(record: R): Promise<void> {
+    const waiting = this.#waiting.get(record);
+    if (waiting) return waiting;
+    const mustWait = this.isBusyWith(record);
+    const saving = this.#inTurn(record, () => {
+      this.#waiting.delete(record);
+      return this.#write(record);
+    });
+    if (mustWait) this.#waiting.set(record, saving);
+    return saving;
+  }
+
+  /** A record that the storage never got needs no deletion; one on its way there is deleted when it has arrived. */
   erase(record: R): Promise<void> {
-    const erase = async () => this.storage?.erase(record);
-    const last = this.#waiting.get(record) ?? this.#running.get(record);
-    return last ? this.#after(last, record, erase) : this.#run(record, erase);
+    this.#waiting.delete(record); // whatever is saved from now on comes after the deletion
+    return this.#inTurn(record, async () => {
+      if (record.isNew) return;
+      await this.storage?.erase(record);
+      record.markErased();
+    });
   }
 
   async #write(record: R): Promise<void> {
@@ -33,17 +47,14 @@ export class WriteQueue<R extends Entity> {
     else await this.storage.update(record);
   }
 
-  async #after(last: Promise<void>, record: R, work: () => Promise<void>): Promise<void> {
-    await last.catch(() => undefined); // whoever asked for that write hears of its failure
-    this.#waiting.delete(record);
-    await this.#run(record, work);
-  }
-
-  #run(record: R, work: () => Promise<void>): Promise<void> {
-    const running = work().finally(() => {
-      if (this.#running.get(record) === running) this.#running.delete(record);
-    });
-    this.#running.set(record, running);
+  #inTurn(record: R, work: () => Promise<void>): Promise<void> {
+    const last = this.#last.get(record);
+    const running = last ? last.then(work, work) : work(); // whoever asked for the last one hears of its failure
+    const end = () => {
+      if (this.#last.get(record) === running) this.#last.delete(record);
+    };
+    this.#last.set(record, running);
+    running.then(end, end);
     return running;
   }
 }

@@ -3,6 +3,8 @@ export interface Field<T> {
   readonly initial: () => T;
   /** True when a missing value has a meaning of its own: `null` from outside is then kept. */
   readonly optional: boolean;
+  /** Where storage or server hold the value, when not under the field's own name: "access.permission". */
+  readonly from?: string;
   /** Turns what storage or server hold into the value. Values set by the program are taken as they are. */
   readonly read?: (raw: unknown, data: Readonly<Record<string, unknown>>) => T;
   /** Turns the value into what storage and server get. */
@@ -11,8 +13,8 @@ export interface Field<T> {
   readonly readOnly?: boolean;
   readonly equal?: (a: T, b: T) => boolean;
   readonly checks?: readonly Check<T>[];
-  /** The class of the records that this field owns as a list. */
-  readonly owned?: () => unknown;
+  /** The class of each record in the list that this field owns. */
+  readonly owned?: (data: Readonly<Record<string, unknown>>) => unknown;
 }
 
 /** Answers what is wrong with a value, or nothing. */

@@ -1,5 +1,6 @@
-import { Entity, type FieldTable, type RecordSettings } from "./Entity";
+import { Entity, type RecordSettings } from "./Entity";
 import type { Derived, Field } from "./fields";
+import type { FieldTable } from "./fieldTable";
 
 // biome-ignore lint/suspicious/noExplicitAny: a field accepts and gives its own type, which no wider one can name
 type Any = any;

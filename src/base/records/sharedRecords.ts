@@ -1,27 +1,33 @@
 import type { Entity } from "./Entity";
 import type { RecordClass } from "./record";
 
-const byClass = new WeakMap<object, Map<string, Entity>>();
+/** Records live as long as somebody uses them. */
+const byClass = new WeakMap<object, Map<string, WeakRef<Entity>>>();
+const unused = new FinalizationRegistry<{ Class: object; id: string }>(({ Class, id }) => {
+  const records = byClass.get(Class);
+  if (!records?.get(id)?.deref()) records?.delete(id);
+});
 
-/** The one record of a class that collections share under this id. */
+/** The one record of a class that collections and links share under this id. */
 export function sharedRecord<R extends Entity>(Class: RecordClass<R>, id: unknown): R | undefined {
   if (!Class.settings.shared || id === undefined || id === null) return undefined;
-  return byClass.get(Class)?.get(String(id)) as R | undefined;
+  return byClass.get(Class)?.get(String(id))?.deref() as R | undefined;
 }
 
-/** From now on collections that load this id get this record. */
+/** From now on whoever loads this id gets this record. */
 export function share(record: Entity): void {
   const Class = record.constructor as unknown as RecordClass;
   const id = record.getId();
-  if (!Class.settings.shared || id === undefined) return;
-  const records = byClass.get(Class) ?? new Map<string, Entity>();
+  if (!Class.settings.shared || id === undefined || sharedRecord(Class, id)) return;
+  const records = byClass.get(Class) ?? new Map<string, WeakRef<Entity>>();
   byClass.set(Class, records);
-  if (!records.has(id)) records.set(id, record);
+  records.set(id, new WeakRef(record));
+  unused.register(record, { Class, id }, record);
 }
 
-/** Drops a record that no collection holds any more. */
+/** Whoever loads this id from now on gets a new record. */
 export function forgetShared(record: Entity): void {
-  const records = byClass.get(record.constructor);
+  const Class = record.constructor as unknown as RecordClass;
   const id = record.getId();
-  if (!record.holders.length && id !== undefined && records?.get(id) === record) records.delete(id);
+  if (id !== undefined && sharedRecord(Class, id) === record) byClass.get(Class)?.delete(id);
 }

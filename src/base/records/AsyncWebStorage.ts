@@ -1,0 +1,161 @@
+import { clock, type Timer } from "../clock";
+import { decodeJson } from "../http";
+import { raise } from "../raise";
+import { whenPageHides } from "../whenPageHides";
+import { compareValues } from "./compareValues";
+import type { Entity } from "./Entity";
+import { ensureId } from "./ensureId";
+import type { ReadAnswer, ReadRequest, RowOrder, Storage } from "./Storage";
+import { reportStorageFailure } from "./storageFailures";
+
+type Row = Record<string, unknown>;
+
+/** Texts by key, on the device. */
+export interface TextStore {
+  getAll(): Promise<Record<string, unknown>>;
+  setItem(key: string, value: string): Promise<unknown>;
+  removeItem(key: string): Promise<unknown>;
+  clear(): Promise<unknown>;
+}
+
+/** Changes within this time are written together, in milliseconds. */
+const hold = 20;
+
+/**
+ * Keeps records as texts in a store that answers later. Nobody waits for a write: a record counts as saved at once,
+ * and whoever reads sees it. Of several requests for one record only the latest is carried out.
+ */
+export class AsyncWebStorage<R extends Entity> implements Storage<R> {
+  readonly keepsInvalid = true;
+  /** What each key shall hold, as far as the store doesn't hold it yet; nothing for an entry to be removed. */
+  readonly #open = new Map<string, Row | undefined>();
+  /** An entry keeps its first key, even if its record's id changes. */
+  readonly #keys = new Map<string, string>();
+  #last: Promise<unknown> = Promise.resolve();
+  #timer: Timer | undefined;
+  #refuses = false;
+
+  constructor(
+    readonly store: TextStore,
+    readonly idField = "id",
+  ) {
+    whenPageHides(() => this.flush());
+  }
+
+  read(request: ReadRequest = {}): Promise<ReadAnswer> {
+    return this.#inTurn(async () => {
+      const rows = await this.#rows();
+      if (request.id === undefined) return select(rows, request);
+      const data = rows.filter((row) => String(row[this.idField]) === request.id);
+      if (!data.length) throw new Error("Unable to load records");
+      return { data, total: data.length };
+    });
+  }
+
+  async create(record: R): Promise<void> {
+    this.#put(record);
+  }
+
+  async update(record: R): Promise<void> {
+    this.#put(record);
+  }
+
+  async erase(record: R): Promise<void> {
+    const id = record.getId() ?? "";
+    const key = this.#keys.get(id);
+    if (key === undefined) return;
+    this.#keys.delete(id);
+    this.#write(key, undefined);
+  }
+
+  /** Ends when the store is empty. Changes made before are not written afterwards. */
+  async clear(): Promise<void> {
+    this.#open.clear();
+    this.#keys.clear();
+    await this.#inTurn(() => this.store.clear());
+  }
+
+  /** Writes at once whatever is still to be written. */
+  flush(): Promise<void> {
+    clock.clearTimeout(this.#timer);
+    this.#timer = undefined;
+    return this.#inTurn(async () => {
+      for (const key of [...this.#open.keys()]) await this.#writeNow(key);
+    });
+  }
+
+  #put(record: R): void {
+    const id = ensureId(record, () => crypto.randomUUID());
+    const before = String(record.savedValue(this.idField) ?? id);
+    const key = this.#keys.get(before) ?? id;
+    this.#keys.delete(before);
+    this.#keys.set(id, key);
+    this.#write(key, { [this.idField]: id, ...record.toStored() });
+    record.commit();
+  }
+
+  #write(key: string, row: Row | undefined): void {
+    this.#open.set(key, row);
+    this.#timer ??= clock.setTimeout(() => this.flush(), hold);
+  }
+
+  /** What the store refuses waits for the next write, unless it has been replaced by then. */
+  async #writeNow(key: string): Promise<void> {
+    if (!this.#open.has(key)) return;
+    const row = this.#open.get(key);
+    this.#open.delete(key);
+    try {
+      if (row) await this.store.setItem(key, JSON.stringify(row));
+      else await this.store.removeItem(key);
+      this.#refuses = false;
+    } catch (error) {
+      if (!this.#open.has(key)) this.#open.set(key, row);
+      if (!this.#refuses) reportStorageFailure(error);
+      this.#refuses = true;
+    }
+  }
+
+  /** Reads and writes run one after another; a failure doesn't stop the next. */
+  #inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const running = this.#last.then(work);
+    this.#last = running.catch(() => undefined);
+    return running;
+  }
+
+  async #rows(): Promise<Row[]> {
+    const texts = await this.store.getAll();
+    for (const [key, row] of this.#open) {
+      if (row) texts[key] = JSON.stringify(row);
+      else delete texts[key];
+    }
+    return Object.entries(texts)
+      .map(([key, text]) => this.#readRow(key, text))
+      .filter((row) => row !== undefined);
+  }
+
+  #readRow(key: string, text: unknown): Row | undefined {
+    const row = decodeJson(String(text), true);
+    if (row === undefined) raise({ msg: `The stored record "${key}" can't be read.` });
+    if (!key || typeof row !== "object" || row === null) return undefined;
+    const data: Row = { [this.idField]: key, ...row };
+    this.#keys.set(String(data[this.idField]), key);
+    return data;
+  }
+}
+
+function select(rows: Row[], { sort = [], filters = [], start = 0, limit }: ReadRequest): ReadAnswer {
+  const accepted = rows
+    .sort((a, b) => compareRows(a, b, sort))
+    .slice(start)
+    .filter((row) => filters.every((accepts) => accepts(row)))
+    .slice(0, limit);
+  return { data: accepted, total: accepted.length };
+}
+
+function compareRows(a: Row, b: Row, sort: readonly RowOrder[]): number {
+  for (const { by, descending } of sort) {
+    const difference = compareValues(a[by], b[by]);
+    if (difference) return descending ? -difference : difference;
+  }
+  return 0;
+}

@@ -1,0 +1,10 @@
+import { AsyncWebStorage } from "./AsyncWebStorage";
+import { IndexedDB } from "./database/IndexedDB";
+import type { Entity } from "./Entity";
+
+/** Keeps records in an object store of the device's database. */
+export class IndexedDBStorage<R extends Entity> extends AsyncWebStorage<R> {
+  constructor({ id, database }: { id: string; database?: string }) {
+    super(IndexedDB.get({ id, database }));
+  }
+}

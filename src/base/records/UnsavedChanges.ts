@@ -1,0 +1,65 @@
+type Values = Record<string, unknown>;
+
+interface Change {
+  saved: unknown;
+  revision: number;
+}
+
+/** Which values of a record differ from what was last loaded or saved, and how. */
+export class UnsavedChanges {
+  /** Grows with every change. */
+  revision = 0;
+  /** Most records never change: they do without a map. */
+  #changes: Map<string, Change> | undefined;
+
+  constructor(readonly values: Values) {}
+
+  get names(): string[] {
+    return [...(this.#changes?.keys() ?? [])];
+  }
+
+  has(name: string): boolean {
+    return this.#changes?.has(name) ?? false;
+  }
+
+  savedValue(name: string): unknown {
+    const change = this.#changes?.get(name);
+    return change ? change.saved : this.values[name];
+  }
+
+  /** To be called before a value changes. */
+  note(name: string): void {
+    const saved = this.savedValue(name);
+    this.#changes ??= new Map();
+    this.revision += 1;
+    this.#changes.set(name, { saved, revision: this.revision });
+  }
+
+  /** A value that is back at what was saved is no change. */
+  forgetIfSaved(name: string): void {
+    if (Object.is(this.savedValue(name), this.values[name])) this.#changes?.delete(name);
+  }
+
+  /** Takes over a newly loaded value as the saved one, if the present one is a change. */
+  reload(name: string, next: unknown): boolean {
+    const change = this.#changes?.get(name);
+    if (change) change.saved = next;
+    return Boolean(change);
+  }
+
+  /** What was changed up to the snapshot counts as saved. Answers its names. */
+  commit(snapshot: { revision: number; values: Readonly<Values> }): string[] {
+    const changes = [...(this.#changes ?? [])];
+    const saved = changes.filter(([, change]) => change.revision <= snapshot.revision).map(([name]) => name);
+    for (const name of saved) this.#changes?.delete(name);
+    for (const [name, change] of this.#changes ?? []) change.saved = snapshot.values[name];
+    return saved;
+  }
+
+  /** Forgets all changes. Answers the saved value of each. */
+  takeAll(): [name: string, saved: unknown][] {
+    const changes = [...(this.#changes ?? [])];
+    this.#changes = undefined;
+    return changes.map(([name, { saved }]) => [name, saved]);
+  }
+}

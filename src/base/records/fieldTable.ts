@@ -1,0 +1,42 @@
+import type { Derived, Field } from "./fields";
+
+export type FieldTable = Record<string, Field<never> | Derived<unknown>>;
+type Values = Readonly<Record<string, unknown>>;
+
+const storedByTable = new WeakMap<FieldTable, readonly [string, Field<never>][]>();
+
+/** The fields that hold a value, in the order of their declaration. */
+export function storedFields(fields: FieldTable): readonly [string, Field<never>][] {
+  const known = storedByTable.get(fields);
+  if (known) return known;
+  const stored = Object.entries(fields).filter(
+    (entry): entry is [string, Field<never>] => "initial" in entry[1],
+  );
+  storedByTable.set(fields, stored);
+  return stored;
+}
+
+/** What storage or server give for a field; undefined when they don't mention it. */
+export function rawValue(name: string, field: Field<never>, data: Values): unknown {
+  if (!field.from) return data[name];
+  return field.from
+    .split(".")
+    .reduce<unknown>((value, member) => (value as Values | null | undefined)?.[member], data);
+}
+
+export function readField(field: Field<never>, raw: unknown, data: Values): unknown {
+  if (raw === undefined || (raw === null && !field.optional)) return field.initial();
+  return field.read ? field.read(raw, data) : raw;
+}
+
+/** What is wrong with each value, by field name. */
+export function errorsOf(fields: FieldTable, values: Values): Record<string, string> {
+  const errors: Record<string, string> = {};
+  for (const [name, { checks = [] }] of storedFields(fields)) {
+    for (const check of checks) {
+      const error = check(values[name] as never, values);
+      if (error) errors[name] ??= error;
+    }
+  }
+  return errors;
+}
