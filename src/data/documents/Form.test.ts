@@ -1,13 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/clock";
-import { Collection } from "../../base/records/Collection";
-import { LocalStorage } from "../../base/records/LocalStorage";
 import { loaded } from "../../base/records/records";
+import { ZaduVoz } from "../../core/ZaduVoz";
 import type { FileRef } from "../files/FileRef";
 import { releaseFilesWith } from "../files/releaseFiles";
 import type { DataEntry } from "./DataEntry";
 import { keyMatcher } from "./dataKeys";
 import { Form } from "./Form";
+import { Forms } from "./Forms";
+
+let clock: ManualClock;
+beforeEach(() => {
+  clock = new ManualClock();
+  setClock(clock);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  setClock();
+  releaseFilesWith(() => {});
+});
 
 /** "a=1 b=2" as data entries. */
 const entries = (text: string): DataEntry[] =>
@@ -156,24 +167,9 @@ test("tags are drawn by group and name, and nothing in them becomes markup", () 
   ]);
 });
 
-let clock: ManualClock;
-beforeEach(() => {
-  clock = new ManualClock();
-  setClock(clock);
-});
-afterEach(() => {
-  setClock();
-  releaseFilesWith(() => {});
-});
-
 test("what is typed is stored soon after the last key", async () => {
-  localStorage.clear();
-  const forms = new Collection(Form, {
-    storage: new LocalStorage<Form>("Forms", { hold: 300 }),
-    writesAtOnce: true,
-  });
-  const form = new Form({ data: [] });
-  forms.add(form);
+  const form = new Form();
+  Forms.add(form);
   const write = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem");
   for (const text of ["v", "ve", "vex"]) {
     form.setValue("name", text);
@@ -188,4 +184,28 @@ test("what is typed is stored soon after the last key", async () => {
     dirty: true,
     formId: form.formId,
   });
+});
+
+test("the embedded layer hears which documents there are, and of their titles only", async () => {
+  const heard: unknown[] = [];
+  const note = (name: string) => (what: unknown) => heard.push([name, what]);
+  const service = {
+    setForms: note("set"),
+    addForms: note("add"),
+    updateForm: note("update"),
+    removeForms: note("remove"),
+  };
+  vi.spyOn(ZaduVoz, "getAppService").mockResolvedValue({ getLocalFormService: () => service } as never);
+  Forms.loadData([{ id: "1", formId: "f1", templateId: "t1" }]);
+  const form = Forms.records[0];
+  form.setValue("a", 1);
+  form.title = "Audit";
+  Forms.remove(form);
+  const summary = { formId: "f1", templateId: "t1", title: undefined, taskEventId: undefined };
+  await vi.waitFor(() => expect(heard.length).toBe(3));
+  expect(heard).toEqual([
+    ["set", [summary]],
+    ["update", { ...summary, title: "Audit" }],
+    ["remove", ["f1"]],
+  ]);
 });

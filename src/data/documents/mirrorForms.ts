@@ -1,0 +1,38 @@
+import type { Collection } from "../../base/records/Collection";
+import type { AppService, LocalFormSummary } from "../../core/EmbeddedLayer";
+import { ZaduVoz } from "../../core/ZaduVoz";
+import type { Form } from "./Form";
+
+type LocalFormService = ReturnType<AppService["getLocalFormService"]>;
+
+/** Keeps the embedded layer's list of local documents in step with the collection. */
+export function mirrorForms({ events }: Collection<Form>): void {
+  events.on("load", (success, forms) => {
+    if (!success) return;
+    const summaries = forms.map(summaryOf);
+    tell((service) => service.setForms(summaries));
+  });
+  events.on("add", (forms, _index, reason) => {
+    if (reason === "load") return;
+    const summaries = forms.map(summaryOf);
+    tell((service) => service.addForms(summaries));
+  });
+  events.on("update", (form, names) => {
+    if (!names.includes("title")) return;
+    const summary = summaryOf(form);
+    tell((service) => service.updateForm(summary));
+  });
+  events.on("remove", (forms) => {
+    const ids = forms.map(({ formId = "" }) => formId);
+    tell((service) => service.removeForms(ids));
+  });
+}
+
+/** Waits for the layer. */
+async function tell(message: (service: LocalFormService) => void): Promise<void> {
+  message((await ZaduVoz.getAppService()).getLocalFormService());
+}
+
+function summaryOf({ formId = "", templateId = "", title, taskEventId }: Form): LocalFormSummary {
+  return { formId, templateId, title, taskEventId };
+}
