@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Account } from "../../core/Account";
+import { Templates } from "../templates/Templates";
 import { List } from "./List";
 import { ListService } from "./ListService";
 import { Lists } from "./Lists";
@@ -53,6 +54,19 @@ test("synchronising takes over the server's lists and leaves alone what was chan
   expect([Lists.findBy("listId", "same")?.maxLevels, Lists.findBy("listId", "old")?.items]).toEqual([3, []]);
   expect(Lists.findBy("listId", "more")?.id).not.toBe("foreign");
   expect(Lists.shown.some(({ hidden }) => hidden)).toBe(false);
+});
+
+test("the lists that templates use are asked for, with the time of the device's copy", async () => {
+  const lists = ["a", "b"].map((listId) => ({ key: "_1", listId, type: "user" as const }));
+  Templates.loadData([{ id: "1", lists: [...lists, { key: "_2", listId: "countries", type: "default" }] }]);
+  Lists.add(list("a", { lastChange: "2026-01-01T00:00:00Z", hidden: true }), list("unused"));
+  const asked = vi.fn((_body: object) => []);
+  answer = (_method, _path, body) => asked(body);
+  await ListService.sync();
+  const timestamps = { a: "2026-01-01T00:00:00Z", b: "0001-01-01T00:00:00Z" };
+  expect(asked).toHaveBeenCalledWith({ timestamps, limit: true });
+  expect(Lists.records).toEqual([]);
+  Templates.reset();
 });
 
 test("an answer that is no list of lists empties nothing", async () => {

@@ -1,8 +1,7 @@
 import { loaded } from "../../base/records/records";
-import { collectionById } from "../../base/records/registry";
-import type { ListBinding } from "../../base/templates/KeyMapRow";
 import { Account } from "../../core/Account";
 import { Request } from "../../core/Request";
+import { Templates } from "../templates/Templates";
 import { List } from "./List";
 import { Lists } from "./Lists";
 
@@ -29,9 +28,7 @@ const uploaded = [
 export const ListService = {
   /** When each list that the device's templates use was last changed, as far as the device knows. */
   getTimestamps(): Record<string, string> {
-    const templates = collectionById("Templates")?.records ?? [];
-    const bindings = templates.flatMap((template) => (template.get("lists") ?? []) as ListBinding[]);
-    const used = bindings.filter(({ type }) => type === "user");
+    const used = Templates.records.flatMap(({ lists }) => lists).filter(({ type }) => type === "user");
     return Object.fromEntries(
       used.map(({ listId }) => [listId, Lists.findBy("listId", listId)?.lastChange || NEVER]),
     );
