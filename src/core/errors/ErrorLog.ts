@@ -56,6 +56,8 @@ export class ErrorLog {
 /** The client error log. */
 export const Errors = new ErrorLog();
 
+/** What makes two records equal. The log itself takes storage, so its size must not count. */
 function contentOf(error: ClientError): string {
-  return JSON.stringify({ ...error.toStored(), id: undefined, timestamp: undefined });
+  const { id, timestamp, localStorageSize, ...content } = error.toStored();
+  return JSON.stringify(content);
 }

@@ -1,0 +1,26 @@
+import { vi } from "vitest";
+import { ZaduVoz } from "../ZaduVoz";
+
+/** Stands in for the embedded layer. */
+export const layer = {
+  ensureXsrfToken: vi.fn(async (_fresh?: boolean) => "token"),
+  unsetXsrfToken: vi.fn(),
+  setUser: vi.fn(),
+  resetStore: vi.fn(),
+};
+
+export async function loadLayerStandIn(): Promise<void> {
+  vi.stubGlobal("window", Object.assign(new EventTarget(), { location: globalThis.location }));
+  const exports: Record<string, unknown> = {
+    app: {
+      getFetchApiService: () => layer,
+      getAuthADService: () => ({ getSignInClient: () => undefined }),
+      getCurrentUserService: () => layer,
+    },
+    EventName: { triggerGhostMessage: "triggerGhostMessage" },
+    getTheme: () => ({ palette: { accent: { red: { main: "#ff0000" }, lime: { main: "#00ff00" } } } }),
+    applyThemeToPage: () => {},
+    resetStore: layer.resetStore,
+  };
+  await ZaduVoz.load(async () => ({ get: (name) => exports[name] }));
+}
