@@ -9,6 +9,11 @@ export interface Screens {
   "vexo-progress": { inputs: { progress: Progress }; answer: undefined };
   "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
   portal: { inputs: { focusedForm?: unknown }; answer: undefined };
+  /** Answers the chosen rows. */
+  "vexo-dataview-list": {
+    inputs: { dataViewList: object; isMultiSelect: boolean; selection: unknown[]; selectionKey: string };
+    answer: readonly Readonly<Record<string, unknown>>[];
+  };
 }
 
 /** Each screen's code loads when it is first shown. */

@@ -1,7 +1,8 @@
 import { afterEach, describe, expect, it } from "vitest";
 import { ManualClock, setClock } from "../../base/clock";
+import type { DataEntry } from "../../data/documents/DataEntry";
 import { AppMath } from "./AppMath";
-import type { DataEntry, FormulaData, FormulaInput } from "./bindRows";
+import type { FormulaData, FormulaInput } from "./bindRows";
 import { Engine } from "./Engine";
 
 afterEach(() => setClock());

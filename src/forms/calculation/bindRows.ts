@@ -1,8 +1,4 @@
-/** An entry of a document's data: the value of one data key. */
-export interface DataEntry {
-  k: string;
-  v: unknown;
-}
+import type { DataEntry } from "../../data/documents/DataEntry";
 
 /** What a name stands for: one value for all rows, or the entries of a repeated key, one a row. */
 export type FormulaInput = { value: unknown } | { records: readonly DataEntry[] };

@@ -1,4 +1,5 @@
 import { clock } from "../../../base/clock";
+import { isoWeek, parseDate } from "../../../base/dates";
 import { formatDate } from "../../../base/formatDate";
 import { toNumber, type Value } from "../values";
 
@@ -12,7 +13,7 @@ const MILLISECONDS: Record<string, number> = {
   d: 86_400_000,
   w: 604_800_000,
 };
-const DAY = MILLISECONDS.d;
+const NO_DATE = new Date(Number.NaN);
 
 export const dateFunctions = {
   now: (format?: Value) => write(today(), format),
@@ -42,15 +43,15 @@ function today(): Date {
 function field(read: (date: Date) => number): (date?: Value) => Value {
   return (date) => {
     if (date === undefined) return read(today());
-    return typeof date === "string" && date !== "" ? read(localDate(date)) : null;
+    return typeof date === "string" && date !== "" ? read(parseDate(date, "c") ?? NO_DATE) : null;
   };
 }
 
 function move(change: (date: Date, by: number) => void): (...given: Value[]) => Value {
   return (text, by, format) => {
     const steps = by === undefined ? Number.NaN : Math.trunc(toNumber(by));
-    const date = typeof text === "string" ? localDate(text) : new Date(Number.NaN);
-    if (Number.isNaN(steps) || Number.isNaN(date.getTime())) return null;
+    const date = typeof text === "string" ? parseDate(text, "c") : undefined;
+    if (Number.isNaN(steps) || !date) return null;
     change(date, steps);
     return write(date, format);
   };
@@ -58,14 +59,6 @@ function move(change: (date: Date, by: number) => void): (...given: Value[]) => 
 
 function write(date: Date, format: Value = null): string {
   return formatDate(date, typeof format === "string" && format ? format : "Y-m-d");
-}
-
-/** A date alone is the start of that day here, in every time zone. */
-function localDate(text: string): Date {
-  const day = DATE.exec(text);
-  if (!day) return new Date(instant(text));
-  const [, year, month, date] = day.map(Number);
-  return new Date(year, month - 1, date);
 }
 
 /** A date alone is the start of that day in UTC, so that days are always as long. */
@@ -76,12 +69,4 @@ function instant(text: string): number {
 
 function timeOfDay(text: string): number {
   return TIME.test(text) ? Date.parse(`1970-01-01T${text}Z`) : Number.NaN;
-}
-
-/** The week belongs to the year of its Thursday. */
-function isoWeek(date: Date): number {
-  const day = Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
-  const thursday = new Date(day + (3 - ((date.getDay() + 6) % 7)) * DAY);
-  const yearStart = Date.UTC(thursday.getUTCFullYear(), 0, 1);
-  return Math.floor((thursday.getTime() - yearStart) / DAY / 7) + 1;
 }

@@ -1,3 +1,4 @@
+import { DMS2DD } from "../../../base/coordinates";
 import type { Value } from "../values";
 
 const EARTH_RADIUS = 6_371_000;
@@ -26,11 +27,9 @@ function readPosition(text: string): number[] | null {
   return parts.slice(0, 2).map((part) => read(part));
 }
 
-/** Degrees, minutes and seconds, then the letter of the direction. */
 function readDegrees(text: string): number {
-  const [degrees, minutes, seconds, direction] = text.split(DEGREE_SIGNS);
-  const value = Number(degrees) + Number(minutes) / 60 + Number(seconds) / 3600;
-  return direction === "S" || direction === "W" ? -value : value;
+  const [degrees, minutes, seconds, hemisphere] = text.split(DEGREE_SIGNS);
+  return DMS2DD(degrees, minutes, seconds, hemisphere);
 }
 
 function toRadians(degrees: number): number {

@@ -1,0 +1,145 @@
+import { raise } from "../../base/raise";
+import { removeKeyIndices } from "../../base/strings";
+import type { Calculation } from "../../base/templates/translateKeys";
+import { AppMath } from "../calculation/AppMath";
+import type { FormulaInput } from "../calculation/bindRows";
+import { isEmpty } from "./isEmpty";
+import { NameIndex } from "./NameIndex";
+import { namesIn } from "./namesIn";
+import type { OpenForm } from "./OpenForm";
+
+/** How often one formula may run after one change. Only formulas that feed themselves come that far. */
+const MOST_RUNS = 100;
+
+/** Keeps a document's calculated values up to date. */
+export class Calculations {
+  readonly #all: readonly Calculation[];
+  readonly #index = new NameIndex<Calculation>();
+  /** Each formula comes after those that it reads, so that one change runs each of them once. */
+  readonly #order: ReadonlyMap<Calculation, number>;
+  readonly #waiting = new Set<Calculation>();
+  readonly #runs = new Map<Calculation, number>();
+  #isHeld = false;
+
+  constructor(readonly form: OpenForm) {
+    this.#all = form.template.calculations.filter(({ display }) => display);
+    for (const calculation of this.#all) {
+      for (const name of namesIn(calculation.formula ?? "")) {
+        this.#index.add(name, calculation);
+        const source = form.repeaters.sourceOf(removeKeyIndices(name));
+        if (source) this.#index.add(source, calculation);
+      }
+    }
+    this.#order = orderByDependency(this.#all, (calculation) => this.#index.touchedBy(targetOf(calculation)));
+  }
+
+  /** Marks the formulas that read the key, or all of them, to run with the next `settle`. */
+  touch(changedKey?: string): void {
+    const touched = changedKey === undefined ? this.#all : this.#index.touchedBy(changedKey);
+    for (const calculation of touched) this.#waiting.add(calculation);
+  }
+
+  /** Runs what waits, and what its results touch, until nothing is left. */
+  settle(): void {
+    if (this.#isHeld || !this.form.calculationEngine?.isValid()) return;
+    for (let next = this.#next(); next; next = this.#next()) {
+      this.#waiting.delete(next);
+      if (this.#mayRun(next)) this.#run(next);
+    }
+    this.#runs.clear();
+  }
+
+  /** Lets changes pile up, as a paste makes them. */
+  hold(): void {
+    this.#isHeld = true;
+  }
+
+  /** Goes on, with every formula once. */
+  release(): void {
+    this.#isHeld = false;
+    this.touch();
+  }
+
+  #next(): Calculation | undefined {
+    let first: Calculation | undefined;
+    for (const calculation of this.#waiting) {
+      if (!first || this.#order.get(calculation)! < this.#order.get(first)!) first = calculation;
+    }
+    return first;
+  }
+
+  #mayRun(calculation: Calculation): boolean {
+    const runs = (this.#runs.get(calculation) ?? 0) + 1;
+    this.#runs.set(calculation, runs);
+    if (runs === MOST_RUNS)
+      raise({ msg: `Calculation feeds itself: ${calculation.display}`, sourceClass: "Calculations" });
+    return runs < MOST_RUNS;
+  }
+
+  #run(calculation: Calculation): void {
+    const inputs = this.form.inputs.getTplValues(calculation.formula ?? "");
+    if (!inputs) return;
+    const target = targetOf(calculation);
+    const results = AppMath.run(calculation.formula, inputs, target);
+    if (calculation.type === "variable") this.#keep(target, results);
+    else this.#store(target, results);
+  }
+
+  /** Rows that no longer give a result lose the one they had. */
+  #store(target: string, results: ReadonlyMap<string, unknown>): void {
+    const { document } = this.form;
+    const stale = document.getRecords(target).filter(({ k }) => !results.has(k));
+    for (const [key, result] of results) this.form.values.setValue(key, result, true);
+    for (const { k } of stale) this.form.values.setValue(k, null, true);
+  }
+
+  #keep(target: string, results: ReadonlyMap<string, unknown>): void {
+    const { tempValues } = this.form;
+    const next = toInput(target, results);
+    if (isSameInput(tempValues.get(target), next)) return;
+    if (next) tempValues.set(target, next);
+    else tempValues.delete(target);
+    this.form.changes.note(target);
+  }
+}
+
+function targetOf({ display = "" }: Calculation): string {
+  return display.slice(1, -1);
+}
+
+/** What a variable stands for in later formulas: its rows, or its one value. Nothing when it is empty. */
+function toInput(target: string, results: ReadonlyMap<string, unknown>): FormulaInput | undefined {
+  if (!target.includes(".")) {
+    const value = results.get(target);
+    return isEmpty(value) ? undefined : { value };
+  }
+  const records = Array.from(results, ([k, v]) => ({ k, v })).filter(({ v }) => !isEmpty(v));
+  return records.length > 0 ? { records } : undefined;
+}
+
+function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {
+  if (!one || !other) return one === other;
+  if ("value" in one) return "value" in other && Object.is(one.value, other.value);
+  return (
+    "records" in other &&
+    one.records.length === other.records.length &&
+    one.records.every(({ k, v }, at) => other.records[at].k === k && Object.is(other.records[at].v, v))
+  );
+}
+
+/** Numbers the items so that each comes before those that depend on it, as far as they don't go in circles. */
+function orderByDependency<Item>(
+  items: readonly Item[],
+  dependentsOf: (item: Item) => Iterable<Item>,
+): Map<Item, number> {
+  const seen = new Set<Item>();
+  const lastFirst: Item[] = [];
+  const visit = (item: Item) => {
+    if (seen.has(item)) return;
+    seen.add(item);
+    for (const dependent of dependentsOf(item)) visit(dependent);
+    lastFirst.push(item);
+  };
+  for (const item of items.toReversed()) visit(item);
+  return new Map(lastFirst.reverse().map((item, position) => [item, position]));
+}

@@ -1,0 +1,65 @@
+import type { Component } from "../../ui/Component";
+import type { FormulaInput } from "../calculation/bindRows";
+import { isValid, type PageControl, type RepeatableControl } from "./controls";
+import { NameIndex } from "./NameIndex";
+import { namesIn } from "./namesIn";
+import type { OpenForm } from "./OpenForm";
+
+const PLACEHOLDER = /\{([^{}]*)\}/g;
+
+/** Names repeated pages from their data: "Room {Counter}: {rooms.name}". */
+export class Captions {
+  readonly #pageSets = new NameIndex<RepeatableControl>();
+  readonly #unnamed = new Set<RepeatableControl>();
+
+  constructor(readonly form: OpenForm) {}
+
+  /** Keeps the tabs of a new page set named from now on. Its pages don't exist yet. */
+  follow(pageSet: RepeatableControl): void {
+    const [pattern] = (pageSet.get("items") ?? []) as { caption?: string }[];
+    for (const name of namesIn(pattern?.caption ?? "")) this.#pageSets.add(name, pageSet);
+    this.#unnamed.add(pageSet);
+  }
+
+  /** Names the tabs of new page sets, and those whose captions read something of the changed keys. */
+  update(changedKeys: ReadonlySet<string>): void {
+    const touched = [...changedKeys].flatMap((key) => [...this.#pageSets.touchedBy(key)]);
+    const pageSets = new Set([...this.#unnamed, ...touched]);
+    this.#unnamed.clear();
+    for (const pageSet of pageSets) this.show(pageSet);
+  }
+
+  show(pageSet: RepeatableControl): void {
+    pageSet.children.forEach((page, position) => {
+      if (captionOf(page)) page.set({ tabText: this.#textFor(page, position) });
+    });
+  }
+
+  /** Marks the tab of the repeated page around a component while anything on the page is invalid. */
+  showValidity(component: Component): void {
+    const page = component.up((around) => around.owner?.type === "dynamicpages") as PageControl | undefined;
+    if (!page) return;
+    const { validate } = page.getRelevantComponentsByState();
+    page.set({ isInvalid: !validate.every(isValid) });
+  }
+
+  #textFor(page: Component, position: number): string {
+    const caption = captionOf(page);
+    const inputs = this.form.inputs.getTplValues(caption);
+    return caption.replace(PLACEHOLDER, (whole, name: string) => {
+      if (name === "Index") return String(position);
+      if (name === "Counter") return String(position + 1);
+      const input = inputs?.get(name);
+      return input ? String(valueOnPage(input, page) ?? "") : whole;
+    });
+  }
+}
+
+function captionOf(page: Component): string {
+  return String(page.get("caption") ?? "");
+}
+
+function valueOnPage(input: FormulaInput, page: Component): unknown {
+  if ("value" in input) return input.value;
+  return input.records.find(({ k }) => k.startsWith(page.keyPath))?.v;
+}

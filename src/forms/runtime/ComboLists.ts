@@ -1,0 +1,267 @@
+import { Data } from "../../base/Data";
+import { encodeHtml } from "../../base/encodeHtml";
+import { removeKeyIndices, transferKey } from "../../base/strings";
+import { findPageComponents, firstOf } from "../../base/templates/findPageComponents";
+import type { ListBinding } from "../../base/templates/KeyMapRow";
+import { Config } from "../../core/Config";
+import { DataViewLists } from "../../data/dataViews/DataViewLists";
+import { Lists } from "../../data/lists/Lists";
+import type { TranslatedItems } from "../../data/lists/translateItems";
+import type { Component } from "../../ui/Component";
+import { ComboBox } from "../../ui/fields/ComboBox";
+import { type ListItem, valueIn } from "../../ui/fields/lists/items";
+import { UI } from "../../ui/UI";
+import type { OpenForm } from "./OpenForm";
+
+type Row = Readonly<Record<string, unknown>>;
+
+/** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
+export class ComboLists {
+  readonly #userLists = new Map<string, TranslatedItems>();
+
+  constructor(readonly form: OpenForm) {}
+
+  /** Chooses a field's list, before the field gets its value. */
+  initCombo(combo: ComboBox): void {
+    const isLocked = this.form.isReadOnly || combo.disabled || combo.readOnly;
+    if (isLocked) combo.set({ forceSelection: false });
+    const reference = this.#referenceOf(combo);
+    if (reference?.type === "user") this.#offerUserList(combo, reference);
+    else if (reference?.type === "default") {
+      if (!isLocked) combo.set({ items: builtInList(reference.listId) });
+    } else if (reference?.type === "dataview") this.#offerDataView(combo, reference, isLocked);
+    else if (settingOf(combo, "dataListT")) this.#offerDocument(combo);
+  }
+
+  /** Tells the designer of a column whose list is set up wrongly. */
+  initListColumn(column: Component): void {
+    if (this.form.mode !== "design") return;
+    const editor = column.get("editor") as Row | undefined;
+    const reference = this.form.template.lists.find(({ key }) => key === editor?.itemId);
+    if (editor && reference?.type === "dataview") checkDataKeys(editor, column);
+  }
+
+  /** Loads the lists of data views that the form's fields offer. Fields cope with a list that doesn't come. */
+  async loadDataViewLists(): Promise<void> {
+    const { keyMap, pages } = this.form.template;
+    const references = keyMap.filter(({ listReference }) => listReference?.type === "dataview");
+    if (references.length === 0) return;
+    const components = findPageComponents(
+      pages,
+      references.map(({ key }) => key),
+    );
+    const listIds = references.flatMap(({ key, listReference }) => {
+      const component = firstOf(components.get(key));
+      const isLookup = component?.isLookup ?? component?.editor?.isLookup;
+      return component && !isLookup && listReference ? [listReference.listId] : [];
+    });
+    try {
+      await DataViewLists.getAvailableLists();
+      await DataViewLists.loadLists([...new Set(listIds)]);
+    } catch {
+      // Each field says itself that it has no list.
+    }
+  }
+
+  /** Stores what belongs to a chosen item beside its value: the text shown, the filter value, custom fields. */
+  writeSubKeys(combo: Component, dataKey: string, value: unknown): void {
+    if (!(combo instanceof ComboBox)) return;
+    if (combo.isLoading && !settingOf(combo, "isLookup")) {
+      const stop = combo.on("initValueUpdate", () => {
+        stop();
+        this.form.changes.during(() => this.#writeItem(combo, dataKey, value));
+      });
+    } else this.#writeItem(combo, dataKey, value);
+  }
+
+  /** Brings a list up to date before the user chooses from it. */
+  onComboFocus(combo: ComboBox): void {
+    if (combo.get("refreshDataListOnFocus")) combo.set({ items: this.#itemsOfDocument(combo) });
+    if (combo.get("filterUnique")) this.#leaveOutChosen(combo);
+  }
+
+  /** Lets the user choose from the rows of the data view itself. */
+  async onAdvancedSearchClicked(combo: ComboBox): Promise<void> {
+    const reference = this.#referenceOf(combo);
+    const dataViewList = reference && DataViewLists.find(reference.listId);
+    const selectionKey = settingOf(combo, "dataListV") ?? settingOf(combo, "dataListT");
+    if (reference?.type !== "dataview" || !dataViewList || !selectionKey) return;
+
+    const before = combo.chosen;
+    const rows = await this.form.panel?.open("vexo-dataview-list", {
+      dataViewList,
+      isMultiSelect: combo.multiSelect,
+      selection: [...before],
+      selectionKey,
+    });
+    if (!rows || combo.isDestroyed) return;
+    if (settingOf(combo, "isLookup")) combo.set({ items: this.#buildListItems(combo, rows) });
+    const chosen = rows.map((row) => row[selectionKey]);
+    const kept = before.filter((value) => chosen.includes(value));
+    combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : chosen[0]);
+    combo.fire("dataViewListValueUpdate", combo, combo.getValue());
+  }
+
+  #referenceOf(combo: Component): ListBinding | undefined {
+    const itemId = combo.get("initialItemId") ?? combo.itemId;
+    const property = combo.get("listProperty") ?? null;
+    return this.form.template.lists.find(
+      (list) => list.key === itemId && (list.property ?? null) === property,
+    );
+  }
+
+  #offerUserList(combo: ComboBox, { listId }: ListBinding): void {
+    const list = Lists.records.find((each) => each.listId === listId);
+    if (!list) {
+      UI.ghostMsg(`Cannot find list "${encodeHtml(String(combo.get("list") ?? ""))}"`);
+      return;
+    }
+    const isUnique = Boolean(combo.get("filterUniqueItems"));
+    const memory = `${listId} ${isUnique}`;
+    const content = this.#userLists.get(memory) ?? list.getTranslatedItems(Config.locale, isUnique);
+    this.#userLists.set(memory, content);
+    combo.set({
+      items: content.items,
+      translated: content.translated,
+      saveFilterValue: list.hasFilterField(),
+      ...((list.valueField || content.translated) && { valueField: "v" }),
+    });
+  }
+
+  #offerDataView(combo: ComboBox, { listId }: ListBinding, isLocked: boolean): void {
+    if (this.form.mode === "design" && !checkDataKeys(combo.initialSettings, combo)) return;
+    combo.set(this.#dataListSettings(combo));
+    const isLookup = Boolean(settingOf(combo, "isLookup"));
+    if (isLocked) return;
+    void (isLookup ? this.#checkLookup(combo, listId) : this.#loadDataView(combo, listId));
+  }
+
+  #offerDocument(combo: ComboBox): void {
+    combo.set({
+      ...this.#dataListSettings(combo),
+      refreshDataListOnFocus: true,
+      items: this.#itemsOfDocument(combo),
+    });
+  }
+
+  #dataListSettings(combo: ComboBox): Row {
+    return {
+      saveFilterValue: Boolean(settingOf(combo, "dataListF")),
+      ...(settingOf(combo, "dataListV") && { valueField: "v" }),
+    };
+  }
+
+  /** A lookup field gets its items only from the search, but needs the data view for it. */
+  async #checkLookup(combo: ComboBox, listId: string): Promise<void> {
+    await DataViewLists.ensureStoreKeepsId(listId).catch(() => undefined);
+    if (!DataViewLists.find(listId) && !combo.isDestroyed) combo.set({ disabled: true });
+  }
+
+  /** A value outside the list stays until the list is there. */
+  async #loadDataView(combo: ComboBox, listId: string): Promise<void> {
+    const { forceSelection } = combo;
+    combo.set({ isLoading: true, forceSelection: false });
+    let rows: readonly Row[] = [];
+    try {
+      await DataViewLists.loadLists([listId]);
+      rows = await DataViewLists.getListItems(listId);
+    } catch {
+      if (forceSelection) combo.set({ disabled: true });
+    }
+    if (combo.isDestroyed) return;
+    combo.set({ isLoading: false, forceSelection, items: this.#buildListItems(combo, rows) });
+    combo.fire("initValueUpdate", combo);
+  }
+
+  #buildListItems(combo: ComboBox, rows: readonly Row[]): ListItem[] {
+    const [text = "", value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
+      settingOf(combo, name),
+    );
+    const list = this.form.template.getListByComponentItemId(
+      String(combo.get("initialItemId") ?? combo.itemId),
+    );
+    const names = (list?.customFields ?? []).map(({ name }) => name);
+    const customFields = names.filter((name) => ![text, value, filter].includes(name));
+    return rows
+      .filter((row) => (row[value ?? text] ?? null) !== null)
+      .map((row) => ({
+        t: row[text],
+        ...(value && { v: row[value] }),
+        ...(filter && { f: row[filter] }),
+        cf: Object.fromEntries(
+          customFields.map((name) => [name, Array.isArray(row[name]) ? null : row[name]]),
+        ),
+      }));
+  }
+
+  #itemsOfDocument(combo: ComboBox): ListItem[] {
+    const { document } = this.form;
+    const [text = "", value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
+      settingOf(combo, name),
+    );
+    return document.getRecords(text).map(({ k, v }) => ({
+      t: v,
+      v: value && document.getValue(transferKey(k, value)),
+      f: filter && document.getValue(transferKey(k, filter)),
+    }));
+  }
+
+  #writeItem(combo: ComboBox, dataKey: string, value: unknown): void {
+    const item = combo.findRecordByValue(value);
+    const write = (suffix: string, part: unknown) =>
+      this.form.values.setValue(`${dataKey}-${suffix}`, part ?? null, combo);
+    if ((combo.valueField ?? combo.displayField) !== combo.displayField || settingOf(combo, "dataListT")) {
+      write("display", item && (valueIn(item, "ot") ?? combo.itemText(item)));
+    }
+    if (combo.get("saveFilterValue")) write("filter", item && valueIn(item, "f"));
+    if (!combo.get("saveCustomFields")) return;
+    const customValues = ((item && valueIn(item, "cf")) ?? {}) as Row;
+    const written = (combo.get("writtenCustomFields") ?? []) as readonly string[];
+    for (const name of new Set([...written, ...Object.keys(customValues)])) write(name, customValues[name]);
+    combo.set({ writtenCustomFields: [...new Set([...written, ...Object.keys(customValues)])] });
+  }
+
+  /** Leaves out what is chosen in another row under the same parent. */
+  #leaveOutChosen(combo: ComboBox): void {
+    const { dataKey = "" } = combo;
+    const parent = dataKey.split(".").slice(0, -2).join(".");
+    const others = this.form.document
+      .getRecords(removeKeyIndices(dataKey))
+      .filter(({ k }) => k !== dataKey && k.startsWith(parent));
+    const chosen = new Set(others.map(({ v }) => v));
+    combo.set({ itemFilter: (item: ListItem) => !chosen.has(combo.itemValue(item)) });
+  }
+}
+
+const builtInLists = new Map<string, readonly ListItem[]>();
+
+/** A built-in list begins with an empty item, to choose nothing. */
+function builtInList(listId: string): readonly ListItem[] {
+  const known = builtInLists.get(listId);
+  if (known) return known;
+  const items = Object.hasOwn(Data, listId) ? [{ t: "" }, ...(Data[listId] as readonly ListItem[])] : [];
+  builtInLists.set(listId, items);
+  return items;
+}
+
+/** Lists made of data name the keys of one level only. */
+function checkDataKeys(settings: Row, component: Component): boolean {
+  const report = (name: string) => {
+    if (component.key) {
+      const keyName = component.get("keyName") as string | undefined;
+      void UI.templateConfigurationError(`Please specify a valid "${name}".`, {
+        key: component.key,
+        keyName,
+      });
+    }
+    return false;
+  };
+  const { dataListT, dataListV } = settings;
+  if (!dataListT || String(dataListT).includes(".")) return report("Data List Text Key");
+  if (dataListV && String(dataListV).includes(".")) return report("Data List Value Key");
+  return true;
+}
+
+function settingOf(combo: Component, name: string): string | undefined {
+  return (combo.get(name) as string | undefined) || undefined;
+}

@@ -1,0 +1,79 @@
+import { encodeHtml } from "../../base/encodeHtml";
+import { getKeyRegexNested } from "../../base/strings";
+import type { Component } from "../../ui/Component";
+import { UI } from "../../ui/UI";
+import { applyTpl } from "./applyTpl";
+import { isValid, type PageControl } from "./controls";
+import type { OpenForm } from "./OpenForm";
+
+interface Fault {
+  page: PageControl;
+  component: Component;
+}
+
+/** Checks a document before it is left: the first time something is wrong the user stays, the next time not. */
+export class ExitCheck {
+  /** Data of hidden components, to be removed when the form is left. */
+  #clearDataKeys: RegExp[] = [];
+  /** The state of the document in which the user was warned. */
+  #warnedAt: number | undefined;
+
+  constructor(readonly form: OpenForm) {}
+
+  /** False stops the exit. */
+  run(): false | undefined {
+    const { mode, values, changes, document, template } = this.form;
+    this.forget();
+    values.flush();
+    if (mode !== "enabled" || this.#warnedAt === changes.count) return;
+
+    const fault = changes.during(() => this.#checkPages());
+    const title = template.titleTpl ? applyTpl(this.form, template.titleTpl) : "";
+    document.set({ title: title || "", valid: !fault });
+    if (!fault) return;
+
+    this.#warnedAt = changes.count;
+    this.#show(fault);
+    return false;
+  }
+
+  /** The user stays in the form: nothing is to be removed. */
+  forget(): void {
+    this.#clearDataKeys = [];
+  }
+
+  /** Removes what the check has found hidden. The document stays as valid as the check found it. */
+  clearHiddenData(): void {
+    const { document } = this.form;
+    const { valid } = document;
+    for (const keys of this.#clearDataKeys) document.removeRecords(keys, true);
+    document.set({ valid });
+    this.forget();
+  }
+
+  #checkPages(): Fault | undefined {
+    let first: Fault | undefined;
+    const pages = (this.form.pages?.children ?? []) as readonly PageControl[];
+    for (const page of pages) {
+      const { validate, hidden } = page.getRelevantComponentsByState();
+      const invalid = validate.filter((component) => !isValid(component));
+      if (!first && invalid.length > 0) first = { page, component: invalid[0] };
+      for (const component of hidden) this.#noteHidden(component);
+    }
+    return first;
+  }
+
+  /** What a user has no right to see stays in the document. */
+  #noteHidden(component: Component): void {
+    if (!component.get("clearHiddenData") || this.form.isRestricted(component)) return;
+    this.#clearDataKeys.push(getKeyRegexNested(component.keyPath, component.key));
+  }
+
+  #show({ page, component }: Fault): void {
+    const label = component.get("fieldLabel") || component.get("boxLabel") || component.get("list");
+    const named = label ? `<br><br>"${encodeHtml(String(label))}"` : "";
+    UI.ghostMsg(`&#xf071; Invalid or missing fields.<br>Click again to exit.${named}`);
+    this.form.panel?.setCard(page);
+    this.form.panel?.highlightComponent(component);
+  }
+}

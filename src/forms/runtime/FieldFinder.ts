@@ -1,0 +1,91 @@
+import type { Component } from "../../ui/Component";
+import { isRepeatable, isTable, type RepeatableControl, type TableControl } from "./controls";
+
+/** What a name means among the components of one row or of the pages outside of all rows. */
+type Scope = Map<string, Component | "several">;
+
+/** A part of a form that holds rows, and the row that a data key means in it. */
+export interface Row {
+  container: RepeatableControl | TableControl;
+  position: number;
+}
+
+/** Finds components by the data keys that they stand for at the moment. */
+export class FieldFinder {
+  readonly #scopes = new WeakMap<Component, Scope>();
+
+  /** @param root holds all pages; it can be missing while there is no form panel */
+  constructor(readonly root: () => Component | undefined) {}
+
+  /** The component of a data key, or the row of a key that ends with a dot. Nothing for the cell of a table. */
+  getField(dataKey: string): Component | undefined {
+    const names = dataKey.split(".");
+    const name = names.pop()!;
+    const scope = this.#scopeAt(names);
+    return name ? this.#find(scope, name) : scope;
+  }
+
+  /** The innermost row that a data key lies in, or that it names when it ends with a dot. */
+  getRow(dataKey: string): Row | undefined {
+    const names = dataKey.split(".").slice(0, -1);
+    const position = Number(names.pop());
+    const container = this.#find(this.#scopeAt(names.slice(0, -1)), names[names.length - 1] ?? "");
+    if (Number.isNaN(position) || !(isRepeatable(container) || isTable(container))) return;
+    return { container, position };
+  }
+
+  /** The data keys of a name in every row that the form has, filled or not. */
+  keysOf(pattern: string): string[] {
+    return this.#keysBelow(this.root(), "", pattern.split("."));
+  }
+
+  /** To be called when a component comes or goes: what lies in the same row is looked up anew. */
+  forget(component: Component): void {
+    for (let owner = component.owner; owner; owner = owner.owner) if (this.#scopes.delete(owner)) return;
+  }
+
+  #keysBelow(scope: Component | undefined, path: string, [name, ...rest]: string[]): string[] {
+    if (rest.length === 0) return name === "" || this.#find(scope, name) ? [path + name] : [];
+    const container = this.#find(scope, name);
+    if (isRepeatable(container)) {
+      return container.children.flatMap((row, at) => this.#keysBelow(row, `${path}${name}.${at}.`, rest));
+    }
+    if (!isTable(container)) return [];
+    return Array.from({ length: container.rowCount }, (_, at) => `${path}${name}.${at}.${rest.join(".")}`);
+  }
+
+  /** The row, or the pages, that the names and row positions lead to. */
+  #scopeAt(names: readonly string[]): Component | undefined {
+    let scope = this.root();
+    for (let at = 0; scope && at < names.length; at += 2) {
+      const container = this.#find(scope, names[at]);
+      scope = isRepeatable(container) ? container.children[Number(names[at + 1])] : undefined;
+    }
+    return scope;
+  }
+
+  #find(scope: Component | undefined, name: string): Component | undefined {
+    if (!scope) return;
+    let names = this.#scopes.get(scope);
+    if (!names) {
+      names = new Map();
+      collect(scope, names);
+      this.#scopes.set(scope, names);
+    }
+    const found = names.get(name);
+    return found === "several" ? undefined : found;
+  }
+}
+
+/** Notes all components below by key and by item id, except those in rows of their own. */
+function collect(scope: Component, names: Scope): void {
+  for (const component of scope.children) {
+    if (component.key) note(names, component.key, component);
+    if (component.itemId?.startsWith("_")) note(names, component.itemId, component);
+    if (!isRepeatable(component)) collect(component, names);
+  }
+}
+
+function note(names: Scope, name: string, component: Component): void {
+  names.set(name, names.has(name) ? "several" : component);
+}

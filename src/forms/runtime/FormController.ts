@@ -1,0 +1,113 @@
+import { wait } from "../../base/clock";
+import type { Form } from "../../data/documents/Form";
+import type { Template } from "../../data/templates/Template";
+import type { Component } from "../../ui/Component";
+import { ExitCheck } from "./ExitCheck";
+import { handleEvent } from "./events";
+import { prepareComponent } from "./hooks/prepareComponent";
+import { Initializer } from "./Initializer";
+import { LocationMarkers } from "./LocationMarkers";
+import { type FormMode, OpenForm } from "./OpenForm";
+
+/**
+ * Binds one template to one document while a form panel shows the template's pages. All that changes the document
+ * in that time goes through here.
+ */
+export class FormController {
+  /** What is open at the moment. */
+  current: OpenForm | undefined;
+  #isActive = true;
+  #exitCheck: ExitCheck | undefined;
+  #locationMarkers: LocationMarkers | undefined;
+
+  get form(): Form | undefined {
+    return this.current?.document;
+  }
+
+  get template(): Template | undefined {
+    return this.current?.template;
+  }
+
+  get mode(): FormMode | undefined {
+    return this.current?.mode;
+  }
+
+  isReadOnlyMode(): boolean {
+    return this.current?.isReadOnly ?? false;
+  }
+
+  isActive(): boolean {
+    return this.#isActive;
+  }
+
+  setActive(isActive: boolean): void {
+    this.#isActive = isActive;
+  }
+
+  /**
+   * Binds the controller, before the pages are made. Resolves when the lists that the form needs are there.
+   * Fails when the template's data schema has a repeated key, except in the designer.
+   */
+  async setup(mode: FormMode, document: Form, template: Template): Promise<void> {
+    this.baseSetup(mode, document, template);
+    const form = this.current!;
+    form.readTemplate();
+    this.#exitCheck = new ExitCheck(form);
+    if (form.isReadOnly) return;
+
+    const listsLoaded = form.lists.loadDataViewLists();
+    form.changes.during(() => form.calculations.touch());
+    if (mode === "enabled") {
+      this.#locationMarkers = new LocationMarkers(form);
+      this.#locationMarkers.start();
+    }
+    await listsLoaded;
+  }
+
+  /** Binds the controller for components that are made of a template without being a whole form. */
+  baseSetup(mode: FormMode, document: Form, template: Template): void {
+    this.current = new OpenForm(mode, document, template);
+    Initializer.activate(this);
+  }
+
+  /** Reads the template's schema, formulas and rules again, after the designer has changed them. */
+  initCalculationEngine(): void {
+    this.current?.readTemplate();
+  }
+
+  /** Lets go of the document. What is typed and not written yet is written first. */
+  async reset(): Promise<void> {
+    this.#locationMarkers?.stop();
+    const form = this.current;
+    if (form) {
+      form.values.flush();
+      this.#exitCheck?.clearHiddenData();
+      await wait(300);
+    }
+    if (this.current !== form) return;
+    Initializer.deactivate();
+    this.current = undefined;
+    this.#exitCheck = undefined;
+  }
+
+  /** The check before the form is left. False stops the exit. */
+  beforeExit(): false | undefined {
+    return this.#exitCheck?.run();
+  }
+
+  /** The user stays after all: what the check has found is forgotten. */
+  stay(): void {
+    this.#exitCheck?.forget();
+  }
+
+  initComponent(component: Component): void {
+    if (this.current) prepareComponent(this.current, component);
+  }
+
+  hear(component: Component, event: string, args: readonly unknown[]): unknown {
+    return this.current && handleEvent(this.current, component, event, args);
+  }
+}
+
+/** The application's one form controller. */
+export const formController = new FormController();

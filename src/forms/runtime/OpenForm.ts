@@ -1,0 +1,115 @@
+import { encodeHtml } from "../../base/encodeHtml";
+import type { Form } from "../../data/documents/Form";
+import type { Template } from "../../data/templates/Template";
+import type { Component } from "../../ui/Component";
+import { UI } from "../../ui/UI";
+import type { FormulaInput } from "../calculation/bindRows";
+import { Engine } from "../calculation/Engine";
+import { Calculations } from "./Calculations";
+import { Captions } from "./Captions";
+import { Changes } from "./Changes";
+import { ComboLists } from "./ComboLists";
+import { ConditionalStyles } from "./ConditionalStyles";
+import type { FormPanelControl } from "./controls";
+import { FieldFinder } from "./FieldFinder";
+import { FormulaInputs } from "./FormulaInputs";
+import { Measurements } from "./Measurements";
+import { Repeaters } from "./Repeaters";
+import { Rows } from "./Rows";
+import { Tables } from "./Tables";
+import { Tags } from "./Tags";
+import { Values } from "./Values";
+
+/** "disabled" and "print" only show a document; "design" works on one that is never stored. */
+export type FormMode = "enabled" | "disabled" | "print" | "design";
+
+/** One document together with its template, while the template's pages are there to fill it in or to show it. */
+export class OpenForm {
+  /** The component that holds all pages, as soon as the first of them is made. */
+  pages: Component | undefined;
+  /** The screen around the pages, while there is one. */
+  panel: FormPanelControl | undefined;
+  /** Results of formulas that the document doesn't keep, by the variable's name. */
+  readonly tempValues = new Map<string, FormulaInput>();
+
+  readonly calculationEngine = new Engine();
+  readonly fields = new FieldFinder(() => this.pages);
+  readonly inputs = new FormulaInputs(this);
+  readonly changes = new Changes(this);
+  readonly values = new Values(this);
+  readonly rows = new Rows(this);
+  readonly tables = new Tables(this);
+  readonly measurements = new Measurements(this);
+  readonly tags = new Tags(this);
+  readonly lists = new ComboLists(this);
+  readonly captions = new Captions(this);
+  repeaters: Repeaters;
+  calculations: Calculations;
+  styles: ConditionalStyles;
+  readonly #components = new WeakSet<Component>();
+  readonly #restricted = new WeakSet<Component>();
+
+  constructor(
+    readonly mode: FormMode,
+    readonly document: Form,
+    readonly template: Template,
+  ) {
+    this.repeaters = new Repeaters(this);
+    this.calculations = new Calculations(this);
+    this.styles = new ConditionalStyles(this);
+  }
+
+  get isReadOnly(): boolean {
+    return this.mode === "disabled" || this.mode === "print";
+  }
+
+  /** Applies the rules to all pages, once they are made. */
+  start(): void {
+    this.changes.during(() => {
+      this.styles.updateAll();
+      this.captions.update(new Set());
+    });
+  }
+
+  /** Takes a new component of the pages in. */
+  take(component: Component): void {
+    this.#components.add(component);
+    if (component.get("isTemplatePage") && !component.owner?.up({ isTemplatePage: true })) {
+      this.pages ??= component.owner ?? component;
+    }
+    this.fields.forget(component);
+  }
+
+  has(component: Component): boolean {
+    return this.#components.has(component);
+  }
+
+  /** Notes that the user's rights lock, hide or skip the component. */
+  noteRestricted(component: Component): void {
+    this.#restricted.add(component);
+  }
+
+  /** Whether the user's rights keep the component, or what it lies in, from the user. */
+  isRestricted(component: Component): boolean {
+    for (let at: Component | undefined = component; at; at = at.owner)
+      if (this.#restricted.has(at)) return true;
+    return false;
+  }
+
+  /**
+   * Reads the template's data schema, formulas, rules and repeaters; the designer has it read again after a change.
+   * A schema with a repeated key turns formulas and rules off; only the designer goes on with it.
+   */
+  readTemplate(): void {
+    this.repeaters = new Repeaters(this);
+    this.calculations = new Calculations(this);
+    this.styles = new ConditionalStyles(this);
+    try {
+      this.calculationEngine.init(this.template.keyMap);
+    } catch (error) {
+      const { message } = error as Error;
+      void UI.alert("Invalid Data Schema", encodeHtml(message));
+      if (this.mode !== "design") throw error;
+    }
+  }
+}

@@ -1,0 +1,111 @@
+import { encodeHtml } from "../../base/encodeHtml";
+import { removeKeyIndices, transferKey } from "../../base/strings";
+import type { Component } from "../../ui/Component";
+import { UI } from "../../ui/UI";
+import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";
+import type { Row } from "./FieldFinder";
+import type { OpenForm } from "./OpenForm";
+
+/**
+ * Shows one key's data again at other places of the form. Those targets store nothing of their own.
+ */
+export class Repeaters {
+  readonly #sources = new Map<string, string>();
+  readonly #targets = new Map<string, string[]>();
+
+  constructor(readonly form: OpenForm) {
+    for (const { from, to } of form.template.repeaters) {
+      this.#targets.set(from, [...(this.#targets.get(from) ?? []), ...to]);
+      for (const target of to) if (!this.#sources.has(target)) this.#sources.set(target, from);
+    }
+  }
+
+  /** The key that a target shows, both without row indices. */
+  sourceOf(target: string): string | undefined {
+    return this.#sources.get(target);
+  }
+
+  /** A key whose data another one shows stands for that one. */
+  toSource(dataKey: string): string {
+    const source = this.sourceOf(removeKeyIndices(dataKey));
+    return source ? transferKey(dataKey, source) : dataKey;
+  }
+
+  /** Shows a written value at the key's targets. */
+  show(dataKey: string, value: unknown): void {
+    for (const target of this.#targetsOf(dataKey)) this.#showAt(target, value);
+  }
+
+  insertRow(rowPath: string): void {
+    this.#changeRows(rowPath, ({ container, position }) => {
+      if (isRepeatable(container)) container.addChild(position);
+      else container.insertRows(position);
+    });
+  }
+
+  deleteRows(rowPath: string, count: number): void {
+    this.#changeRows(rowPath, ({ container, position }) => {
+      if (!isRepeatable(container)) return container.removeRows(position, count);
+      for (let left = count; left > 0; left -= 1) container.removeChild(position);
+    });
+  }
+
+  moveRow(rowPath: string, offset: number): void {
+    this.#changeRows(rowPath, ({ container, position }) => {
+      if (isRepeatable(container)) container.moveChild(position, offset);
+    });
+  }
+
+  #changeRows(rowPath: string, change: (row: Row) => void): void {
+    for (const target of this.#targetsOf(rowPath)) {
+      const row = this.form.fields.getRow(target);
+      if (row) row.container.silently(() => change(row));
+    }
+    this.#showRowsAgain(removeKeyIndices(rowPath));
+  }
+
+  /** Rows have other positions than before: what is shown of them elsewhere may belong to another row. */
+  #showRowsAgain(rows: string): void {
+    const { document, fields } = this.form;
+    for (const [source, targets] of this.#targets) {
+      if (!source.startsWith(rows)) continue;
+      for (const target of targets) {
+        for (const key of fields.keysOf(target))
+          this.#showAt(key, document.getValue(transferKey(key, source)));
+      }
+    }
+  }
+
+  #targetsOf(dataKey: string): string[] {
+    const source = removeKeyIndices(dataKey).replace(/\.+$/, "");
+    return (this.#targets.get(source) ?? []).map((target) => transferKey(dataKey, target));
+  }
+
+  #showAt(target: string, value: unknown): void {
+    const component = this.form.fields.getField(target);
+    const row = component ? undefined : this.form.fields.getRow(target);
+    if (component) this.#showIn(component, value);
+    if (!row) return;
+
+    const { container, position } = row;
+    container.silently(() => {
+      if (isRepeatable(container)) {
+        while (container.children.length <= position && container.addChild()) {}
+      } else {
+        const missing = position + 1 - container.rowCount;
+        if (missing > 0) container.insertRows(container.rowCount, missing);
+        container.setCellValue(target, value);
+      }
+    });
+  }
+
+  #showIn(component: Component, value: unknown): void {
+    component.silently(() => {
+      if (copiesTable(component)) component.repeatFromValue(value);
+      else if (showsFile(component)) component.setSrc(value as string | null);
+      else if (takesValue(component)) component.setValue(value);
+      else UI.ghostMsg(`Invalid repeater target: ${encodeHtml(component.dataKey ?? "")}`);
+    });
+    this.form.changes.noteSaved(component);
+  }
+}

@@ -1,0 +1,59 @@
+import type { Component } from "../../ui/Component";
+import { isRepeatable, isTable } from "./controls";
+import type { OpenForm } from "./OpenForm";
+
+/**
+ * Moves the data of rows with them: values, files and attachments are stored under keys that carry the row's
+ * position. Called by tables and repeatable parts, after they have changed themselves.
+ */
+export class Rows {
+  constructor(readonly form: OpenForm) {}
+
+  /** A row has come in at the index. */
+  onInsert(container: Component, index: number): void {
+    this.#change(container, index, (path, rowPath) => {
+      this.form.document.keyOperation(path, (row, rest) => {
+        return row >= index ? `${path}${row + 1}${rest}` : undefined;
+      });
+      this.form.repeaters.insertRow(rowPath);
+      if (isRepeatable(container)) this.form.styles.updateBelow(rowPath);
+    });
+  }
+
+  /** Rows have gone, from the index on. */
+  onDelete(container: Component, index: number, count = 1): void {
+    this.#change(container, index, (path, rowPath) => {
+      this.form.document.keyOperation(path, (row, rest) => {
+        if (row < index) return;
+        return row < index + count ? false : `${path}${row - count}${rest}`;
+      });
+      this.form.repeaters.deleteRows(rowPath, count);
+    });
+  }
+
+  /** A row has moved from one index to another; those between have made room. */
+  onSwap(container: Component, from: number, to: number): void {
+    const step = from < to ? -1 : 1;
+    const [first, last] = from < to ? [from, to] : [to, from];
+    this.#change(container, from, (path, rowPath) => {
+      this.form.document.keyOperation(path, (row, rest) => {
+        if (row < first || row > last) return;
+        return `${path}${row === from ? to : row + step}${rest}`;
+      });
+      this.form.repeaters.moveRow(rowPath, to - from);
+    });
+  }
+
+  /** What is typed and not written yet belongs to the old rows and goes first. */
+  #change(container: Component, index: number, work: (path: string, rowPath: string) => void): void {
+    if (this.form.isReadOnly || !container.dataKey) return;
+    this.form.values.flush();
+    const path = `${container.dataKey}.`;
+    const rowPath = `${path}${index}.`;
+    this.form.changes.during(() => {
+      work(path, rowPath);
+      if (isTable(container)) this.form.tables.saveSummaries(container);
+      this.form.changes.note(rowPath);
+    });
+  }
+}

@@ -1,0 +1,46 @@
+import type { TableColumn, TableControl } from "./controls";
+import { formatValue } from "./formatValue";
+import type { OpenForm } from "./OpenForm";
+
+/** Takes over what changes in the tables of a form. */
+export class Tables {
+  constructor(readonly form: OpenForm) {}
+
+  /** Cells of a row have changed. Only those of `toSave` are stored, rules are there for all. */
+  onChange(
+    table: TableControl,
+    record: unknown,
+    toSave: readonly string[],
+    changed: readonly string[],
+  ): void {
+    const { dataKey } = table;
+    if (this.form.isReadOnly || !dataKey) return;
+    const row = table.indexOf(record);
+    this.form.changes.during(() => {
+      for (const field of changed) {
+        const cellKey = `${dataKey}.${row}.${field}`;
+        if (toSave.includes(field)) this.#save(table, field, cellKey);
+        else this.form.styles.updateBelow(cellKey);
+      }
+    });
+  }
+
+  /** Stores what the columns add up to, before formulas read it. */
+  saveSummaries(table: TableControl): void {
+    for (const column of table.leafColumns) if (column.summaryType) this.#saveSummary(table, column);
+  }
+
+  #save(table: TableControl, field: string, cellKey: string): void {
+    const column = table.leafColumns.find(({ dataIndex }) => dataIndex === field);
+    const value = table.getCellValue(cellKey);
+    const editor = table.getFieldEditorByKey(cellKey);
+    this.form.values.setValue(cellKey, column ? formatValue(value, column) : value, editor);
+    if (column?.summaryType) this.#saveSummary(table, column);
+  }
+
+  #saveSummary(table: TableControl, column: TableColumn): void {
+    const summary = table.getSummary(column);
+    const value = summary === null || summary === "" ? Number.NaN : Number(summary);
+    this.form.values.setValue(`${table.dataKey}-${column.dataIndex}-${column.summaryType}`, value);
+  }
+}

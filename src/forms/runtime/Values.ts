@@ -1,0 +1,99 @@
+import { clock, type Timer } from "../../base/clock";
+import { convertStringToReverseDD } from "../../base/coordinates";
+import { removeKeyIndices } from "../../base/strings";
+import { timestamp } from "../../base/times";
+import type { Component } from "../../ui/Component";
+import { isTable, takesValue } from "./controls";
+import { formatValue } from "./formatValue";
+import { isEmpty } from "./isEmpty";
+import type { OpenForm } from "./OpenForm";
+
+/** A change that a control has reported and that isn't in the document yet. */
+interface PendingChange {
+  dataKey: string;
+  value: unknown;
+  component: Component;
+}
+
+/** The one road by which a value gets into the document, whoever changes it. */
+export class Values {
+  #pending: PendingChange[] = [];
+  #timer: Timer | undefined;
+
+  constructor(readonly form: OpenForm) {}
+
+  /** Takes over what a control reports, a moment later, so that the control is done with it first. */
+  onFieldChange(component: Component, value: unknown): void {
+    const { dataKey } = component;
+    if (this.form.isReadOnly || !dataKey || component.get("isCustomValue")) return;
+    this.#pending.push({ dataKey, value, component });
+    this.#timer ??= clock.setTimeout(() => this.flush(), 10);
+  }
+
+  /** Writes the changes that wait. Whatever moves data keys calls it first, or they land in another row. */
+  flush(): void {
+    clock.clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const pending = this.#pending;
+    this.#pending = [];
+    if (pending.length === 0) return;
+    this.form.changes.during(() => {
+      for (const { dataKey, value, component } of pending) {
+        this.setValue(dataKey, formatValue(value, component), component);
+      }
+    });
+  }
+
+  /**
+   * Writes a value, or removes it when it is empty, with everything that depends on it.
+   * @param shownIn the component that has it already; true when it is still to be shown
+   */
+  setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
+    const { document, changes, repeaters, lists } = this.form;
+    const stored = document.getValue(dataKey);
+    if (value === stored || (isEmpty(value) && stored === null)) return;
+
+    changes.during(() => {
+      if (isEmpty(value)) document.removeRecord(dataKey);
+      else document.setValue(dataKey, value);
+      const component = shownIn === true ? this.#show(dataKey, value) : shownIn;
+      if (component && !dataKey.includes("-")) lists.writeSubKeys(component, dataKey, value);
+      repeaters.show(dataKey, value);
+      changes.note(dataKey);
+      if (!component) return;
+      changes.noteSaved(component, dataKey);
+      this.#noteLocation(component, dataKey, value);
+    });
+  }
+
+  /** Answers the component that shows the value now; for the cell of a table, its editor. */
+  #show(dataKey: string, value: unknown): Component | undefined {
+    const component = this.form.fields.getField(dataKey);
+    if (component) {
+      if (takesValue(component)) component.silently(() => component.setValue(value));
+      return component;
+    }
+    const container = this.form.fields.getRow(dataKey)?.container;
+    if (!isTable(container)) return container;
+    container.silently(() => container.setCellValue(dataKey, value));
+    return container.getFieldEditorByKey(dataKey);
+  }
+
+  /** Some templates record where a document was when one of its fields names a position. */
+  #noteLocation(component: Component, dataKey: string, value: unknown): void {
+    if (component.get("skipLocationSave")) {
+      component.set({ skipLocationSave: undefined });
+      return;
+    }
+    const { document, template } = this.form;
+    if (!template.locationSettings.saveFromKeys?.includes(removeKeyIndices(dataKey))) return;
+    const coordinates = convertStringToReverseDD(value);
+    if (!coordinates) return;
+    document.locationMarkers.push({
+      key: dataKey,
+      type: 1,
+      location: { coordinates },
+      timestamp: timestamp(),
+    });
+  }
+}

@@ -1,0 +1,50 @@
+import { removeKeyIndices } from "../../base/strings";
+import type { DataEntry } from "../../data/documents/DataEntry";
+import type { FormulaInput } from "../calculation/bindRows";
+import type { OpenForm } from "./OpenForm";
+
+interface Options {
+  /** The text is wanted only when it has to do with this key. */
+  changedKey?: string;
+  /** A name without a value makes the whole text useless. */
+  requireAll?: boolean;
+  /** The row that the text is for, as "rows.2.". */
+  rowPath?: string;
+}
+
+/** {name}, {name}[, ] for all its values with what stands between them, {name}+ for the first and a count. */
+const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
+
+/**
+ * Puts the document's values into a text: a title, the key of a link, the content of a label.
+ * False when a required value is missing; empty when the text has nothing to do with the changed key.
+ */
+export function applyTpl(form: OpenForm, text: string, options: Options = {}): string | false {
+  const inputs = form.inputs.getTplValues(text, options.changedKey);
+  if (!inputs) return options.changedKey === undefined ? text : "";
+
+  let isMissing = false;
+  const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
+    const input = inputs.get(name);
+    if (!input) return whole;
+    const values = valuesOf(name, input, options.rowPath);
+    isMissing ||= values.length === 0;
+    if (separator !== undefined) return values.join(separator);
+    const others = values.length - 1;
+    return counted && others > 0 ? `${values[0]}(+${others})` : String(values[0] ?? "");
+  });
+  return isMissing && options.requireAll ? false : expanded;
+}
+
+/** The values that a name has for the row; of a name outside of all rows, its one value. */
+function valuesOf(name: string, input: FormulaInput, rowPath: string | undefined): unknown[] {
+  const entries = "records" in input ? inRow(name, input.records, rowPath) : [{ v: input.value }];
+  return entries.map(({ v }) => v).filter((value) => value !== null && value !== undefined);
+}
+
+/** Names from other parts of the form have no value in this row, unless there is only one to choose from. */
+function inRow(name: string, records: readonly DataEntry[], rowPath = ""): readonly DataEntry[] {
+  const isUnderRow = name.startsWith(removeKeyIndices(rowPath));
+  if (!isUnderRow && records.length === 1) return records;
+  return records.filter(({ k }) => k.startsWith(rowPath));
+}

@@ -1,0 +1,3 @@
+import type { FormEvents } from "../events";
+
+export const buttonEvents: FormEvents = {};

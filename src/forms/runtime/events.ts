@@ -1,0 +1,89 @@
+import { controlType } from "../../base/controlTypes";
+import type { Component } from "../../ui/Component";
+import type { ComboBox } from "../../ui/fields/ComboBox";
+import { autoFill } from "./autoFill";
+import { buttonEvents } from "./buttons/buttonEvents";
+import { captureEvents } from "./capture/captureEvents";
+import type { MeasurementControl, RepeatableControl, TableControl, TagControl } from "./controls";
+import type { OpenForm } from "./OpenForm";
+
+/** Takes what a component tells, the component itself left out. False stops the event. */
+// biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
+type Handler = (form: OpenForm, component: any, ...args: any[]) => unknown;
+/** By the type of the component, then by the event. */
+export type FormEvents = Readonly<Record<string, Readonly<Record<string, Handler>>>>;
+
+const rows = {
+  insert: (form: OpenForm, container: Component, index: number) => form.rows.onInsert(container, index),
+  delete: (form: OpenForm, container: Component, index: number, count?: number) =>
+    form.rows.onDelete(container, index, count),
+};
+
+const movableRows = {
+  ...rows,
+  swap(form: OpenForm, container: RepeatableControl, from: number, to: number) {
+    form.rows.onSwap(container, from, to);
+    if (container.type === "dynamicpages") form.captions.show(container);
+  },
+};
+
+const tags = { change: (form: OpenForm, field: TagControl) => form.tags.onChange(field) };
+
+const ownEvents: FormEvents = {
+  "vexo-tagfield": tags,
+  "vexo-treetagfield": tags,
+  tagfield: tags,
+  dynamicpanel: movableRows,
+  dynamicpages: { ...movableRows, add: (form, pages: RepeatableControl) => form.captions.show(pages) },
+  table: {
+    ...rows,
+    change: (form, table: TableControl, record, toSave, changed) =>
+      form.tables.onChange(table, record, toSave, changed),
+    beforeputcelldata: (form) => form.calculations.hold(),
+    afterputcelldata: (form) => form.changes.during(() => form.calculations.release()),
+  },
+};
+
+/** What all components of a kind have in common. */
+const commonEvents: Readonly<Record<string, Handler>> = {
+  change(form, component: Component, ...args: unknown[]) {
+    const { isFormField, isMeasurementTable } = controlType(component.type);
+    if (isMeasurementTable) onMeasurement(form, component as MeasurementControl, args);
+    else if (isFormField || component.type === "label" || component.type === "flextable") {
+      form.values.onFieldChange(component, args[0]);
+    }
+  },
+  update(form, component: Component) {
+    if (controlType(component.type).isMeasurementTable) {
+      form.measurements.onUpdate(component as MeasurementControl);
+    }
+  },
+  afterrender: autoFill,
+  focus(form, component: Component) {
+    if (component.get("isCombo")) form.lists.onComboFocus(component as ComboBox);
+  },
+  advancedSearchClicked: (form, combo: ComboBox) => form.lists.onAdvancedSearchClicked(combo),
+  validitychange: (form, component: Component) => form.captions.showValidity(component),
+};
+
+/** Does what an event of one of the form's components asks for. */
+export function handleEvent(
+  form: OpenForm,
+  component: Component,
+  event: string,
+  args: readonly unknown[],
+): unknown {
+  if (!form.has(component)) return;
+  const [first, ...others] = args;
+  const told = first === component ? others : args;
+  for (const events of [ownEvents, captureEvents, buttonEvents]) {
+    const handler = events[component.type]?.[event];
+    if (handler) return handler(form, component, ...told);
+  }
+  return commonEvents[event]?.(form, component, ...told);
+}
+
+function onMeasurement(form: OpenForm, table: MeasurementControl, [what, value]: unknown[]): void {
+  if (typeof what === "string") form.measurements.onSettingChange(table, what, value);
+  else form.measurements.onChange(table, what as { get(field: string): unknown }, value as string[]);
+}

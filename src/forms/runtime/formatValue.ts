@@ -1,0 +1,25 @@
+import { readDate } from "../../base/dates";
+import { formatDate } from "../../base/formatDate";
+import type { Component } from "../../ui/Component";
+
+/** The value as documents store it, by the kind of component that holds it. */
+export function formatValue(value: unknown, component: Component): unknown {
+  switch (component.type) {
+    case "numbercol":
+      return isNumeric(value) ? Number(value) : value;
+    case "datefield":
+    case "datecol": {
+      const date = readDate(value);
+      return date ? formatDate(date, "Y-m-d") : null;
+    }
+    case "timefield":
+    case "timecol":
+      return value instanceof Date ? formatDate(value, "H:i") : (value ?? "");
+    default:
+      return value;
+  }
+}
+
+function isNumeric(value: unknown): boolean {
+  return typeof value === "string" && value.trim() !== "" && !Number.isNaN(Number(value));
+}

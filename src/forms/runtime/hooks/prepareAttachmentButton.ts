@@ -1,0 +1,16 @@
+import type { Attachment } from "../../../data/documents/Attachment";
+import type { Component } from "../../../ui/Component";
+import type { OpenForm } from "../OpenForm";
+
+/** Shows on a button how many files are attached under its key, and which. */
+export function prepareAttachmentButton(form: OpenForm, button: Component): void {
+  const { dataKey } = button;
+  if (!dataKey) return;
+  const isFiledHere = ({ keys }: Attachment) => keys?.includes(dataKey);
+  const own = form.document.attachments.filter((each) => isFiledHere(each) && !each.deletedAt);
+  button.set({
+    inputCount: own.length,
+    attachments: [...own, ...form.template.attachments.filter(isFiledHere)],
+  });
+  if (form.mode === "enabled" && "validate" in button && button.isReady) (button.validate as () => boolean)();
+}

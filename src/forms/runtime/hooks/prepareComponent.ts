@@ -1,0 +1,69 @@
+import { type Component, typeOf } from "../../../ui/Component";
+import { Container } from "../../../ui/components/Container";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
+import type { MeasurementControl, RepeatableControl, TableControl, TagControl } from "../controls";
+import type { OpenForm } from "../OpenForm";
+import { prepareAttachmentButton } from "./prepareAttachmentButton";
+import { prepareDesign } from "./prepareDesign";
+import { prepareField } from "./prepareField";
+import { prepareDrawing, prepareFiles } from "./prepareFiles";
+import { prepareMeasurements } from "./prepareMeasurements";
+import { prepareRows } from "./prepareRows";
+import { prepareTable } from "./prepareTable";
+import { prepareTags } from "./prepareTags";
+import { restrictAccess } from "./restrictAccess";
+
+type Hook = (form: OpenForm, component: Component) => void;
+
+const list: Hook = (form, component) => form.lists.initCombo(component as ComboBox);
+const tags: Hook = (form, component) => prepareTags(form, component as TagControl);
+const rows: Hook = (form, component) => prepareRows(form, component as RepeatableControl);
+
+/** What a component needs before it sets itself up, by its type. A list comes before the value chosen from it. */
+const hooks: Readonly<Record<string, readonly Hook[]>> = {
+  combo: [list],
+  multilinecombo: [list],
+  "vexo-treecombo": [list],
+  "vexo-multilinetreecombo": [list],
+  listcol: [(form, component) => form.lists.initListColumn(component)],
+  tagfield: [list, tags],
+  "vexo-tagfield": [list, tags],
+  "vexo-treetagfield": [list, tags],
+  image: [prepareFiles],
+  photofield: [prepareFiles],
+  video: [prepareFiles],
+  canvas: [prepareDrawing],
+  flextable: [prepareField],
+  table: [(form, component) => prepareTable(form, component as TableControl)],
+  dynamicpanel: [rows],
+  dynamicpages: [rows],
+  attachmentbutton: [prepareAttachmentButton],
+};
+
+/** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */
+export function prepareComponent(form: OpenForm, component: Component): void {
+  form.take(component);
+  restrictAccess(form, component);
+  prepareForMode(form, component);
+
+  for (const hook of hooks[component.type] ?? []) hook(form, component);
+  const type = typeOf(component.type);
+  if (type?.isFormField) prepareField(form, component);
+  if (type && "isMeasurementTable" in type) prepareMeasurements(form, component as MeasurementControl);
+}
+
+function prepareForMode(form: OpenForm, component: Component): void {
+  if (form.mode === "design") prepareDesign(component);
+  if (form.mode === "enabled" && component.type === "mergeform") component.set({ disabled: true });
+  if (!form.isReadOnly) return;
+
+  if (isLockable(component)) component.lock({ readOnly: true });
+  if (component.get("toolbar")) component.set({ toolbar: false });
+  const hideOnPrint = component.get("hideOnPrint");
+  if (form.mode === "print" && typeof hideOnPrint === "boolean") component.lock({ hidden: hideOnPrint });
+}
+
+/** Fields, tables and buttons. Containers stay as they are: what lies in them is locked by itself. */
+function isLockable(component: Component): boolean {
+  return !(component instanceof Container) && !component.get("isGridFilter");
+}

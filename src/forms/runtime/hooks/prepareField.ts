@@ -1,0 +1,29 @@
+import type { Component } from "../../../ui/Component";
+import type { OpenForm } from "../OpenForm";
+
+/** Gives a field its value: the document's, else the template's own. */
+export function prepareField(form: OpenForm, field: Component): void {
+  const { dataKey } = field;
+  if (!dataKey || field.get("isCustomValue")) return;
+
+  const sourceKey = form.repeaters.toSource(dataKey);
+  const stored = form.document.getValue(sourceKey);
+  const value = stored ?? field.initialSettings.value;
+  if (value === null || value === undefined) hideEmpty(form, field);
+  else field.set({ value: withItsText(form, field, sourceKey, value) });
+}
+
+/** While a document is only looked at, some components are there only when they hold something. */
+export function hideEmpty(form: OpenForm, component: Component): void {
+  if (form.isReadOnly && component.get("hideEmpty")) component.lock({ hidden: true });
+}
+
+/** A value from a list that isn't there brings its text with it. */
+function withItsText(form: OpenForm, combo: Component, dataKey: string, value: unknown): unknown {
+  const valueField = combo.get("valueField") as string | undefined;
+  const displayField = combo.get("displayField") as string | undefined;
+  if (!combo.get("isCombo") || !(combo.get("isLookup") || form.isReadOnly)) return value;
+  if (combo.get("translated") || !valueField || !displayField || valueField === displayField) return value;
+  const text = form.document.getValue(`${dataKey}-display`);
+  return text === null ? value : { [valueField]: value, [displayField]: text };
+}

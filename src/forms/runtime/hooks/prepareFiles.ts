@@ -1,0 +1,72 @@
+import { encodeHtml } from "../../../base/encodeHtml";
+import { raise } from "../../../base/raise";
+import type { FileRef } from "../../../data/files/FileRef";
+import { FileService } from "../../../data/files/FileService";
+import type { Component } from "../../../ui/Component";
+import type { FileControl } from "../controls";
+import type { OpenForm } from "../OpenForm";
+
+const HELD: Readonly<Record<string, string>> = {
+  src: "hasSrc",
+  thumbSrc: "hasThumbSrc",
+  canvasSrc: "hasCanvasSrc",
+};
+
+/** Lets a component show its files, from the device or from the server. */
+export function prepareFiles(form: OpenForm, component: Component): void {
+  const control = component as FileControl;
+  const { dataKey, itemId } = control;
+  const sourceKey = dataKey && form.repeaters.toSource(dataKey);
+  for (const file of [...form.template.files, ...form.document.files]) {
+    if (file.key !== sourceKey && file.key !== itemId) continue;
+    const property = file.property ?? "src";
+    control.set({ hasValue: true, [HELD[property]]: true });
+    if (file.storeId) void showStored(control, file, property);
+    else if (file.url) showAddress(form, control, file.url, property);
+  }
+}
+
+/** A drawing has notes beside its files. */
+export function prepareDrawing(form: OpenForm, drawing: Component): void {
+  prepareFiles(form, drawing);
+  const notes = drawing.dataKey && form.document.getValue(`${drawing.dataKey}-notes`);
+  if (typeof notes === "string") drawing.set({ notes: readNotes(notes) });
+}
+
+async function showStored(control: FileControl, file: FileRef, property: string): Promise<void> {
+  const { storeId, fileId } = file;
+  try {
+    const address = await FileService.getURL(storeId!, control.ended);
+    if (control.isDestroyed) return;
+    control.setSrc(address, property);
+    if (file.key === control.itemId) control.set({ [`${property}Lock`]: true });
+  } catch {
+    if (control.isDestroyed) return;
+    control.setLoadingFailed(property);
+    raise({ msg: `Missing file (storeId: ${storeId}, fileId: ${fileId})`, sourceClass: "prepareFiles" });
+  }
+}
+
+/** The server's image resizer sends pictures no larger than they are shown. */
+function showAddress(form: OpenForm, control: FileControl, url: string, property: string): void {
+  if (!url.includes("imageresizer")) {
+    control.set({ [property]: url });
+    return;
+  }
+  const factor = form.mode === "print" ? Number(control.get("printSizeFactor") ?? 1) : 1;
+  const limit = (name: string, size: unknown) => (size ? `&${name}=${Number(size) * factor}` : "");
+  control.set({
+    [property]: url + limit("maxwidth", control.width) + limit("maxheight", control.height),
+    initialURLs: { ...(control.get("initialURLs") as object | undefined), [property]: url },
+  });
+}
+
+function readNotes(text: string): unknown[] {
+  try {
+    const notes: unknown = JSON.parse(text);
+    return Array.isArray(notes) ? notes : [];
+  } catch {
+    raise({ msg: `Unreadable notes of a drawing: ${encodeHtml(text.slice(0, 100))}` });
+    return [];
+  }
+}

@@ -1,0 +1,24 @@
+import { removeKeyIndices } from "../../../base/strings";
+import type { RepeatableControl } from "../controls";
+import type { OpenForm } from "../OpenForm";
+
+/** Tells a repeatable panel or page set how many rows it begins with. */
+export function prepareRows(form: OpenForm, container: RepeatableControl): void {
+  const { dataKey } = container;
+  if (!dataKey) return;
+  const { document, repeaters } = form;
+  const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
+  const filled = Math.max(document.countData(dataKey), document.countData(repeaters.toSource(dataKey)));
+
+  const rows = Number(container.get("rows") ?? Number.NaN);
+  if (container.type === "dynamicpanel" && form.isReadOnly && !filled && !rows) {
+    container.lock({ rows: 0 });
+    return;
+  }
+  container.set({
+    rowsAtStart: Math.max(Number.isNaN(rows) ? 1 : rows, filled),
+    ...(isTarget && { toolbar: false }),
+    isRowEmpty: (row: number) => !document.anyData(`${container.dataKey}.${row}.`),
+  });
+  if (container.type === "dynamicpages") form.captions.follow(container);
+}

@@ -1,0 +1,53 @@
+import { removeKeyIndices, transferKey } from "../../../base/strings";
+import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
+import type { DataEntry } from "../../../data/documents/DataEntry";
+import type { TableControl } from "../controls";
+import type { OpenForm } from "../OpenForm";
+
+type Row = Record<string, unknown>;
+
+/** Gives a table its rows. One that shows another one's can't add or remove any. */
+export function prepareTable(form: OpenForm, table: TableControl): void {
+  const { dataKey } = table;
+  if (!dataKey) return;
+  const tableKey = removeKeyIndices(dataKey);
+  const isRepeated = form.repeaters.sourceOf(tableKey) !== undefined;
+  const rows: Row[] = [];
+  const repeatedColumns: string[] = [];
+
+  for (const { key, xtype } of keyedColumns(table.get("columns") as PageComponent[])) {
+    const source = isRepeated ? form.repeaters.sourceOf(`${tableKey}.${key}`) : undefined;
+    if (source) repeatedColumns.push(key);
+    const cells = form.document.getRecords(source ?? `${tableKey}.${key}`, xtype === "listcol");
+    for (const { row, suffix, value } of cellsOf(cells, dataKey, source ?? `${tableKey}.${key}`)) {
+      rows[row] = { ...rows[row], [key + suffix]: value };
+    }
+  }
+
+  const least = Number(table.get("rows") ?? 1);
+  rows.length = Math.max(rows.length, Number.isNaN(least) ? 1 : least);
+  table.set({
+    startRows: Array.from(rows, (row) => row ?? {}),
+    repeatedColumns,
+    isRepeated,
+    ...(form.mode === "print" && { height: undefined }),
+  });
+}
+
+function keyedColumns(columns: readonly PageComponent[]): (PageComponent & { key: string })[] {
+  return columns.flatMap((column) => [
+    ...(column.key ? [{ ...column, key: column.key }] : []),
+    ...keyedColumns(childrenOf(column)),
+  ]);
+}
+
+/** The cells of a column that lie in the same rows as the table itself. */
+function* cellsOf(entries: readonly DataEntry[], tableKey: string, columnKey: string) {
+  const path = transferKey(tableKey, columnKey).split(".");
+  const name = path.pop()!;
+  const start = `${path.join(".")}.`;
+  for (const { k, v } of entries) {
+    const [row, field] = k.slice(start.length).split(".");
+    if (k.startsWith(start) && field) yield { row: Number(row), suffix: field.slice(name.length), value: v };
+  }
+}
