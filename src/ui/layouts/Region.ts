@@ -1,5 +1,5 @@
 import { action, observable } from "mobx";
-import { viewState } from "../viewState";
+import { viewState } from "../../base/viewState";
 
 interface RegionSettings {
   /** Width or height in pixels, */
