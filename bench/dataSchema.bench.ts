@@ -11,7 +11,7 @@ test("the data schema of a template", async () => {
   const small = makeTemplate(1_000);
   const large = makeTemplate(2_000);
   const keys = small.keyMap.map(({ key }) => key);
-  await compare("Data schema", {
+  await compare("Data schema, each ten times", {
     "write 1,000 components as JSON": () => repeat(() => JSON.stringify(small.pages)),
     "schema of 1,000 components": () => repeat(() => rebuildDataSchema(small)),
     "schema of 2,000 components": () => repeat(() => rebuildDataSchema(large)),
