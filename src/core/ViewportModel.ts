@@ -10,7 +10,7 @@ export class ViewportModel {
   @observable accessor isOnline = false;
   @observable accessor userIsLoggedIn = false;
   /** The user that the device remembers; without a user id when there is none. */
-  @observableRef accessor currentUser = new CurrentUser();
+  @observableRef accessor currentUser = Account.getUser() ?? new CurrentUser();
 
   /** What the user's company has ordered; nothing while signed out. */
   @observableRef accessor features: Readonly<Record<string, boolean>> = {};
