@@ -55,7 +55,7 @@ test("the page comes with its policy, and only files with a hash in their name a
   const folder = await mkdtemp(join(tmpdir(), "vexo-"));
   const webFolder = join(folder, "web");
   await mkdir(join(webFolder, "assets"), { recursive: true });
-  for (const file of ["index.html", "sw.js", "assets/main-1a2b.js"])
+  for (const file of ["index.html", "offlineWorker.js", "assets/main-1a2b.js"])
     await writeFile(join(webFolder, file), "");
   const { address, stop } = await startServer({ port: 0, dataFolder: folder, webFolder, log: () => {} });
 
@@ -63,7 +63,7 @@ test("the page comes with its policy, and only files with a hash in their name a
   const policy = page.headers.get("content-security-policy");
   expect(policy).toContain("script-src 'self';");
   expect(page.headers.get("cache-control")).toBe("no-store");
-  expect((await fetch(`${address}/sw.js`)).headers.get("cache-control")).toBe("no-store");
+  expect((await fetch(`${address}/offlineWorker.js`)).headers.get("cache-control")).toBe("no-store");
   expect((await fetch(`${address}/assets/main-1a2b.js`)).headers.get("cache-control")).toContain("immutable");
   expect((await fetch(`${address}/api/test/answers`, { method: "DELETE" })).status).toBe(404);
   await stop();

@@ -1,21 +1,23 @@
 import { join } from "node:path";
 import fastifyCookie from "@fastify/cookie";
+import fastifyMultipart from "@fastify/multipart";
 import Fastify, { type FastifyInstance } from "fastify";
+import { openFileStore } from "./files/openFileStore.ts";
 import { answerErrors } from "./http/answerErrors.ts";
 import { readJson } from "./http/readJson.ts";
 import { securityHeaders } from "./http/securityHeaders.ts";
 import { serveApplication } from "./http/serveApplication.ts";
 import { openOutbox } from "./openOutbox.ts";
-import { accountRoutes } from "./routes/account.ts";
-import { chatRoutes } from "./routes/chat.ts";
-import { clientErrorRoutes } from "./routes/clientErrors.ts";
+import { serveApi } from "./routes/serveApi.ts";
 import type { Server } from "./Server.ts";
 import { prepareExamples } from "./seed/prepareExamples.ts";
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
-import { requireSession } from "./session/requireSession.ts";
 import { openStore } from "./store/openStore.ts";
 import { idTokens } from "./testing/idTokens.ts";
 import { orderedAnswers } from "./testing/orderedAnswers.ts";
+
+/** Devices send files of up to 100 MB, and documents whole. */
+const mostBytes = 100 * 1024 * 1024;
 
 export interface ServerOptions {
   /** 0 takes a free one. */
@@ -39,17 +41,24 @@ export interface RunningServer {
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { port, dataFolder, webFolder, testMode, demoPassword, log = console.log } = options;
   const store = openStore(dataFolder);
-  const howToSignIn = await prepareExamples(store, demoPassword);
+  const files = openFileStore(join(dataFolder, "files"), store.files);
+  const howToSignIn = await prepareExamples(store, files, demoPassword);
 
-  const app = Fastify({ routerOptions: { ignoreTrailingSlash: true }, forceCloseConnections: true });
+  const app = Fastify({
+    routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },
+    forceCloseConnections: true,
+    bodyLimit: mostBytes,
+  });
   const server: Server = {
     store,
+    files,
     address: () => `http://localhost:${new URL(app.listeningOrigin).port}`,
     sendMail: openOutbox(join(dataFolder, "outbox"), log),
     checkIdToken: configuredDirectory(),
   };
   app.addHook("onRequest", async (_request, reply) => void reply.headers(securityHeaders));
   await app.register(fastifyCookie);
+  await app.register(fastifyMultipart, { limits: { fileSize: mostBytes } });
   answerErrors(app);
   readJson(app);
   if (testMode) await helpTests(app, server);
@@ -67,14 +76,6 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       await store.write();
     },
   };
-}
-
-function serveApi(api: FastifyInstance, server: Server): void {
-  api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
-  requireSession(api, server.store);
-  accountRoutes(api, server);
-  clientErrorRoutes(api, server);
-  chatRoutes(api);
 }
 
 async function helpTests(app: FastifyInstance, server: Server): Promise<void> {

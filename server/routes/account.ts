@@ -7,11 +7,11 @@ import type { Server } from "../Server.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
 import { equalSecrets, hashPassword, hashSecret, isPassword, newSecret } from "../session/secrets.ts";
+import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSession, endSessionsOf, startSession } from "../session/sessions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 
-const resetHours = 24;
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
 
 interface NewPassword {
@@ -23,10 +23,8 @@ interface NewPassword {
 }
 
 /** Signing in and out, and what belongs to the session. */
-export function accountRoutes(
-  app: FastifyInstance,
-  { store, address, sendMail, checkIdToken }: Server,
-): void {
+export function accountRoutes(app: FastifyInstance, server: Server): void {
+  const { store, checkIdToken } = server;
   const open = { config: { open: true } };
 
   app.post<{ Body: { userName?: string; password?: string } }>(
@@ -86,16 +84,7 @@ export function accountRoutes(
   app.get<{ Querystring: { userName?: string } }>("/account/reset", open, async (request) => {
     const user = userNamed(request.query.userName, store);
     // Whoever asks must not learn which addresses have an account.
-    if (!user || user.usesAD) return {};
-    const token = newSecret();
-    const expiry = clock.now() + resetHours * 3600 * 1000;
-    store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry });
-    const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
-    await sendMail({
-      to: [user.email],
-      subject: "Set a new password for Vexo",
-      text: `Open this address within ${resetHours} hours: ${address()}/?${query}`,
-    });
+    if (user && !user.usesAD) await sendPasswordLink(server, user);
     return {};
   });
 

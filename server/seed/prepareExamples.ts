@@ -1,12 +1,23 @@
+import type { FileStore } from "../files/openFileStore.ts";
 import { newSecret } from "../session/secrets.ts";
 import type { Store } from "../store/openStore.ts";
+import { seedCatalogue } from "./seedCatalogue.ts";
 import { seedCompanies } from "./seedCompanies.ts";
+import { seedFilters } from "./seedFilters.ts";
+import { seedForms } from "./seedForms.ts";
+import { seedLists } from "./seedLists.ts";
+import { seedRoles } from "./seedRoles.ts";
+import { seedTemplates } from "./seedTemplates.ts";
 import { seedUsers, setDemoPassword } from "./seedUsers.ts";
 
 /** Fills an empty store with companies that look like real ones. Answers how to sign in. */
-export async function prepareExamples(store: Store, givenPassword?: string): Promise<string> {
+export async function prepareExamples(
+  store: Store,
+  files: FileStore,
+  givenPassword?: string,
+): Promise<string> {
   const isNew = store.tenants.size === 0;
-  if (isNew) seed(store);
+  if (isNew) await seed(store, files);
 
   const password = givenPassword || (isNew && newSecret().slice(0, 12));
   if (password) await setDemoPassword(store, password);
@@ -17,7 +28,12 @@ export async function prepareExamples(store: Store, givenPassword?: string): Pro
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;
 }
 
-function seed(store: Store): void {
+async function seed(store: Store, files: FileStore): Promise<void> {
   const companies = seedCompanies(store);
-  seedUsers(store, companies);
+  const roles = seedRoles(store, companies);
+  const users = seedUsers(store, companies, roles);
+  const catalogue = seedCatalogue(store, companies, roles, users);
+  const templates = seedTemplates(store, companies, seedLists(store, companies), roles);
+  await seedForms(store, files, companies, users, templates, catalogue);
+  seedFilters(store, users, templates, catalogue);
 }

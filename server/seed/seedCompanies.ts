@@ -1,6 +1,6 @@
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Features, Tenant } from "../store/records.ts";
+import type { Features, PartnerNotes, Tenant } from "../store/records.ts";
 
 const features: Features = {
   chat: true,
@@ -18,36 +18,43 @@ const features: Features = {
 export function seedCompanies(store: Store) {
   const company = (members: Pick<Tenant, "name" | "dividers"> & Partial<Tenant>) =>
     store.tenants.put({ tenantId: newId(), features, ...members });
-  const partnership = (tenant: Tenant, partner: Tenant) =>
+  const partnership = (tenant: Tenant, partner: Tenant, notes: PartnerNotes) =>
     store.partnerships.put({
       partnershipId: newId(),
       tenantId: tenant.tenantId,
       partnerId: partner.tenantId,
+      connectedAt: "2024-02-12T08:00:00.000Z",
+      notes: { [tenant.tenantId]: notes },
     });
 
   const outfitter = company({
     name: "Fjellheim Outdoor",
     shortName: "Fjellheim",
     country: "NO",
-    category: "Brand",
+    category: "sourcing",
     dividers: { Region: ["Europe", "Asia"], Department: ["Quality", "Sourcing"] },
   });
   const office = company({
     name: "Fjellheim Sourcing Asia",
     shortName: "Fjellheim Asia",
     country: "VN",
-    category: "Agent",
+    category: "sourcing",
     dividers: {},
   });
   const maker = company({
     name: "Lotus Garment Works",
     shortName: "Lotus",
     country: "VN",
-    category: "Factory",
+    category: "factory",
     dividers: {},
   });
-  partnership(outfitter, maker);
-  partnership(office, maker);
+  partnership(outfitter, maker, {
+    codeName: "LOT",
+    labels: ["OUTERWEAR"],
+    defaultTemplateMatches: ["LOT"],
+    chatPermission: "readReplyInitiate",
+  });
+  partnership(office, maker, { codeName: "V-1001" });
   return { outfitter, office, maker };
 }
 

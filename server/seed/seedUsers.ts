@@ -3,12 +3,20 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 import type { Companies } from "./seedCompanies.ts";
+import type { Roles } from "./seedRoles.ts";
 
-export function seedUsers(store: Store, { outfitter, office, maker }: Companies): void {
+export function seedUsers(store: Store, { outfitter, office, maker }: Companies, roles: Roles) {
   const user = (members: Pick<User, "tenantId" | "userName" | "name" | "roles"> & Partial<User>) =>
-    store.users.put({ userId: newId(), email: members.userName, otherTenantIds: [], ...members });
+    store.users.put({
+      userId: newId(),
+      email: members.userName,
+      otherTenantIds: [],
+      userRoleIds: [],
+      divs: [],
+      ...members,
+    });
 
-  user({
+  const admin = user({
     tenantId: outfitter.tenantId,
     otherTenantIds: [office.tenantId],
     userName: "admin@vexo.example",
@@ -16,13 +24,14 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies)
     title: "Head of Quality",
     roles: ["Admin"],
   });
-  user({
+  const inspector = user({
     tenantId: outfitter.tenantId,
     userName: "inspector@vexo.example",
     name: "Minh Tran",
     title: "Senior Inspector",
     country: "VN",
     roles: [],
+    userRoleIds: [roles.inspector.roleId],
   });
   user({
     tenantId: outfitter.tenantId,
@@ -38,6 +47,7 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies)
     name: "Clara Nyberg",
     title: "Form Designer",
     roles: ["TemplateDesign", "ListAdmin"],
+    userRoleIds: [roles.manager.roleId],
     usesAD: true,
   });
   user({
@@ -48,7 +58,10 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies)
     country: "VN",
     roles: ["Admin"],
   });
+  return { admin, inspector };
 }
+
+export type Users = ReturnType<typeof seedUsers>;
 
 /** Gives one password to all users of the example companies who sign in with one. */
 export async function setDemoPassword(store: Store, password: string): Promise<void> {

@@ -1,3 +1,4 @@
+import type { FormQuery } from "../forms/selectForms.ts";
 import type { Item } from "./Collection.ts";
 
 /** An item that belongs to one tenant. */
@@ -25,12 +26,25 @@ export interface Tenant extends Item {
   dividers: Record<string, string[]>;
 }
 
-export interface User extends Owned {
+/** Which documents a right covers; "Permit" are those that the user was given access to. */
+export type Level = "" | "All" | "Own" | "Ownerless" | "Permit";
+
+export type Right = "view" | "create" | "edit" | "delete" | "permit";
+
+export interface User extends Owned, Partial<Record<Right, Level>> {
   userId: string;
   userName: string;
   name: string;
   email: string;
+  /** Fixed roles for administration. */
   roles: string[];
+  /** The tenant's own roles, which give rights to documents. */
+  userRoleIds: string[];
+  /** Names that restrict the user to a part of the tenant. */
+  divs: string[];
+  /** Deleted, but can be brought back. */
+  del?: boolean;
+  isReadOnly?: boolean;
   /** Tenants the user may work for besides the own one. */
   otherTenantIds: string[];
   /** The account has no password and signs in through Microsoft only. */
@@ -63,4 +77,115 @@ export interface Session extends Item {
 export interface Partnership extends Owned {
   partnershipId: string;
   partnerId: string;
+  connectedAt: string;
+  connectionDisabled?: boolean;
+  /** What each of the two notes about the other, by the tenant that notes it. */
+  notes: Record<string, PartnerNotes | undefined>;
+}
+
+export interface PartnerNotes extends Item {
+  shortName?: string;
+  codeName?: string;
+  labels?: string[];
+  /** Values in documents that mean this partner, such as its supplier code. */
+  defaultTemplateMatches?: string[];
+  chatPermission?: string;
+}
+
+export interface Role extends Owned, Partial<Record<Right, Level>> {
+  roleId: string;
+  name: string;
+  divs: string[];
+  /** Limits the role to documents of these templates. */
+  templateIds: string[];
+  /** Limits the role to documents that meet these conditions. */
+  restrictor?: Restrictor;
+}
+
+/** Conditions on a document's data: all of one group, or all of another. */
+export interface Restrictor {
+  segments: { data: Condition[] }[];
+  isValid?: boolean;
+}
+
+export interface Condition {
+  k: string;
+  v: unknown;
+  symbol?: string;
+  negate?: boolean;
+}
+
+/** A coloured label for documents. */
+export interface Tag extends Owned {
+  tagId: string;
+  name: string;
+  /** A document has one tag of a group at most. */
+  group?: string;
+  bgColor?: string;
+  icon?: string;
+  clearOnEdit?: boolean;
+  clearOnSync?: boolean;
+  lockForm?: boolean;
+  authorizeAll?: boolean;
+  divs: string[];
+  templateIds: string[];
+  userRoleIds: string[];
+  /** Users who may set it. */
+  authorizations: string[];
+}
+
+export interface FormGroup extends Owned {
+  formGroupId: string;
+  name: string;
+  isPublic: boolean;
+  isManagedByAdmin: boolean;
+  templateIds: string[];
+  userIds: string[];
+  userRoleIds: string[];
+  createdByUserId: string;
+}
+
+export interface Notification extends Owned {
+  notificationId: string;
+  userId: string;
+  /** 0 until it was read, then 1. */
+  status: number;
+  text: string;
+  formIds: string[];
+  deleted: boolean;
+  lastChange: string;
+}
+
+/** A selection of documents that a user keeps. */
+export interface SavedFilter extends Owned, FormQuery {
+  queryId: string;
+  userId: string;
+  index: number;
+}
+
+export interface AttachmentType extends Owned {
+  id: string;
+  name: string;
+  isDefault: boolean;
+  customFields: Item[];
+}
+
+/** Values of documents, laid out as the rows of a table. */
+export interface StoredDataView extends Owned {
+  dataViewId: string;
+  name: string;
+  isTql: boolean;
+  templateIds: string[];
+  /** `key` is the data key that a column shows under its own name. */
+  fields: { name: string; type: string; key: string }[];
+  gridView: Item;
+}
+
+/** Something that is to happen when documents change. */
+export interface Workflow extends Owned {
+  taskId: string;
+  /** Last part of the path it is served at, such as "email". */
+  kind: string;
+  targetType: string;
+  targetId: string;
 }

@@ -2,9 +2,9 @@ import { open, rename } from "node:fs/promises";
 import { dirname } from "node:path";
 
 /** Replaces a file as a whole: after a crash it holds either all of the old content or all of the new. */
-export async function writeSafely(path: string, content: string): Promise<void> {
+export async function writeSafely(path: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${path}.new`;
-  const file = await open(temporary, "w");
+  const file = await open(temporary, "w", 0o600);
   try {
     await file.writeFile(content);
     await file.sync();

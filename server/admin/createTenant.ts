@@ -1,0 +1,97 @@
+import { clock } from "../../src/base/clock.ts";
+import { listOf } from "../http/listOf.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Server } from "../Server.ts";
+import { sendPasswordLink } from "../session/sendPasswordLink.ts";
+import { newId } from "../store/newId.ts";
+import { partnershipOf } from "../store/partnerNotes.ts";
+import type { Tenant } from "../store/records.ts";
+
+export interface NewTenant {
+  /** Takes this company in place of a new one. */
+  existingTenantId?: string;
+  name?: string;
+  shortName?: string;
+  codeName?: string;
+  address?: string;
+  country?: string;
+  phone?: string;
+  category?: string;
+  tier?: number;
+  users?: { email: string; name: string; roles?: string[] }[];
+  ignoreSimilarTenants?: boolean;
+}
+
+/** Registers a company with its first users, who get a mail, and makes it a partner where one is named. */
+export async function createTenant(server: Server, request: NewTenant, partner?: Tenant): Promise<Tenant> {
+  const { store } = server;
+  const tenant = request.existingTenantId
+    ? existing(server, request.existingTenantId)
+    : register(server, request);
+  for (const { email, name, roles } of listOf(request.users))
+    await addUser(server, tenant, { email, name, roles });
+
+  const { shortName, codeName } = request;
+  if (partner && !partnershipOf(store, partner.tenantId, tenant.tenantId))
+    store.partnerships.put({
+      partnershipId: newId(),
+      tenantId: partner.tenantId,
+      partnerId: tenant.tenantId,
+      connectedAt: new Date(clock.now()).toISOString(),
+      notes: { [partner.tenantId]: { shortName, codeName } },
+    });
+  return tenant;
+}
+
+function existing({ store }: Server, tenantId: string): Tenant {
+  const tenant = store.tenants.get(tenantId);
+  if (!tenant) throw new Refusal(404, "This company doesn't exist any more.");
+  return tenant;
+}
+
+function register({ store }: Server, request: NewTenant): Tenant {
+  const { name = "", shortName, address, country, phone, category, tier, ignoreSimilarTenants } = request;
+  if (!name.trim()) throw new Refusal(400, "A company needs a name.");
+  const similar = store.tenants.find((tenant) => tenant.name.toLowerCase() === name.trim().toLowerCase());
+  if (similar && !ignoreSimilarTenants)
+    throw new Refusal(
+      409,
+      `There is a company named ${similar.name} already. Send again to create another one.`,
+    );
+  const features = {
+    chat: true,
+    videoCall: true,
+    taskManagement: true,
+    insights: false,
+    dataViews: true,
+    excelTemplates: true,
+    kryl: false,
+    templates: true,
+    watchlist: true,
+  };
+  const members = { shortName, address, country, phone, category, tier, features, dividers: {} };
+  return store.tenants.put({ tenantId: newId(), name: name.trim(), ...members });
+}
+
+/** Somebody who has an account already keeps it. */
+async function addUser(
+  server: Server,
+  { tenantId }: Tenant,
+  { email, name, roles }: { email: string; name: string; roles?: string[] },
+): Promise<void> {
+  const userName = String(email).trim();
+  const isKnown = server.store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
+  if (isKnown || !userName) return;
+  const user = server.store.users.put({
+    userId: newId(),
+    tenantId,
+    userName,
+    email: userName,
+    name: String(name),
+    roles: listOf(roles),
+    userRoleIds: [],
+    divs: [],
+    otherTenantIds: [],
+  });
+  await sendPasswordLink(server, user);
+}

@@ -1,0 +1,9 @@
+import type { Owned } from "../store/records.ts";
+
+/** What is known of a file whose bytes lie in the folder "files" under its id. */
+export interface StoredFile extends Owned {
+  /** Ends with an extension, which tells devices and people what it is. */
+  fileId: string;
+  type: string;
+  userId: string;
+}

@@ -1,0 +1,27 @@
+import type { FastifyReply } from "fastify";
+import type { FileStore } from "./openFileStore.ts";
+import type { StoredFile } from "./StoredFile.ts";
+
+/** Whatever users upload must not run in Vexo's name: no scripts, and an origin of its own. */
+const harmless = [
+  "default-src 'none'",
+  "img-src 'self' data:",
+  "media-src 'self'",
+  "style-src 'unsafe-inline'",
+  "sandbox",
+].join("; ");
+
+/** Sends a file for the browser to show, or to save under a name. */
+export function sendFile(reply: FastifyReply, files: FileStore, file: StoredFile, name = ""): FastifyReply {
+  // Browsers show PDF in a viewer of their own, which a sandbox would keep out.
+  if (file.type !== "application/pdf") reply.header("content-security-policy", harmless);
+  if (name) reply.header("content-disposition", `attachment; filename*=UTF-8''${encodeName(name)}`);
+  return reply
+    .type(file.type)
+    .header("access-control-allow-origin", "*")
+    .sendFile(file.fileId, files.folder, { contentType: false, cacheControl: false });
+}
+
+function encodeName(name: string): string {
+  return encodeURIComponent(name).replace(/['()*]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`);
+}

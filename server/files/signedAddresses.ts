@@ -1,0 +1,36 @@
+import { createHmac } from "node:crypto";
+import type { FastifyRequest } from "fastify";
+import { clock } from "../../src/base/clock.ts";
+import { equalSecrets, newSecret } from "../session/secrets.ts";
+
+const validHours = 2;
+
+/** Lives as long as the server runs: addresses are short-lived anyway. */
+const key = newSecret();
+
+interface SignedFile {
+  fileId: string;
+  /** Downloads it under this name; without one the browser shows it. */
+  name?: string;
+}
+
+/** An address that gives the file to whoever has it, for a short time and without a session. */
+export function signedAddress(request: FastifyRequest, { fileId, name = "" }: SignedFile): string {
+  const expiry = String(clock.now() + validHours * 3600 * 1000);
+  const query = new URLSearchParams({ fileId, name, expiry, signature: sign(fileId, name, expiry) });
+  return `${request.protocol}://${request.host}/api/${pathOf(fileId)}?${query}`;
+}
+
+export function isSigned({ fileId, name, expiry, signature }: Record<string, string | undefined>): boolean {
+  if (!fileId || name === undefined || !expiry || Number(expiry) < clock.now()) return false;
+  return equalSecrets(String(signature), sign(fileId, name, expiry));
+}
+
+/** Devices ask for pictures of the size they need where this name stands in the address. */
+function pathOf(fileId: string): string {
+  return /\.(jpg|jpeg|png|gif|webp|svg)$/.test(fileId) ? "imageresizer" : "download";
+}
+
+function sign(...parts: string[]): string {
+  return createHmac("sha256", key).update(JSON.stringify(parts)).digest("base64url");
+}

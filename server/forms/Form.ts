@@ -1,0 +1,93 @@
+import type { Item } from "../store/Collection.ts";
+import type { Owned } from "../store/records.ts";
+
+/** A document: what its editors send, and beside it what only the server decides. */
+export interface Form extends Owned {
+  formId: string;
+  content: FormContent;
+  ownerId?: string;
+  /** Who has taken the document for editing. */
+  lockedBy?: string;
+  watchers: string[];
+  grants: Grant[];
+  /** Who set a tag, by its id. */
+  taggedBy: Record<string, string | undefined>;
+  groupIds: string[];
+  attachments: Attachment[];
+  /** The partners that may see the document, where a template allows several. */
+  shares: Share[];
+  link?: PartnerLink;
+}
+
+export interface FormContent extends Item {
+  templateId: string;
+  title: string;
+  /** Moves on with every change of the content, never with tags, locks or shares. */
+  lastChange: string;
+  sortDate: string;
+  parentIds: string[];
+  divs: string[];
+  tags: string[];
+  data: DataEntry[];
+  files: FileRef[];
+}
+
+export interface DataEntry {
+  k: string;
+  v: unknown;
+}
+
+export interface FileRef extends Item {
+  /** The field that the file belongs to. */
+  key: string;
+  /** Which of the field's files it is; "src" when not given. */
+  property?: string;
+  fileId?: string;
+  storeId?: string;
+}
+
+/** One user's own right to one document. */
+export interface Grant extends Item {
+  userId: string;
+  view: boolean;
+  edit: boolean;
+  endDate?: string | null;
+  /** How many more times the user may edit; null for any number. */
+  endCount?: number | null;
+}
+
+export interface Share extends Item {
+  tenantId: string;
+  locked: boolean;
+}
+
+/** The one partner that a document is exchanged with. Only one of the two sides can edit it at a time. */
+export interface PartnerLink {
+  partnerId: string;
+  holderId: string;
+}
+
+export interface Attachment extends Owned {
+  attachmentId: string;
+  fileId: string;
+  name: string;
+  /** Fields of the form that it belongs to. */
+  keys: string[];
+  createdAt: string;
+  owner: string;
+  deletedAt?: string;
+  deletedBy?: string;
+  passToChildren: boolean;
+  passToPartners: boolean;
+  attachmentTypeId?: string;
+  customValues: Item;
+}
+
+/** A document as it was after one change. */
+export interface FormVersion extends Owned {
+  versionId: string;
+  formId: string;
+  userId: string;
+  timestamp: string;
+  content: FormContent;
+}

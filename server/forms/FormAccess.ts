@@ -1,0 +1,85 @@
+import { clock } from "../../src/base/clock.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Level, Right, Role } from "../store/records.ts";
+import type { Form, Grant } from "./Form.ts";
+import { meetsConditions } from "./meetsConditions.ts";
+
+/** Which documents a caller may see, and what may be done with them. */
+export class FormAccess {
+  readonly #roles: Role[];
+
+  constructor(
+    readonly store: Store,
+    readonly caller: Caller,
+  ) {
+    this.#roles = store.roles.where(
+      (role) => role.tenantId === caller.tenantId && caller.user.userRoleIds.includes(role.roleId),
+    );
+  }
+
+  all(): Form[] {
+    return this.store.forms.where((form) => this.may("view", form));
+  }
+
+  /** The document, if the caller has this right to it; otherwise the request ends. */
+  get(formId: string, right: Right = "view"): Form {
+    const form = this.store.forms.get(formId);
+    if (!form || !this.may("view", form)) throw new Refusal(404, "This document doesn't exist any more.");
+    if (!this.may(right, form)) throw new Refusal(403, "You have no right to do this with the document.");
+    return form;
+  }
+
+  may(right: Right, form: Form): boolean {
+    if (!this.#tenantMay(right, form)) return false;
+    if (this.caller.has()) return true;
+    if (this.caller.user.isReadOnly && right !== "view") return false;
+    if ((right === "view" || right === "edit") && form.grants.some((grant) => this.#isGranted(right, grant)))
+      return true;
+    return this.#levels(right, form).some((level) => this.#covers(level, form));
+  }
+
+  mustCreate(form: Form): void {
+    if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
+  }
+
+  /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
+  #tenantMay(right: Right, { tenantId, link, shares }: Form): boolean {
+    const own = this.caller.tenantId;
+    if (tenantId === own) return right !== "edit" || !link || link.holderId === own;
+    const share = shares.find((each) => each.tenantId === own);
+    const isLinked = link?.partnerId === own;
+    if (right === "view") return isLinked || share !== undefined;
+    if (right === "edit") return (isLinked && link.holderId === own) || share?.locked === false;
+    return right === "permit" && isLinked && link.holderId === own;
+  }
+
+  #isGranted(right: "view" | "edit", grant: Grant): boolean {
+    if (grant.userId !== this.caller.userId || !grant[right]) return false;
+    const isOver = grant.endDate && Date.parse(grant.endDate) <= clock.now();
+    return !isOver && (right === "view" || grant.endCount !== 0);
+  }
+
+  /** The user's own level goes before those of the roles, of which the highest counts. */
+  #levels(right: Right, form: Form): (Level | undefined)[] {
+    const own = this.caller.user[right];
+    return own ? [own] : this.#roles.filter((role) => appliesTo(role, form)).map((role) => role[right]);
+  }
+
+  #covers(level: Level | undefined, { ownerId }: Form): boolean {
+    if (level === "Own") return ownerId === this.caller.userId;
+    if (level === "Ownerless") return !ownerId;
+    return level === "All";
+  }
+}
+
+function appliesTo({ templateIds, divs, restrictor }: Role, { content }: Form): boolean {
+  if (templateIds.length ? !templateIds.includes(content.templateId) : !sharesDivider(divs, content.divs))
+    return false;
+  return meetsConditions(content, restrictor);
+}
+
+function sharesDivider(divs: string[], others: string[]): boolean {
+  return divs.length === 0 || divs.some((name) => others.includes(name));
+}

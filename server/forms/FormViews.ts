@@ -1,0 +1,101 @@
+import type { FastifyRequest } from "fastify";
+import { removeKeyIndices } from "../../src/base/strings.ts";
+import { signedAddress } from "../files/signedAddresses.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Store } from "../store/openStore.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
+import type { Template } from "../templates/Template.ts";
+import { attachmentsOf } from "./attachmentsOf.ts";
+import type { FileRef, Form } from "./Form.ts";
+import { FormAccess } from "./FormAccess.ts";
+
+/** Documents as the sender of a request sees them. */
+export class FormViews {
+  readonly access: FormAccess;
+  #parentIds?: Set<string>;
+
+  constructor(
+    readonly store: Store,
+    readonly request: FastifyRequest,
+  ) {
+    this.access = new FormAccess(store, request.caller);
+  }
+
+  /** For lists: without values and files. */
+  listed(form: Form): Item {
+    const { data, files, ...summary } = this.#describe(form);
+    return summary;
+  }
+
+  whole(form: Form, content = form.content): Item {
+    const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
+    return { ...this.#describe(form, content), files };
+  }
+
+  #describe(form: Form, content = form.content) {
+    const { access } = this;
+    const template = this.store.templates.get(content.templateId);
+    return {
+      ...content,
+      formId: form.formId,
+      templateName: template?.name,
+      thumbnail: template && this.#thumbnailOf(form, template),
+      tagInfo: this.#tagInfo(content.tags),
+      accessRestriction: template && restrictionFor(template, access.caller, content.tags),
+      lockedBy: form.lockedBy,
+      editable: access.may("edit", form) && !this.isLockedByTag(form),
+      permissible: access.may("permit", form),
+      permitted: form.grants.map((grant) => grant.userId),
+      watching: form.watchers.includes(access.caller.userId),
+      formGroupIds: form.groupIds,
+      attachments: attachmentsOf(form, access),
+      hasTree: this.#hasRelatives(form),
+      partners: this.#partnersOf(form),
+      sync: this.#linkOf(form),
+    };
+  }
+
+  isLockedByTag({ content }: Form): boolean {
+    return content.tags.some((tagId) => this.store.tags.get(tagId)?.lockForm);
+  }
+
+  #addressOf({ fileId }: FileRef): string | undefined {
+    return fileId && signedAddress(this.request, { fileId });
+  }
+
+  #thumbnailOf({ content }: Form, { thumbnailKey }: Template): string | undefined {
+    const files = content.files.filter((file) => removeKeyIndices(file.key) === thumbnailKey);
+    const file = files.find(({ property }) => property === "thumbSrc") ?? files[0];
+    return file && this.#addressOf(file);
+  }
+
+  #tagInfo(tagIds: string[]): Record<string, Item> {
+    const tags = tagIds.map((tagId) => this.store.tags.get(tagId)).filter((tag) => tag !== undefined);
+    return Object.fromEntries(
+      tags.map(({ tagId, name, group, bgColor, icon }) => [tagId, { tagId, name, group, bgColor, icon }]),
+    );
+  }
+
+  #hasRelatives({ formId, content }: Form): boolean {
+    this.#parentIds ??= new Set(this.store.forms.all().flatMap((form) => form.content.parentIds));
+    return this.#parentIds.has(formId) || content.parentIds.some((id) => this.store.forms.get(id));
+  }
+
+  /** The owner sees all partners, a partner only itself. */
+  #partnersOf({ tenantId, shares }: Form): Item[] {
+    const { caller } = this.access;
+    return shares
+      .filter((share) => tenantId === caller.tenantId || share.tenantId === caller.tenantId)
+      .map((share) => ({ ...share, name: this.store.tenants.get(share.tenantId)?.name }));
+  }
+
+  /** Each side sees the other one as its partner. */
+  #linkOf({ tenantId, link }: Form): Item | null {
+    const own = this.access.caller.tenantId;
+    if (!link || (own !== tenantId && own !== link.partnerId)) return null;
+    const clientId = own === tenantId ? link.partnerId : tenantId;
+    const locked = link.holderId !== own;
+    const canSendToPartner = own === tenantId || !locked;
+    return { clientId, name: this.store.tenants.get(clientId)?.name, locked, canSendToPartner };
+  }
+}

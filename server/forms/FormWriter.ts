@@ -1,0 +1,93 @@
+import { clock } from "../../src/base/clock.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { newId } from "../store/newId.ts";
+import type { Form, FormContent } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+
+/** Stores documents with their history, in the name of one caller. */
+export class FormWriter {
+  constructor(readonly access: FormAccess) {}
+
+  create(content: FormContent, formId = newId()): Form {
+    const { caller } = this.access;
+    const form: Form = {
+      formId,
+      tenantId: caller.tenantId,
+      ownerId: caller.userId,
+      content: { ...content, lastChange: now() },
+      watchers: [],
+      grants: [],
+      taggedBy: {},
+      groupIds: [],
+      attachments: [],
+      shares: [],
+    };
+    this.access.mustCreate(form);
+    return this.#store(form);
+  }
+
+  /** Takes over what an editor has sent, and frees the document for others. */
+  update(form: Form, content: FormContent): Form {
+    const { caller, store } = this.access;
+    const tags = content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
+    const grants = form.grants.map((grant) =>
+      grant.userId === caller.userId && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
+    );
+    const lastChange = now(form.content.lastChange);
+    this.#tellWatchers(form);
+    return this.#store({ ...form, grants, lockedBy: undefined, content: { ...content, tags, lastChange } });
+  }
+
+  /** A tag is no change of the content: whoever has the document open can still send it. */
+  setTags(form: Form, tags: string[]): Form {
+    const { userId } = this.access.caller;
+    const added = tags.filter((tagId) => !form.content.tags.includes(tagId));
+    const taggedBy = { ...form.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
+    return this.#store({ ...form, taggedBy, content: { ...form.content, tags } });
+  }
+
+  /** The files stay: documents on devices that were made from this one may still name them. */
+  remove({ formId, lockedBy }: Form): void {
+    const { store, caller } = this.access;
+    if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
+    for (const { versionId } of store.formVersions.where((version) => version.formId === formId))
+      store.formVersions.remove(versionId);
+    store.forms.remove(formId);
+  }
+
+  #store(form: Form): Form {
+    const { store, caller } = this.access;
+    const { formId, tenantId, content } = form;
+    const last = store.formVersions.where((version) => version.formId === formId).at(-1);
+    const timestamp = now(last?.timestamp);
+    store.formVersions.put({
+      versionId: newId(),
+      formId,
+      tenantId,
+      userId: caller.userId,
+      timestamp,
+      content,
+    });
+    return store.forms.put(form);
+  }
+
+  #tellWatchers({ formId, tenantId, content, watchers }: Form): void {
+    const { store, caller } = this.access;
+    for (const userId of watchers.filter((id) => id !== caller.userId))
+      store.notifications.put({
+        notificationId: newId(),
+        tenantId,
+        userId,
+        status: 0,
+        text: `${content.title}<br>Changed by ${caller.user.name}`,
+        formIds: [formId],
+        deleted: false,
+        lastChange: now(),
+      });
+  }
+}
+
+/** The present time, later than the one given in any case. */
+function now(after?: string): string {
+  return new Date(Math.max(clock.now(), after ? Date.parse(after) + 1 : 0)).toISOString();
+}

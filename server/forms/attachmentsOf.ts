@@ -1,0 +1,39 @@
+import type { Attachment, Form } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+
+/** The attachments that a caller finds on a document: its own, and what its parents pass down. */
+export function attachmentsOf(form: Form, access: FormAccess): Attachment[] {
+  const own = form.attachments.map((attachment) => describeAttachment(attachment, form, access));
+  const inherited = ancestorsOf(form, access).flatMap((parent) =>
+    parent.attachments
+      .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
+      .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true })),
+  );
+  return [...own, ...inherited].filter((attachment) => isFor(attachment, access));
+}
+
+export function describeAttachment(attachment: Attachment, form: Form, access: FormAccess) {
+  const isOwn = attachment.tenantId === access.caller.tenantId;
+  return {
+    ...attachment,
+    formId: form.formId,
+    partnerId: isOwn ? undefined : attachment.tenantId,
+    readOnly: !isOwn || !access.may("edit", form),
+  };
+}
+
+function isFor(attachment: Pick<Attachment, "tenantId" | "passToPartners">, { caller }: FormAccess): boolean {
+  return attachment.tenantId === caller.tenantId || attachment.passToPartners;
+}
+
+/** Every document that this one was made from, directly or not. */
+export function ancestorsOf(form: Form, access: FormAccess): Form[] {
+  const found = new Set([form]);
+  for (const each of found)
+    for (const parentId of each.content.parentIds) {
+      const parent = access.store.forms.get(parentId);
+      if (parent && access.may("view", parent)) found.add(parent);
+    }
+  found.delete(form);
+  return [...found];
+}

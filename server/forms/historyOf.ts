@@ -1,0 +1,67 @@
+import type { Item } from "../store/Collection.ts";
+import type { DataEntry, FileRef, FormVersion } from "./Form.ts";
+
+/** A change as devices read it: what was there before it. What came after they find in the changes that follow. */
+interface Change extends Item {
+  timestamp: string;
+  /** By name: true for a tag that went, false for one that came. */
+  tags: Record<string, boolean>;
+  data: DataEntry[];
+  files: FileRef[];
+}
+
+/** The changes of a document, oldest first, and last of all its present state. */
+export function historyOf(
+  versions: FormVersion[],
+  nameOfUser: (userId: string) => string,
+  nameOfTag: (tagId: string) => string,
+): Change[] {
+  const changes = versions.map((version, index) => ({
+    user: nameOfUser(version.userId),
+    timestamp: version.timestamp,
+    latest: false,
+    ...changedSince(versions[index - 1], version, nameOfTag),
+  }));
+  const last = versions.at(-1);
+  if (!last) return [];
+  const { data, files } = last.content;
+  const present = { user: nameOfUser(last.userId), timestamp: last.timestamp, latest: true, tags: {} };
+  return [...changes, { ...present, data, files }];
+}
+
+function changedSince(
+  before: FormVersion | undefined,
+  { content }: FormVersion,
+  nameOfTag: (tagId: string) => string,
+): Pick<Change, "tags" | "data" | "files"> {
+  if (!before) return { tags: {}, data: [], files: [] };
+  return {
+    tags: Object.fromEntries([
+      ...missingFrom(content.tags, before.content.tags).map((tagId) => [nameOfTag(tagId), true]),
+      ...missingFrom(before.content.tags, content.tags).map((tagId) => [nameOfTag(tagId), false]),
+    ]),
+    data: changedEntries(before.content.data, content.data),
+    files: changedFiles(before.content.files, content.files),
+  };
+}
+
+function missingFrom(present: string[], wanted: string[]): string[] {
+  return wanted.filter((tagId) => !present.includes(tagId));
+}
+
+function changedEntries(before: DataEntry[], after: DataEntry[]): DataEntry[] {
+  const old = new Map(before.map(({ k, v }) => [k, v]));
+  const now = new Map(after.map(({ k, v }) => [k, v]));
+  return [...new Set([...old.keys(), ...now.keys()])]
+    .filter((k) => JSON.stringify(old.get(k)) !== JSON.stringify(now.get(k)))
+    .map((k) => ({ k, v: old.get(k) ?? null }));
+}
+
+function changedFiles(before: FileRef[], after: FileRef[]): FileRef[] {
+  const placeOf = ({ key, property = "src" }: FileRef) => JSON.stringify([key, property]);
+  const old = new Map(before.map((file) => [placeOf(file), file]));
+  const now = new Map(after.map((file) => [placeOf(file), file]));
+  return [...new Map([...old, ...now])]
+    .filter(([place]) => old.get(place)?.fileId !== now.get(place)?.fileId)
+    .map(([place, { key, property }]) => ({ key, property, fileId: old.get(place)?.fileId ?? "" }));
+}

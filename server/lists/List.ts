@@ -1,0 +1,32 @@
+import type { Item } from "../store/Collection.ts";
+import type { Owned } from "../store/records.ts";
+
+/** Choices that the fields of templates offer. */
+export interface List extends Owned {
+  listId: string;
+  name: string;
+  lastChange: string;
+  divs: string[];
+  visibleToAll: boolean;
+  /** "users" or "usernames" for a list that the server fills. */
+  autoPopulate?: string;
+  items: ListItem[];
+}
+
+export interface ListItem extends Item {
+  id: string;
+  /** The text shown. */
+  t: string;
+  /** A short value that is stored in place of the text. */
+  v?: string;
+  items?: ListItem[];
+}
+
+/** What one upload changed in a list. */
+export interface ListChange extends Owned {
+  changeId: string;
+  listId: string;
+  timestamp: string;
+  userId: string;
+  items: { action: string; oldItem?: ListItem; newItem?: ListItem }[];
+}

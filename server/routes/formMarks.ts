@@ -1,0 +1,82 @@
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { formDesk } from "../forms/formDesk.ts";
+import { jsonText } from "../http/jsonText.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { describeUser } from "../session/describeUser.ts";
+import { groupsOf } from "../session/groupsOf.ts";
+import type { Tag } from "../store/records.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
+
+interface OneForm {
+  Params: { formId: string };
+}
+interface OneTag {
+  Params: { formId: string; tagId: string };
+}
+interface OneGroup {
+  Params: { formId: string; groupId: string };
+}
+
+/** What users put on documents without taking them for editing: tags, groups, and their own watching. */
+export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
+  app.put<OneTag>("/form/:formId/tag/:tagId", async (request) => {
+    const { access, writer } = formDesk(store, request);
+    const form = access.get(request.params.formId);
+    const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
+    const others = form.content.tags.filter(
+      (tagId) => tagId !== tag.tagId && !(tag.group && store.tags.get(tagId)?.group === tag.group),
+    );
+    return { tagIds: writer.setTags(form, [...others, tag.tagId]).content.tags };
+  });
+
+  app.delete<OneTag>("/form/:formId/tag/:tagId", async (request) => {
+    const { access, writer } = formDesk(store, request);
+    const form = access.get(request.params.formId);
+    const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
+    return {
+      tagIds: writer.setTags(
+        form,
+        form.content.tags.filter((each) => each !== tagId),
+      ).content.tags,
+    };
+  });
+
+  app.get<OneTag>("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
+    const { taggedBy } = formDesk(store, request).access.get(request.params.formId);
+    return jsonText(reply, describeUser(store, taggedBy[request.params.tagId]));
+  });
+
+  app.put<OneForm>("/form/:formId/watch", async (request) => watch(request, true));
+  app.delete<OneForm>("/form/:formId/watch", async (request) => watch(request, false));
+
+  app.post<OneGroup>("/form/:formId/group/:groupId", async (request) => group(request, true));
+  app.delete<OneGroup>("/form/:formId/group/:groupId", async (request) => group(request, false));
+
+  function mayTag(tagId: string, templateId: string, caller: Caller): Tag {
+    const tag = authorizedTags(store, caller, templateId).find((each) => each.tagId === tagId);
+    if (!tag) throw new Refusal(403, "You have no right to set or remove this tag.");
+    return tag;
+  }
+
+  function watch(request: FastifyRequest<OneForm>, watching: boolean) {
+    const form = formDesk(store, request).access.get(request.params.formId);
+    store.forms.change(form, { watchers: withMember(form.watchers, request.caller.userId, watching) });
+    return {};
+  }
+
+  function group(request: FastifyRequest<OneGroup>, isIn: boolean) {
+    const { formId, groupId } = request.params;
+    const form = formDesk(store, request).access.get(formId);
+    const known = groupsOf(store, request.caller).find((each) => each.formGroupId === groupId);
+    if (!known) throw new Refusal(404, "This group doesn't exist any more.");
+    store.forms.change(form, { groupIds: withMember(form.groupIds, groupId, isIn) });
+    return {};
+  }
+}
+
+function withMember(list: string[], member: string, isIn: boolean): string[] {
+  const others = list.filter((each) => each !== member);
+  return isIn ? [member, ...others] : others;
+}

@@ -1,0 +1,59 @@
+import type { FastifyInstance } from "fastify";
+import type { Server } from "../Server.ts";
+import { requireSession } from "../session/requireSession.ts";
+import { accountRoutes } from "./account.ts";
+import { attachmentRoutes } from "./attachments.ts";
+import { chatRoutes } from "./chat.ts";
+import { clientErrorRoutes } from "./clientErrors.ts";
+import { dataViewRoutes } from "./dataViews.ts";
+import { fileRoutes } from "./files.ts";
+import { formGroupRoutes } from "./formGroups.ts";
+import { formMarkRoutes } from "./formMarks.ts";
+import { formMergeRoutes } from "./formMerge.ts";
+import { formSharingRoutes } from "./formSharing.ts";
+import { formRoutes } from "./forms.ts";
+import { listRoutes } from "./lists.ts";
+import { notificationRoutes } from "./notifications.ts";
+import { partnerRoutes } from "./partners.ts";
+import { reportRoutes } from "./reports.ts";
+import { savedFilterRoutes } from "./savedFilters.ts";
+import { sharedCollectionRoutes } from "./sharedCollections.ts";
+import { templateMergeRoutes } from "./templateMerge.ts";
+import { templateRoutes } from "./templates.ts";
+import { tenantRoutes } from "./tenants.ts";
+import { userInfoRoutes } from "./userInfo.ts";
+import { userRoutes } from "./users.ts";
+import { workflowRoutes } from "./workflows.ts";
+
+const families = [
+  accountRoutes,
+  attachmentRoutes,
+  chatRoutes,
+  clientErrorRoutes,
+  dataViewRoutes,
+  fileRoutes,
+  formGroupRoutes,
+  formMarkRoutes,
+  formMergeRoutes,
+  formRoutes,
+  formSharingRoutes,
+  listRoutes,
+  notificationRoutes,
+  partnerRoutes,
+  reportRoutes,
+  savedFilterRoutes,
+  sharedCollectionRoutes,
+  templateMergeRoutes,
+  templateRoutes,
+  tenantRoutes,
+  userInfoRoutes,
+  userRoutes,
+  workflowRoutes,
+];
+
+/** Everything under /api/. Nothing of it is kept by browsers. */
+export async function serveApi(api: FastifyInstance, server: Server): Promise<void> {
+  api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
+  requireSession(api, server.store);
+  for (const addRoutes of families) await addRoutes(api, server);
+}

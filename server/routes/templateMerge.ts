@@ -1,0 +1,106 @@
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { Const } from "../../src/base/Const.ts";
+import { clock } from "../../src/base/clock.ts";
+import { jsonText } from "../http/jsonText.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { withDefaults } from "../http/withDefaults.ts";
+import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import type { Server } from "../Server.ts";
+import type { MergeRelation, MergeTemplate, Template } from "../templates/Template.ts";
+
+interface OneTemplate {
+  Params: { templateId: string };
+}
+interface OneTarget {
+  Params: { templateId: string; targetId: string };
+}
+
+const choices = {
+  action: {
+    "Create As Child": Const.MERGE_ACTION_CREATE_AS_CHILD,
+    "Create As Parent": Const.MERGE_ACTION_CREATE_AS_PARENT,
+    Copy: Const.MERGE_ACTION_COPY,
+    Replace: Const.MERGE_ACTION_REPLACE,
+    Populate: Const.MERGE_ACTION_POPULATE,
+  },
+  target: { "Same Template": 1, "Other Templates": 2 },
+  "source-restrictions": { None: 0, "Only 1 Selected Document": 1, "Only Several Selected Documents": 2 },
+  "target-restrictions": {
+    None: 0,
+    "Create Document For Each Selected": 1,
+    "Merge Selected Into 1 Document": 2,
+  },
+  operation: {
+    "Write Conflict": Const.MERGE_RULES_WRITE_CONFLICT,
+    Sum: Const.MERGE_RULES_SUM,
+    Max: Const.MERGE_RULES_MAX,
+    Min: Const.MERGE_RULES_MIN,
+    Join: Const.MERGE_RULES_JOIN,
+  },
+};
+
+const defaults: MergeRelation = {
+  action: 0,
+  createRemote: false,
+  mapAllKeys: false,
+  map: [],
+  rules: [],
+  skipDefaultData: false,
+};
+
+/** Which documents can be made from those of a template, and how. Kept apart from the designer's own changes. */
+export function templateMergeRoutes(app: FastifyInstance, { store }: Server): void {
+  for (const [name, values] of Object.entries(choices))
+    app.get(`/template/merge/${name}`, async () =>
+      Object.entries(values).map(([name, value]) => ({ name, value })),
+    );
+
+  app.get<OneTemplate>(
+    "/template/:templateId/merge/settings",
+    async (request) => origin(request).mergeSettings,
+  );
+
+  app.put<OneTemplate>("/template/:templateId/merge/settings", async (request) => {
+    const mergeSettings = withDefaults(withoutLocalFlags(request.body), { ...defaults, target: 0 });
+    const { lastChange } = change(request, { mergeSettings });
+    return { ...mergeSettings, lastChange };
+  });
+
+  app.get<OneTemplate>(
+    "/template/:templateId/merge/templates",
+    async (request) => origin(request).mergeTemplates,
+  );
+
+  app.put<OneTarget>("/template/:templateId/merge/templates/:targetId", async (request) => {
+    const { targetId } = request.params;
+    const sent = { ...withoutLocalFlags(request.body), targetId };
+    const relation: MergeTemplate = withDefaults(sent, { ...defaults, targetId, templateId: "" });
+    const others = origin(request).mergeTemplates;
+    const isKnown = others.some((each) => each.targetId === targetId);
+    const mergeTemplates = isKnown
+      ? others.map((each) => (each.targetId === targetId ? relation : each))
+      : [...others, relation];
+    return { ...relation, lastChange: change(request, { mergeTemplates }).lastChange };
+  });
+
+  app.delete<OneTarget>("/template/:templateId/merge/templates/:targetId", async (request, reply) => {
+    const others = origin(request).mergeTemplates.filter((each) => each.targetId !== request.params.targetId);
+    return jsonText(reply, change(request, { mergeTemplates: others }).lastChange);
+  });
+
+  function origin({ caller, params }: FastifyRequest<OneTemplate>): Template {
+    caller.mustHave("TemplateDesign");
+    const template = store.templates.get(params.templateId);
+    if (template?.tenantId !== caller.tenantId || !template)
+      throw new Refusal(404, "This template doesn't exist any more.");
+    return template;
+  }
+
+  /** Other devices fetch the template again; the one that sent the change learns the new time from the answer. */
+  function change(request: FastifyRequest<OneTemplate>, members: Partial<Template>): Template {
+    return store.templates.change(origin(request), {
+      ...members,
+      lastChange: new Date(clock.now()).toISOString(),
+    });
+  }
+}

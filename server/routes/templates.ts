@@ -1,0 +1,140 @@
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { clock } from "../../src/base/clock.ts";
+import { jsonText } from "../http/jsonText.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { describeUser } from "../session/describeUser.ts";
+import type { Item } from "../store/Collection.ts";
+import { newId } from "../store/newId.ts";
+import { partnerNotes } from "../store/partnerNotes.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
+import { syncTargets } from "../templates/syncTargets.ts";
+import type { Template } from "../templates/Template.ts";
+import { templateContent } from "../templates/templateContent.ts";
+import { viewTemplate } from "../templates/viewTemplate.ts";
+import { visibleTemplates } from "../templates/visibleTemplates.ts";
+
+interface OneTemplate {
+  Params: { templateId: string };
+}
+
+/** Templates, and the lock that a designer holds while working on one. */
+export function templateRoutes(app: FastifyInstance, { store }: Server): void {
+  app.get("/template/status", async ({ caller }) =>
+    visibleTemplates(store, caller).map((template) => {
+      const { templateId, lastChange, group, index, published, hidden, lockedBy, accessRestriction } =
+        viewTemplate(store, caller, template);
+      return { templateId, lastChange, group, index, published, hidden, lockedBy, accessRestriction };
+    }),
+  );
+
+  app.get<OneTemplate>("/template/:templateId", async (request) =>
+    viewTemplate(store, request.caller, visible(request)),
+  );
+
+  app.post("/template", async ({ caller, body }) => {
+    caller.mustHave("TemplateDesign");
+    return save(caller, body, newId());
+  });
+
+  app.put<OneTemplate>("/template/:templateId", async (request) => {
+    const template = designed(request);
+    if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
+    return save(request.caller, request.body, template.templateId, template);
+  });
+
+  app.delete<OneTemplate>("/template/:templateId", async (request) => {
+    const { templateId } = designed(request);
+    if (store.forms.find((form) => form.content.templateId === templateId))
+      throw new Refusal(409, "There are documents of this template. Unpublish it instead.");
+    store.templates.remove(templateId);
+    return {};
+  });
+
+  const publish = (published: boolean) => async (request: FastifyRequest<OneTemplate>) => {
+    store.templates.change(designed(request), { published, hidden: !published });
+    return {};
+  };
+  app.post<OneTemplate>("/template/publish/:templateId", publish(true));
+  app.delete<OneTemplate>("/template/publish/:templateId", publish(false));
+
+  app.post<OneTemplate & { Querystring: { lastChange?: string } }>(
+    "/template/lock/:templateId",
+    async (request) => {
+      const template = designed(request);
+      const { userId } = request.caller;
+      if (template.lockedBy && template.lockedBy !== userId) throw new Refusal(423);
+      if ((request.query.lastChange ?? "") < template.lastChange)
+        throw new Refusal(409, "The template has been changed. Refresh the templates first.");
+      store.templates.change(template, { lockedBy: userId });
+      return {};
+    },
+  );
+
+  /** Every designer may take over a lock whose holder is away. */
+  app.delete<OneTemplate>("/template/lock/:templateId", async (request) => {
+    if (!request.caller.has("TemplateDesign")) throw new Refusal(423);
+    store.templates.change(designed(request), { lockedBy: undefined });
+    return {};
+  });
+
+  app.get<OneTemplate>("/template/lock/:templateId", async (request, reply) => {
+    const { lockedBy } = visible(request);
+    return jsonText(reply, lockedBy ? describeUser(store, lockedBy) : "");
+  });
+
+  app.get<OneTemplate>("/template/:templateId/sync", async (request) => {
+    const template = visible(request);
+    return syncTargets(store, template).map(({ tenantId, name }) => ({
+      tenantId,
+      clientId: tenantId,
+      name,
+      defaultMatchValues: partnerNotes(store, template.tenantId, tenantId).defaultTemplateMatches ?? [],
+    }));
+  });
+
+  app.get<{ Querystring: { template?: string } }>("/tag/authorized", async ({ caller, query }) =>
+    authorizedTags(store, caller, query.template ?? "").map(({ tenantId, ...tag }) => tag),
+  );
+
+  app.get("/billing/modules", async () =>
+    ["None", "Quality", "Sourcing", "Laboratory"].map((name) => ({ name, value: name })),
+  );
+
+  function visible({ caller, params }: FastifyRequest<OneTemplate>): Template {
+    const template = visibleTemplates(store, caller).find((each) => each.templateId === params.templateId);
+    if (!template) throw new Refusal(404, "This template doesn't exist any more.");
+    return template;
+  }
+
+  function designed(request: FastifyRequest<OneTemplate>): Template {
+    request.caller.mustHave("TemplateDesign");
+    const template = visible(request);
+    if (template.tenantId !== request.caller.tenantId)
+      throw new Refusal(403, "This template belongs to a partner.");
+    return template;
+  }
+
+  /** The answer is what the designer's device takes over. */
+  function save(caller: Caller, body: unknown, templateId: string, old?: Template): Item {
+    const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
+    // A restriction that doesn't concern the designer was never on the device.
+    const isUnseen = old !== undefined && !restrictionFor(old, caller);
+    const template = store.templates.put({
+      ...content,
+      accessRestriction: accessRestriction
+        ? Object(accessRestriction)
+        : isUnseen
+          ? old.accessRestriction
+          : null,
+      templateId,
+      tenantId: caller.tenantId,
+      lastChange: new Date(clock.now()).toISOString(),
+      lockedBy: undefined,
+    });
+    return viewTemplate(store, caller, template);
+  }
+}

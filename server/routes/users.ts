@@ -1,0 +1,92 @@
+import type { FastifyInstance } from "fastify";
+import { clock } from "../../src/base/clock.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { withDefaults } from "../http/withDefaults.ts";
+import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { sendPasswordLink } from "../session/sendPasswordLink.ts";
+import { endSessionsOf } from "../session/sessions.ts";
+import type { Item } from "../store/Collection.ts";
+import { newId } from "../store/newId.ts";
+import type { User } from "../store/records.ts";
+
+interface OneUser {
+  Params: { userId: string };
+}
+
+/** The tenant's users, as their administrators see them. */
+export function userRoutes(app: FastifyInstance, server: Server): void {
+  const { store } = server;
+
+  app.get<{ Querystring: { incldel?: string } }>("/users", async ({ caller, query }) => {
+    caller.mustHave("UserAdmin");
+    return store.users
+      .where((user) => user.tenantId === caller.tenantId && (query.incldel === "true" || !user.del))
+      .map(shown);
+  });
+
+  app.post("/users", async ({ caller, body }) => {
+    const user = save(caller, body);
+    if (!user.usesAD) await sendPasswordLink(server, user);
+    return shown(user);
+  });
+
+  app.put<OneUser>("/users/:userId", async ({ caller, body, params }) =>
+    shown(save(caller, body, find(caller, params.userId))),
+  );
+
+  /** Their name stays on documents, so users are only marked as deleted and can come back. */
+  app.delete<OneUser>("/users/:userId", async ({ caller, params }) => {
+    save(caller, { del: true }, find(caller, params.userId));
+    return {};
+  });
+
+  function find(caller: Caller, userId: string): User {
+    caller.mustHave("UserAdmin");
+    const user = store.users.get(userId);
+    if (user?.tenantId !== caller.tenantId || !user)
+      throw new Refusal(404, "This user doesn't exist any more.");
+    return user;
+  }
+
+  function save(caller: Caller, body: unknown, old?: User): User {
+    caller.mustHave("UserAdmin");
+    const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blankUser);
+    const userName = sent.userName || sent.email;
+    const email = sent.email || userName;
+    const namesake = store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
+    if (!userName) throw new Refusal(400, "A user needs an e-mail address.");
+    if (namesake && namesake.userId !== old?.userId)
+      throw new Refusal(409, "This sign-in name is taken already.");
+    // Otherwise whoever manages users could take every right there is.
+    const isRaised = sent.roles.includes("Admin") && !old?.roles.includes("Admin");
+    if (isRaised) caller.mustHave();
+    if (sent.del && !old?.del && old) endSessionsOf(store, old.userId);
+    return store.users.put({
+      ...sent,
+      userName,
+      email,
+      userId: old?.userId ?? newId(),
+      tenantId: caller.tenantId,
+      otherTenantIds: old?.otherTenantIds ?? [],
+      serviceLevel: old?.serviceLevel,
+      lastLogin: old?.lastLogin,
+      updatedAt: new Date(clock.now()).toISOString(),
+    });
+  }
+}
+
+const blankUser = {
+  userName: "",
+  name: "",
+  email: "",
+  roles: [] as string[],
+  userRoleIds: [] as string[],
+  divs: [] as string[],
+  del: false,
+};
+
+function shown({ tenantId, otherTenantIds, serviceLevel, ...user }: User): Item {
+  return user;
+}

@@ -1,0 +1,263 @@
+import { readFile } from "node:fs/promises";
+import type { FileStore } from "../files/openFileStore.ts";
+import { expandTemplate } from "../forms/expandTemplate.ts";
+import type { Form } from "../forms/Form.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
+import { FormWriter } from "../forms/FormWriter.ts";
+import { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
+import type { Template } from "../templates/Template.ts";
+import { dataEntries } from "./dataEntries.ts";
+import type { Catalogue } from "./seedCatalogue.ts";
+import type { Companies } from "./seedCompanies.ts";
+import type { Templates } from "./seedTemplates.ts";
+import type { Users } from "./seedUsers.ts";
+
+interface Draft {
+  author: User;
+  template: Template;
+  values: Parameters<typeof dataEntries>[0];
+  /** Pictures by the data keys of their fields. */
+  photos?: Record<string, string>;
+  parents?: Form[];
+  tags?: string[];
+}
+
+const suppliers = {
+  lotus: { supplier: "LOT", "supplier-display": "Lotus Garment Works", "supplier-city": "Da Nang" },
+  nordvik: { supplier: "NOR", "supplier-display": "Nordvik Ull", "supplier-city": "Bergen" },
+};
+
+/** A few finished documents: two audits, and inspections of which one failed and one is at the factory. */
+export async function seedForms(
+  store: Store,
+  files: FileStore,
+  { outfitter, maker }: Companies,
+  { admin, inspector }: Users,
+  { inspection, audit }: Templates,
+  { tags, season }: Catalogue,
+): Promise<void> {
+  const lotusAudit = await add({
+    author: admin,
+    template: audit,
+    tags: [tags.approved.tagId],
+    photos: { "departments.1.photo": "sewing-line.svg" },
+    values: {
+      ...suppliers.lotus,
+      date: "2025-03-04",
+      auditor: admin.name,
+      shifts: 2,
+      impression: 8,
+      departments: [
+        {
+          name: "Cutting",
+          questions: [
+            { question: "Is fabric inspected before cutting?", answer: "2", "answer-display": "Yes" },
+            { question: "Are knives guarded?", answer: "2", "answer-display": "Yes" },
+          ],
+        },
+        {
+          name: "Sewing",
+          questions: [
+            {
+              question: "Is every machine maintained on time?",
+              answer: "1",
+              "answer-display": "Partly",
+              note: "Line 3 is two weeks late.",
+            },
+            { question: "Are needles counted?", answer: "2", "answer-display": "Yes" },
+          ],
+        },
+      ],
+      score: 88,
+      next: "2026-03-04",
+      summary:
+        "A tidy factory with a team that knows its machines. Maintenance of line 3 is to be caught up.",
+      rate: 0.085,
+    },
+  });
+  await add({
+    author: admin,
+    template: audit,
+    values: {
+      ...suppliers.nordvik,
+      date: "2025-04-22",
+      auditor: admin.name,
+      shifts: 1,
+      impression: 5,
+      departments: [
+        {
+          name: "Spinning",
+          questions: [
+            { question: "Is the wool traceable to the farm?", answer: "1", "answer-display": "Partly" },
+          ],
+        },
+      ],
+      score: 50,
+      next: "2025-10-22",
+    },
+  });
+
+  const order = {
+    product: "Shell Jacket",
+    country: "VN",
+    "country-display": "VIET NAM",
+    level: "II",
+    limit: "2.5",
+  };
+  const failed = await add({
+    author: inspector,
+    template: inspection,
+    parents: [lotusAudit],
+    tags: [tags.rejected.tagId, tags.urgent.tagId],
+    photos: { overview: "jacket.svg", "findings.0.photo": "open-seam.svg" },
+    values: {
+      ...suppliers.lotus,
+      ...order,
+      order: "FO-10231",
+      colours: [{ _: "Cyan Dark" }, { _: "Black" }],
+      date: "2025-05-12",
+      start: "09:15",
+      inspector: inspector.name,
+      lot: 1200,
+      sample: 80,
+      findings: [
+        {
+          no: "1.",
+          area: "Sewing",
+          defect: "S1",
+          "defect-display": "Open seam",
+          severity: "Major",
+          pieces: 7,
+          spot: "Left sleeve",
+          remark: "Always at the same height: the folder of machine 12 is worn.",
+          actions: [
+            { action: "Replace the folder of machine 12", due: "2025-05-14", done: true },
+            { action: "Check all jackets of the lot", due: "2025-05-19" },
+          ],
+        },
+        {
+          no: "2.",
+          area: "Trims",
+          defect: "T2",
+          "defect-display": "Missing label",
+          severity: "Minor",
+          pieces: 2,
+          spot: "Collar",
+        },
+      ],
+      major: 7,
+      minor: 2,
+      proposal: "Rejected",
+      samples: [
+        {
+          size: "M",
+          points: [
+            { point: "Chest", spec: 112, actual: 112.5, off: 0.5 },
+            { point: "Sleeve", spec: 67, actual: 65.4, off: -1.6 },
+          ],
+        },
+        { size: "L", points: [{ point: "Chest", spec: 118, actual: 118, off: 0 }] },
+      ],
+      bags: true,
+      marks: true,
+      cartons: [{ content: "Shell Jacket, Cyan Dark", count: 50, each: 24, pieces: 1200 }],
+      "cartons-count-sum": 50,
+      "cartons-pieces-sum": 1200,
+      shipped: 100,
+      result: "Rejected",
+      rejected: true,
+      reason: "Seven open seams in a sample of 80, where five are allowed.",
+    },
+  });
+  const passed = await add({
+    author: inspector,
+    template: inspection,
+    parents: [failed],
+    photos: { overview: "jacket.svg" },
+    values: {
+      ...suppliers.lotus,
+      ...order,
+      order: "FO-10231",
+      date: "2025-05-21",
+      start: "13:30",
+      inspector: inspector.name,
+      lot: 1200,
+      sample: 80,
+      findings: [
+        {
+          no: "1.",
+          area: "Fabric",
+          defect: "F1",
+          "defect-display": "Stain",
+          severity: "Minor",
+          pieces: 1,
+          spot: "Hem",
+        },
+      ],
+      minor: 1,
+      proposal: "Accepted",
+      result: "Accepted",
+      accepted: true,
+    },
+  });
+  const atFactory = await add({
+    author: inspector,
+    template: inspection,
+    parents: [lotusAudit],
+    photos: { overview: "jacket.svg" },
+    values: {
+      ...suppliers.lotus,
+      ...order,
+      order: "FO-10244",
+      date: "2025-06-02",
+      inspector: inspector.name,
+      lot: 640,
+      sample: 80,
+      proposal: "Accepted",
+    },
+  });
+
+  writerFor(admin).setTags(passed, [tags.approved.tagId]);
+  store.forms.change(store.forms.get(failed.formId)!, {
+    groupIds: [season.formGroupId],
+    watchers: [admin.userId],
+  });
+  const link = { partnerId: maker.tenantId, holderId: maker.tenantId };
+  store.forms.change(atFactory, { link });
+
+  async function add({
+    author,
+    template,
+    values,
+    photos = {},
+    parents = [],
+    tags = [],
+  }: Draft): Promise<Form> {
+    const data = dataEntries(values);
+    const pictures = Object.entries(photos).map(async ([key, name]) => {
+      const bytes = await readFile(new URL(`./pictures/${name}`, import.meta.url));
+      const { fileId } = await files.add(bytes, "image/svg+xml", author);
+      return { key, property: "src", fileId };
+    });
+    const sortDate = new Date(`${values.date}T${values.start ?? "08:00"}:00Z`).toISOString();
+    return writerFor(author).create({
+      templateId: template.templateId,
+      title: expandTemplate(template.titleTpl ?? "", data)[0],
+      sortDate,
+      lastChange: sortDate,
+      parentIds: parents.map((parent) => parent.formId),
+      divs: [],
+      tags,
+      data,
+      files: await Promise.all(pictures),
+    });
+  }
+
+  function writerFor(user: User): FormWriter {
+    const { userId, tenantId } = user;
+    const session = { sessionId: "", userId, tenantId, expiry: 0 };
+    return new FormWriter(new FormAccess(store, new Caller(session, user, outfitter)));
+  }
+}

@@ -1,0 +1,70 @@
+import type { List, ListItem } from "../lists/List.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Companies } from "./seedCompanies.ts";
+
+type Row = Omit<ListItem, "id" | "items"> & { t: string; items?: Row[] };
+
+/** The lists that the example templates offer. */
+export function seedLists(store: Store, { outfitter: { tenantId } }: Companies) {
+  const lastChange = "2025-01-15T09:00:00.000Z";
+  const list = (name: string, items: Row[], settings: Partial<List> = {}) =>
+    store.lists.put({
+      listId: newId(),
+      tenantId,
+      name,
+      lastChange,
+      divs: [],
+      visibleToAll: true,
+      valueField: items.some((item) => item.v),
+      filterField: items.some((item) => item.f),
+      customFields: [],
+      items: withIds(items),
+      ...settings,
+    });
+
+  return {
+    suppliers: list(
+      "Suppliers",
+      [
+        { t: "Lotus Garment Works", v: "LOT", cf: { city: "Da Nang", contact: "Lan Pham" } },
+        { t: "Nordvik Ull", v: "NOR", cf: { city: "Bergen", contact: "Eirik Dahl" } },
+        { t: "Mekong Zip & Trim", v: "MEK", cf: { city: "Can Tho", contact: "Huy Vo" } },
+      ],
+      {
+        customFields: [
+          { name: "city", displayName: "City", type: "string" },
+          { name: "contact", displayName: "Contact", type: "string" },
+        ],
+      },
+    ),
+    products: list("Products", [
+      { t: "Jackets", items: [{ t: "Down Jacket" }, { t: "Shell Jacket" }, { t: "Fleece Jacket" }] },
+      { t: "Trousers", items: [{ t: "Hiking Trousers" }, { t: "Ski Trousers" }] },
+      { t: "Backpacks", items: [{ t: "Day Pack" }, { t: "Trekking Pack" }] },
+    ]),
+    defects: list("Defects", [
+      { t: "Open seam", v: "S1", f: "Sewing", tr: { vi: "Hở đường may", no: "Åpen søm" } },
+      { t: "Skipped stitch", v: "S2", f: "Sewing", tr: { vi: "Bỏ mũi", no: "Hoppende sting" } },
+      { t: "Stain", v: "F1", f: "Fabric", tr: { vi: "Vết bẩn", no: "Flekk" } },
+      { t: "Colour shading", v: "F2", f: "Fabric", tr: { vi: "Loang màu", no: "Fargeforskjell" } },
+      { t: "Broken zipper", v: "T1", f: "Trims", tr: { vi: "Hỏng khóa kéo", no: "Ødelagt glidelås" } },
+      { t: "Missing label", v: "T2", f: "Trims", tr: { vi: "Thiếu nhãn", no: "Manglende merkelapp" } },
+    ]),
+    defectAreas: list("Defect Areas", [{ t: "Sewing" }, { t: "Fabric" }, { t: "Trims" }]),
+    severities: list("Severities", [{ t: "Critical" }, { t: "Major" }, { t: "Minor" }]),
+    sizes: list("Sizes", [{ t: "XS" }, { t: "S" }, { t: "M" }, { t: "L" }, { t: "XL" }]),
+    answers: list("Audit Answers", [
+      { t: "Yes", v: "2" },
+      { t: "Partly", v: "1" },
+      { t: "No", v: "0" },
+    ]),
+    colleagues: list("Colleagues", [], { autoPopulate: "users", valueField: true }),
+  };
+}
+
+export type Lists = ReturnType<typeof seedLists>;
+
+function withIds(rows: Row[]): ListItem[] {
+  return rows.map(({ items = [], ...row }) => ({ id: newId(), ...row, items: withIds(items) }));
+}

@@ -1,0 +1,30 @@
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Role } from "../store/records.ts";
+import type { Companies } from "./seedCompanies.ts";
+
+/** What people in quality may do with documents. */
+export function seedRoles(store: Store, { outfitter: { tenantId } }: Companies) {
+  const role = (members: Pick<Role, "name"> & Partial<Role>) =>
+    store.roles.put({ roleId: newId(), tenantId, divs: [], templateIds: [], ...members });
+  return {
+    inspector: role({
+      name: "Inspector",
+      view: "All",
+      create: "All",
+      edit: "Own",
+      delete: "Own",
+      permit: "Own",
+    }),
+    manager: role({
+      name: "Quality Manager",
+      view: "All",
+      create: "All",
+      edit: "All",
+      delete: "All",
+      permit: "All",
+    }),
+  };
+}
+
+export type Roles = ReturnType<typeof seedRoles>;

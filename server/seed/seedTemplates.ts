@@ -1,0 +1,125 @@
+import { Const } from "../../src/base/Const.ts";
+import type { CustomField } from "../../src/base/templates/KeyMapRow.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { StoredDataView } from "../store/records.ts";
+import type { MergeRelation, SyncSetting, Template } from "../templates/Template.ts";
+import { templateContent } from "../templates/templateContent.ts";
+import type { Companies } from "./seedCompanies.ts";
+import type { Lists } from "./seedLists.ts";
+import type { Roles } from "./seedRoles.ts";
+import { finalInspection } from "./templates/finalInspection.ts";
+import { finishTemplate } from "./templates/finishTemplate.ts";
+import { supplierAudit } from "./templates/supplierAudit.ts";
+import type { TemplateDraft } from "./templates/TemplateDraft.ts";
+
+const relation: MergeRelation = {
+  action: Const.MERGE_ACTION_CREATE_AS_CHILD,
+  createRemote: false,
+  mapAllKeys: false,
+  map: [],
+  rules: [],
+  skipDefaultData: false,
+};
+
+/** Factories get their documents, but start none of their own. */
+const sharedWithFactories: SyncSetting[] = [
+  { categories: ["factory"], shared: true, permissible: true, published: false, syncMatchKeys: ["supplier"] },
+];
+
+/** An inspection and an audit that show what a template can hold, and how documents of them belong together. */
+export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lists, roles: Roles) {
+  const { tenantId } = outfitter;
+  const auditId = newId();
+  const inspectionId = newId();
+
+  const save = (templateId: string, draft: TemplateDraft, settings: Partial<Template>): Template =>
+    store.templates.put({
+      ...templateContent({ ...finishTemplate(draft, customFieldsOf), published: true, hidden: false }),
+      templateId,
+      tenantId,
+      lastChange: "2025-02-03T10:00:00.000Z",
+      ...settings,
+    });
+  const customFieldsOf = (listId: string) => (store.lists.get(listId)?.customFields ?? []) as CustomField[];
+
+  const audited: StoredDataView = store.dataViews.put({
+    dataViewId: newId(),
+    tenantId,
+    name: "Audited Suppliers",
+    isTql: false,
+    templateIds: [auditId],
+    fields: [
+      { name: "supplier", type: "string", key: "supplier-display" },
+      { name: "date", type: "date", key: "date" },
+      { name: "score", type: "number", key: "score" },
+    ],
+    gridView: {
+      canOpenForm: true,
+      columns: [
+        { dataIndex: "supplier", text: "Supplier" },
+        { dataIndex: "date", text: "Date" },
+        { dataIndex: "score", text: "Score in %" },
+      ],
+    },
+  });
+  store.dataViews.put({
+    dataViewId: newId(),
+    tenantId,
+    name: "All Findings",
+    isTql: false,
+    templateIds: [inspectionId],
+    fields: [
+      { name: "order", type: "string", key: "order" },
+      { name: "findings.defect", type: "string", key: "findings.defect-display" },
+      { name: "findings.severity", type: "string", key: "findings.severity" },
+      { name: "findings.pieces", type: "number", key: "findings.pieces" },
+    ],
+    gridView: {
+      canOpenForm: true,
+      showTags: true,
+      columns: [
+        { dataIndex: "order", text: "Order No." },
+        { dataIndex: "findings.defect", text: "Defect" },
+        { dataIndex: "findings.severity", text: "Severity" },
+        { dataIndex: "findings.pieces", text: "Pieces" },
+      ],
+    },
+  });
+
+  const audit = save(auditId, supplierAudit({ lists, roles }), {
+    mergeTemplates: [
+      {
+        ...relation,
+        targetId: crypto.randomUUID(),
+        templateId: inspectionId,
+        name: "Inspect an Order of This Supplier",
+        map: [{ sourceKey: "supplier", targetKey: "supplier" }],
+      },
+    ],
+  });
+  const inspection = save(
+    inspectionId,
+    finalInspection({ lists, auditId, auditedSuppliersId: audited.dataViewId }),
+    {
+      syncSettings: sharedWithFactories,
+      mergeTemplates: [
+        {
+          ...relation,
+          targetId: crypto.randomUUID(),
+          templateId: inspectionId,
+          name: "Re-Inspection",
+          sourceRestrictions: 1,
+          skipDefaultData: true,
+          map: ["order", "supplier", "product", "country", "lot", "level", "limit"].map((key) => ({
+            sourceKey: key,
+            targetKey: key,
+          })),
+        },
+      ],
+    },
+  );
+  return { inspection, audit };
+}
+
+export type Templates = ReturnType<typeof seedTemplates>;

@@ -1,0 +1,319 @@
+import type { Lists } from "../seedLists.ts";
+import type { Roles } from "../seedRoles.ts";
+import { box, layouts } from "./layouts.ts";
+import type { TemplateDraft } from "./TemplateDraft.ts";
+
+interface Links {
+  lists: Lists;
+  roles: Roles;
+}
+
+/** A tour through a supplier's factory, one page for each department. What it costs is for managers only. */
+export function supplierAudit({ lists, roles }: Links): TemplateDraft {
+  const userList = ({ listId }: { listId: string }) => ({ listId, type: "user" as const });
+
+  return {
+    name: "Supplier Audit",
+    group: "2|f275|Suppliers",
+    index: 0,
+    titleTpl: "Audit {supplier-display} {date}",
+    thumbnailKey: "departments.photo",
+    // Inspections find the audit of their supplier by its code.
+    primaryKeyStringTemplates: ["{supplier}"],
+    lists: {
+      _supplier: userList(lists.suppliers),
+      "_departments-questions-answer": userList(lists.answers),
+    },
+
+    pages: [
+      {
+        xtype: "page",
+        caption: "Supplier",
+        layout: layouts.page,
+        items: [
+          {
+            xtype: "documentheader",
+            layout: { type: "hbox", align: "middle", padding: "8 16" },
+            style: { "background-color": "#ECEFF1" },
+            ...box,
+            items: [
+              {
+                xtype: "label",
+                text: "Supplier Audit",
+                flex: 1,
+                style: { "font-size": "20px", "font-weight": "bold" },
+              },
+              { xtype: "pagenumber", value: "1", width: 40 },
+              { xtype: "pagestotal", value: "99", fieldLabel: "/", labelWidth: 10, width: 60 },
+            ],
+          },
+          {
+            xtype: "fieldset",
+            title: "Visit",
+            layout: layouts.fields,
+            ...box,
+            items: [
+              {
+                xtype: "combo",
+                key: "supplier",
+                keyName: "Supplier",
+                fieldLabel: "Supplier",
+                list: "Suppliers",
+                forceSelection: true,
+                saveCustomFields: true,
+                allowBlank: false,
+                indexed: true,
+                export: true,
+              },
+              {
+                xtype: "datefield",
+                key: "date",
+                keyName: "Date",
+                fieldLabel: "Date",
+                autofill: "date",
+                indexed: true,
+                export: true,
+              },
+              {
+                xtype: "textfield",
+                key: "auditor",
+                keyName: "Auditor",
+                fieldLabel: "Auditor",
+                autofill: "userrealname",
+              },
+              // Shown from the start, stored only once it is changed.
+              {
+                xtype: "numberfield",
+                key: "shifts",
+                keyName: "Shifts",
+                fieldLabel: "Shifts a Day",
+                value: 1,
+                minValue: 1,
+              },
+              {
+                xtype: "touchslider",
+                key: "impression",
+                keyName: "Impression",
+                fieldLabel: "First Impression",
+                minValue: 0,
+                maxValue: 10,
+                increment: 1,
+                width: 400,
+              },
+            ],
+          },
+        ],
+      },
+
+      {
+        xtype: "page",
+        caption: "Departments",
+        layout: layouts.page,
+        items: [
+          {
+            xtype: "dynamicpages",
+            key: "departments",
+            keyName: "Departments",
+            title: "Departments",
+            toolbar: true,
+            toolbarAddText: "Add Department",
+            toolbarRemoveText: "Remove Department",
+            ...box,
+            items: [
+              {
+                xtype: "page",
+                caption: "{Counter}. {departments.name}",
+                layout: layouts.page,
+                items: [
+                  {
+                    xtype: "textfield",
+                    key: "name",
+                    keyName: "Name",
+                    fieldLabel: "Department",
+                    allowBlank: false,
+                    maxWidth: 500,
+                  },
+                  {
+                    xtype: "table",
+                    key: "questions",
+                    keyName: "Questions",
+                    title: "Questions",
+                    toolbar: true,
+                    rows: 1,
+                    columns: [
+                      {
+                        xtype: "gridcol",
+                        key: "question",
+                        keyName: "Question",
+                        text: "Question",
+                        flex: 2,
+                        cellWrap: true,
+                      },
+                      {
+                        xtype: "listcol",
+                        key: "answer",
+                        keyName: "Answer",
+                        text: "Answer",
+                        width: 120,
+                        list: "Audit Answers",
+                        editor: { forceSelection: true },
+                      },
+                      {
+                        xtype: "gridcol",
+                        key: "note",
+                        keyName: "Note",
+                        text: "Note",
+                        flex: 1,
+                        cellWrap: true,
+                      },
+                    ],
+                  },
+                  {
+                    xtype: "photofield",
+                    key: "photo",
+                    keyName: "Photo",
+                    label: "Photo",
+                    width: 380,
+                    height: 285,
+                  },
+                ],
+              },
+            ],
+          },
+        ],
+      },
+
+      {
+        xtype: "page",
+        caption: "Result",
+        layout: layouts.page,
+        items: [
+          {
+            xtype: "panel",
+            title: "Result",
+            layout: layouts.fields,
+            ...box,
+            items: [
+              {
+                xtype: "displayfield",
+                key: "score",
+                keyName: "Score",
+                fieldLabel: "Score in %",
+                dataType: "number",
+                indexed: true,
+                export: true,
+              },
+              {
+                xtype: "datefield",
+                key: "next",
+                keyName: "NextAudit",
+                fieldLabel: "Next Audit",
+                minValue: "0",
+              },
+              {
+                xtype: "textarea",
+                key: "summary",
+                keyName: "Summary",
+                fieldLabel: "Summary",
+                grow: true,
+                colspan: 2,
+              },
+              {
+                xtype: "attachmentbutton",
+                key: "certificates",
+                keyName: "Certificates",
+                label: "Certificates",
+                width: 40,
+              },
+            ],
+          },
+        ],
+      },
+
+      {
+        xtype: "page",
+        itemId: "_terms",
+        caption: "Terms",
+        layout: layouts.page,
+        items: [
+          {
+            xtype: "panel",
+            title: "Terms (Managers Only)",
+            layout: layouts.fields,
+            ...box,
+            items: [
+              {
+                xtype: "numberfield",
+                key: "rate",
+                keyName: "MinuteRate",
+                fieldLabel: "Price per Minute in USD",
+                decimalPrecision: 3,
+                isProtectedData: true,
+              },
+              {
+                xtype: "textarea",
+                key: "terms",
+                keyName: "Terms",
+                fieldLabel: "Terms",
+                isProtectedData: true,
+              },
+            ],
+          },
+        ],
+      },
+    ],
+
+    repeaters: [],
+
+    calculations: [
+      {
+        formula:
+          "any({departments.questions.answer}) ? round(avg(toNumber({departments.questions.answer})) / 2 * 100) : null",
+        display: "{score}",
+      },
+      { formula: "{date} ? addMonths({date}, {score} < 60 ? 6 : 12) : null", display: "{next}" },
+    ],
+
+    conditionalStyles: [
+      { rule: "{score} < 60", style: { color: "#C62828" }, config: {}, fields: ["score"] },
+      { rule: "{score} >= 85", style: { color: "#2E7D32" }, config: {}, fields: ["score"] },
+    ],
+
+    // Inspectors see neither the terms nor may they move the date of the next audit.
+    accessRestriction: {
+      userRoleIds: [roles.inspector.roleId],
+      keys: [],
+      isBlacklist: true,
+      defaultKeyRestrictionType: 0,
+      keyRestrictions: [
+        { key: "_terms", type: 2 },
+        { key: "rate", type: 2 },
+        { key: "terms", type: 2 },
+        { key: "next", type: 1 },
+      ],
+    },
+
+    defaultData: [
+      {
+        name: "First Audit",
+        data: [
+          ...department(0, "Cutting", ["Is fabric inspected before cutting?", "Are knives guarded?"]),
+          ...department(1, "Sewing", ["Is every machine maintained on time?", "Are needles counted?"]),
+          ...department(2, "Packing", ["Is the metal detector tested each day?"]),
+        ],
+      },
+      {
+        name: "Follow-up Audit",
+        data: department(0, "Corrective Actions", ["Have all actions of the last audit been carried out?"]),
+      },
+    ],
+  };
+}
+
+function department(row: number, name: string, questions: string[]) {
+  const path = `departments.${row}`;
+  return [
+    { k: `${path}.name`, v: name },
+    ...questions.map((question, index) => ({ k: `${path}.questions.${index}.question`, v: question })),
+  ];
+}

@@ -1,0 +1,16 @@
+import type { Store } from "../store/openStore.ts";
+import type { FormGroup } from "../store/records.ts";
+import type { Caller } from "./Caller.ts";
+
+/** The form groups that a caller may put documents in. */
+export function groupsOf(store: Store, caller: Caller): FormGroup[] {
+  return store.formGroups.where((group) => group.tenantId === caller.tenantId && isFor(group, caller));
+}
+
+function isFor(
+  { isPublic, createdByUserId, userIds, userRoleIds }: FormGroup,
+  { userId, user }: Caller,
+): boolean {
+  if (isPublic || createdByUserId === userId || userIds.includes(userId)) return true;
+  return userRoleIds.some((roleId) => user.userRoleIds.includes(roleId));
+}

@@ -1,0 +1,15 @@
+import type { Store } from "./openStore.ts";
+import type { PartnerNotes, Partnership } from "./records.ts";
+
+/** What a tenant has noted about a partner. */
+export function partnerNotes(store: Store, tenantId: string, partnerId: string): PartnerNotes {
+  return partnershipOf(store, tenantId, partnerId)?.notes[tenantId] ?? {};
+}
+
+export function partnershipOf(store: Store, tenantId: string, partnerId: string): Partnership | undefined {
+  return store.partnerships.find(
+    (each) =>
+      (each.tenantId === tenantId && each.partnerId === partnerId) ||
+      (each.tenantId === partnerId && each.partnerId === tenantId),
+  );
+}

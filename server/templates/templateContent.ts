@@ -1,0 +1,41 @@
+import { withDefaults } from "../http/withDefaults.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Template } from "./Template.ts";
+
+type Content =
+  | (
+      | "name"
+      | "group"
+      | "index"
+      | "published"
+      | "hidden"
+      | "divs"
+      | "files"
+      | "lists"
+      | "keyMap"
+      | "defaultData"
+    )
+  | ("attachments" | "primaryKeyStringTemplates" | "mergeSettings" | "mergeTemplates" | "syncSettings");
+
+const blank: Pick<Template, Content> = {
+  name: "",
+  group: "",
+  index: 0,
+  published: false,
+  hidden: true,
+  divs: [],
+  primaryKeyStringTemplates: [],
+  files: [],
+  lists: [],
+  keyMap: [],
+  defaultData: [],
+  attachments: [],
+  mergeSettings: {},
+  mergeTemplates: [],
+  syncSettings: [],
+};
+
+/** A template's content as a designer sent it. */
+export function templateContent(sent: Item) {
+  return withDefaults(sent, blank);
+}

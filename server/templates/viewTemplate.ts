@@ -1,0 +1,26 @@
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import { partnerNotes } from "../store/partnerNotes.ts";
+import { restrictionFor, settingFor } from "./restrictionFor.ts";
+import type { Template } from "./Template.ts";
+
+/** A template as it comes to a caller's device. Partners learn nothing of how the owner goes on with documents. */
+export function viewTemplate(store: Store, caller: Caller, { tenantId, ...template }: Template) {
+  const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
+  if (tenantId === caller.tenantId) return { ...template, accessRestriction };
+
+  const owner = store.tenants.get(tenantId);
+  const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
+  const mayCreate = settingFor({ tenantId, ...template }, caller.tenant)?.published === true;
+  return {
+    ...template,
+    accessRestriction,
+    syncFrom: { clientId: tenantId, name: owner?.name, shortName, codeName },
+    hidden: template.hidden || !mayCreate,
+    readOnly: !mayCreate,
+    lockedBy: undefined,
+    mergeSettings: {},
+    mergeTemplates: [],
+    syncSettings: [],
+  };
+}

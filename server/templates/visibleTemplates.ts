@@ -1,0 +1,26 @@
+import type { Caller } from "../session/Caller.ts";
+import { partnersOf } from "../session/profileOf.ts";
+import type { Store } from "../store/openStore.ts";
+import { settingFor } from "./restrictionFor.ts";
+import type { Template } from "./Template.ts";
+
+/**
+ * The templates that belong on a caller's devices: those of the tenant, drafts only for designers, and those
+ * that its partners share. A template that documents are made of stays, published or not.
+ */
+export function visibleTemplates(store: Store, caller: Caller): Template[] {
+  const partnerIds = partnersOf(caller.tenantId, store).map((partner) => partner.tenantId);
+  const used = new Set(store.forms.all().map((form) => form.content.templateId));
+  return store.templates.where((template) => {
+    if (template.tenantId !== caller.tenantId)
+      return partnerIds.includes(template.tenantId) && settingFor(template, caller.tenant) !== undefined;
+    if (caller.has("TemplateDesign")) return true;
+    return (
+      (template.published || used.has(template.templateId)) && sharesDivider(template.divs, caller.user.divs)
+    );
+  });
+}
+
+function sharesDivider(divs: string[], own: string[]): boolean {
+  return divs.length === 0 || own.length === 0 || divs.some((name) => own.includes(name));
+}
