@@ -8,10 +8,16 @@ interface FrameOptions {
   /** Stands in place of the bordered box that inputs have. */
   bare?: boolean;
   className?: string;
+  /** What floats at the field while it is open. */
+  picker?: ReactNode;
 }
 
 /** What all fields look like: the label, the input with its buttons, and what is wrong with it. */
-export function fieldFrame(field: BaseField, input: ReactNode, { bare, className }: FrameOptions = {}) {
+export function fieldFrame(
+  field: BaseField,
+  input: ReactNode,
+  { bare, className, picker }: FrameOptions = {},
+) {
   const { fieldLabel, labelAlign, activeErrors, msgTarget } = field;
   const isInvalid = activeErrors.length > 0;
   const error = activeErrors.join("\n");
@@ -32,6 +38,7 @@ export function fieldFrame(field: BaseField, input: ReactNode, { bare, className
           {error}
         </div>
       )}
+      {picker}
     </div>
   );
 }

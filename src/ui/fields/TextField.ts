@@ -3,6 +3,7 @@ import { BaseField } from "./BaseField";
 import { validationTypes } from "./validationTypes";
 
 const textSettings = {
+  multiline: false,
   inputType: "text" as "text" | "password" | "email" | "tel" | "url" | "search" | "number",
   /** The keyboard that a phone shows; by the kind of text when not given. */
   inputMode: optional<"text" | "decimal" | "numeric" | "email" | "tel" | "url" | "search" | "none">(),

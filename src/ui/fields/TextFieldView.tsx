@@ -1,8 +1,6 @@
 import { drawComponents } from "../components/ComponentView";
-import { fieldFrame, inputProps } from "./FieldFrame";
+import { fieldFrame } from "./FieldFrame";
 import { TextField } from "./TextField";
-import { textInputProps } from "./textInputProps";
+import { textInput } from "./textInput";
 
-drawComponents(TextField, (field) =>
-  fieldFrame(field, <input {...inputProps(field)} {...textInputProps(field)} />),
-);
+drawComponents(TextField, (field) => fieldFrame(field, textInput(field)));

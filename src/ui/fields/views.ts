@@ -1,2 +1,10 @@
 /** Says how all standard fields are drawn. */
+import "./CheckboxGroupView";
+import "./CheckboxView";
+import "./ComboBoxView";
+import "./DateFieldView";
+import "./DisplayFieldView";
+import "./NumberFieldView";
 import "./TextFieldView";
+import "./TextArea";
+import "./TimeField";

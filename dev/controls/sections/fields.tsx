@@ -1,0 +1,87 @@
+import { observable } from "mobx";
+import { Field } from "../../../src/ui/fields/Field";
+import { Example } from "../Example";
+import type { Section } from "../Section";
+
+class Person {
+  @observable accessor name = "Ann Miller";
+  @observable accessor email = "";
+  @observable accessor notes = "It grows with its text,\nline by line.";
+  @observable accessor amount = 1234.5;
+  @observable accessor day = new Date(2026, 2, 5);
+  @observable accessor time = "09:30";
+  @observable accessor country = "CH";
+  @observable accessor agrees = true;
+  @observable accessor size = "m";
+}
+
+const person = new Person();
+const countries = [
+  { t: "Austria", v: "AT" },
+  { t: "France", v: "FR" },
+  { t: "Germany", v: "DE" },
+  { t: "Italy", v: "IT" },
+  { t: "Switzerland", v: "CH" },
+];
+const thousands = Array.from({ length: 10_000 }, (_, index) => ({ t: `Article ${index + 1}` }));
+const sizes = [
+  { boxLabel: "Small", inputValue: "s" },
+  { boxLabel: "Medium", inputValue: "m" },
+  { boxLabel: "Large", inputValue: "l" },
+];
+const markup = 'Plain <b>formatting</b> <span style="color: #db2835">only</span><img src=x onerror=alert(1)>';
+
+function Fields() {
+  return (
+    <>
+      <Example title="Text">
+        <Field type="textfield" label="Name" bind={[person, "name"]} tooltip="First and last name" />
+        <Field type="textfield" label="E-mail" bind={[person, "email"]} vtype="email" allowBlank={false} />
+        <Field type="searchfield" emptyText="Search" />
+        <Field type="textfield" label="Password" inputType="password" value="secret" />
+        <Field type="textarea" label="Notes" bind={[person, "notes"]} width={260} />
+      </Example>
+      <Example title="Number, date and time">
+        <Field type="numberfield" label="Amount" bind={[person, "amount"]} format="0,000.00" />
+        <Field
+          type="numberfield"
+          label="Pieces"
+          value={3}
+          hideTrigger={false}
+          minValue={0}
+          decimalPrecision={0}
+        />
+        <Field type="datefield" label="Day" bind={[person, "day"]} />
+        <Field type="datefield" label="Next two weeks" minValue={0} maxValue={14} />
+        <Field type="timefield" label="Time" bind={[person, "time"]} />
+      </Example>
+      <Example title="Lists">
+        <Field
+          type="combo"
+          label="Country"
+          bind={[person, "country"]}
+          items={countries}
+          valueField="v"
+          forceSelection
+        />
+        <Field type="combo" label="10,000 articles" items={thousands} emptyText="Type to search" clearable />
+        <Field type="combo" label="Only picked" items={countries} editable={false} />
+      </Example>
+      <Example title="Boxes">
+        <Field type="checkbox" boxLabel="Agrees" bind={[person, "agrees"]} />
+        <Field type="tricheckbox" boxLabel="Some of them" indeterminate />
+        <Field type="radiogroup" label="Size" bind={[person, "size"]} items={sizes} />
+        <Field type="checkboxgroup" label="Sizes" value={["s", "l"]} items={sizes} columns={2} />
+      </Example>
+      <Example title="States">
+        <Field type="textfield" label="Read-only" value="Can be copied" readOnly />
+        <Field type="textfield" label="Disabled" value="Not now" disabled />
+        <Field type="textfield" label="Wrong" value="" activeErrors={["Required"]} />
+        <Field type="textfield" label="Beside it" labelAlign="left" value="Label on the left" width={300} />
+        <Field type="displayfield" label="Display" value={markup} />
+      </Example>
+    </>
+  );
+}
+
+export default { title: "Fields", order: 1, Draw: Fields } satisfies Section;

@@ -1,0 +1,60 @@
+import { viewState } from "../../base/viewState";
+import { optional, registerType, settings } from "../Component";
+import { BaseField } from "./BaseField";
+
+const checkSettings = {
+  /** Whether it starts checked, when no value is given. */
+  checked: optional<boolean>(),
+  boxLabel: optional<string>(),
+  /** What a group holds for this box while it is checked. */
+  inputValue: true as unknown,
+  /** The readable name of its data key. */
+  keyName: optional<string>(),
+  /** Under this id, the device remembers whether it was checked. */
+  stateId: optional<string>(),
+  checkChangeBuffer: 0,
+};
+
+/** A box to check. Its value is true or false. */
+export class Checkbox extends settings(checkSettings, BaseField) {
+  override init(): void {
+    const saved = this.stateId ? viewState.load<{ checked?: boolean }>(this.stateId)?.checked : undefined;
+    if (saved !== undefined) this.set({ value: saved });
+    else if (this.value === undefined) this.set({ value: this.checked });
+    super.init();
+    if (this.stateId)
+      this.on("change", () => viewState.save(this.stateId as string, { checked: this.value }));
+  }
+
+  /** The user presses the box. */
+  toggle(): void {
+    if (!this.isReadOnly && !this.isDisabled) this.setValue(!this.value);
+  }
+
+  override get isEmpty(): boolean {
+    return !this.value;
+  }
+
+  protected override readValue(given: unknown): unknown {
+    if (typeof given === "string") return /^(?:true|on|1)$/i.test(given);
+    return Boolean(given);
+  }
+}
+
+/** One choice of a radio group: it is on while the group holds its value. */
+export class Radio extends Checkbox {
+  /** What the group holds while this one is chosen. */
+  get choice(): unknown {
+    return this.keyName ?? this.inputValue;
+  }
+}
+
+registerType("checkbox", Checkbox);
+registerType("radio", Radio);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    checkbox: typeof Checkbox;
+    radio: typeof Radio;
+  }
+}

@@ -1,0 +1,287 @@
+import { when } from "mobx";
+import { clock, type Timer } from "../../base/clock";
+import { regex } from "../../base/strings";
+import { optional, registerType, settings } from "../Component";
+import { isMobile } from "./device";
+import { findItem, type ItemStore, type ListItem, valueIn } from "./lists/items";
+import { OpenList } from "./lists/OpenList";
+import { PickerField } from "./PickerField";
+import { scrollToField } from "./scrollToField";
+
+/** How every list field takes its items, shows them and looks for them. */
+const comboSettings = {
+  isCombo: true,
+  /** What can be chosen, as plain data or as a live store of records. */
+  items: [] as readonly ListItem[],
+  store: optional<ItemStore>(),
+  /** The items are still being loaded. */
+  isLoading: false,
+  /** The member of an item that is shown, and the one that is stored: the same one unless given. */
+  displayField: "t",
+  valueField: optional<string>(),
+  /** Only items that hold exactly `filterValue` in their `filterField` are offered. */
+  filterField: "f",
+  filterValue: optional<unknown>(),
+  /** Narrows the list further. */
+  itemFilter: optional<(item: ListItem) => boolean>(),
+
+  /** Typed text matches anywhere in an item's text, not only at its start. */
+  anyMatch: true,
+  /** Only what is in the list can be chosen. Without it, any text can be typed. */
+  forceSelection: false,
+  selectOnTab: true,
+  /** The best match is highlighted, so that Enter chooses it. */
+  autoSelect: true,
+  multiSelect: false,
+  delimiter: ", ",
+
+  /** Looks items up elsewhere for what was typed, in place of searching the list. */
+  query: optional<(text: string) => Promise<readonly ListItem[]>>(),
+  queryDelay: optional<number>(),
+  minChars: optional<number>(),
+};
+
+/**
+ * Picks from a list. Beside the events of a field it fires beforeselect (field, item), which false refuses,
+ * select (field, item) and beforequery (field, text).
+ */
+export class ComboBox extends settings(comboSettings, PickerField) {
+  /** What is shown while the list is open. */
+  list: OpenList | undefined;
+  /** Texts of values that came with theirs, for lists that don't have them. */
+  readonly #texts = new Map<unknown, string>();
+  #typing: Timer | undefined;
+  #lookedUp: string | undefined;
+
+  override init(): void {
+    super.init();
+    this.#selectOnlyItem();
+  }
+
+  /** All items, before any filter. */
+  get allItems(): readonly ListItem[] {
+    return this.store ? this.store.records : this.items;
+  }
+
+  /** The items that can be chosen now. */
+  get offeredItems(): readonly ListItem[] {
+    const { filterValue, filterField, itemFilter, allItems } = this;
+    if (isBlank(filterValue) && !itemFilter) return allItems;
+    return allItems.filter(
+      (item) =>
+        (isBlank(filterValue) || valueIn(item, filterField) === filterValue) && (itemFilter?.(item) ?? true),
+    );
+  }
+
+  get isListLoading(): boolean {
+    return this.isLoading || (this.store?.isLoading ?? false);
+  }
+
+  /** The chosen values: one at most, unless several can be chosen. */
+  get chosen(): readonly unknown[] {
+    return this.chosenIn(this.value);
+  }
+
+  findRecordByValue(value: unknown): ListItem | undefined {
+    return isBlank(value) ? undefined : findItem(this.allItems, this.valueField || this.displayField, value);
+  }
+
+  findRecordByDisplay(text: string): ListItem | undefined {
+    return findItem(this.allItems, this.displayField, text);
+  }
+
+  itemText(item: ListItem): string {
+    return String(valueIn(item, this.displayField) ?? "");
+  }
+
+  itemValue(item: ListItem): unknown {
+    return valueIn(item, this.valueField || this.displayField);
+  }
+
+  /** The text for a value: its item's, else the one that it came with, else the value itself. */
+  textOf(value: unknown): string {
+    const item = this.findRecordByValue(value);
+    return item ? this.itemText(item) : (this.#texts.get(value) ?? String(value ?? ""));
+  }
+
+  isChosen(item: ListItem): boolean {
+    return this.chosen.includes(this.itemValue(item));
+  }
+
+  /** Whether the user can choose an item, or only look at what lies under it. */
+  isChoosable(_item: ListItem): boolean {
+    return true;
+  }
+
+  /** The user chooses an item; where several can be chosen, a second time takes it back. */
+  pick(item: ListItem): void {
+    if (this.isReadOnly || this.isDisabled || !this.fire("beforeselect", this, item)) return;
+    const value = this.itemValue(item);
+    const others = this.chosen.filter((other) => other !== value);
+    const isTakenBack = this.multiSelect && this.isChosen(item);
+    const kept = this.multiSelect ? others : [];
+    this.forgetText();
+    this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
+    if (!this.multiSelect) this.collapse();
+    this.fire(isTakenBack ? "deselect" : "select", this, item);
+  }
+
+  override enter(): void {
+    super.enter();
+    if (isMobile) scrollToField(this);
+  }
+
+  override enterText(text: string): void {
+    super.enterText(text);
+    if (this.typedText !== text) return;
+    clock.clearTimeout(this.#typing);
+    const delay = this.queryDelay ?? (this.query ? 500 : 0);
+    if (delay) this.#typing = clock.setTimeout(() => this.doQuery(this.queryIn(text)), delay);
+    else this.doQuery(this.queryIn(text));
+  }
+
+  /** Offers what matches a text, or closes the list when nothing does. */
+  doQuery(text: string): void {
+    if (this.isDestroyed || !this.fire("beforequery", this, text)) return;
+    const isEnough = text && text.length >= (this.minChars ?? (this.query ? 4 : 0));
+    if (isEnough) {
+      if (this.query) this.#lookUp(text);
+      this.expand();
+      this.list?.search(this.query ? "" : text, this.autoSelect);
+    }
+    if (!isEnough || !(this.list?.rows.length || this.isListLoading)) this.collapse();
+  }
+
+  override expand(): void {
+    if (this.isExpanded || this.isReadOnly || this.isDisabled) return;
+    this.list = this.openList();
+    super.expand();
+  }
+
+  override collapse(): void {
+    clock.clearTimeout(this.#typing);
+    super.collapse();
+    this.list = undefined;
+  }
+
+  protected openList(): OpenList {
+    return new OpenList(this, this.anyMatch);
+  }
+
+  protected override pickerKey(event: KeyboardEvent): boolean {
+    const { list } = this;
+    const steps = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    if (steps) list?.move(steps);
+    else if (event.key === "PageDown") list?.goTo(list.highlightedIndex + 10);
+    else if (event.key === "PageUp") list?.goTo(list.highlightedIndex - 10);
+    else if (event.key === "Enter") this.#pickHighlighted();
+    else if (event.key === "Tab") {
+      if (this.selectOnTab && list?.highlighted && !this.isChosen(list.highlighted))
+        this.pick(list.highlighted);
+      this.collapse();
+      return true;
+    } else return super.pickerKey(event);
+    return false;
+  }
+
+  /** The part of a typed text that is looked for. */
+  protected queryIn(text: string): string {
+    return this.multiSelect ? (text.split(this.delimiter.trim()).at(-1) ?? "").trim() : text;
+  }
+
+  /** The chosen values in a value of this field, and the value that holds them. */
+  protected chosenIn(value: unknown): readonly unknown[] {
+    if (this.multiSelect) return Array.isArray(value) ? value : [];
+    return isBlank(value) ? [] : [value];
+  }
+
+  protected valueWith(chosen: readonly unknown[]): unknown {
+    return this.multiSelect ? chosen : (chosen[0] ?? null);
+  }
+
+  /** Values come plain, or as an item with their text: that is kept for lists that don't have it. */
+  protected override readValue(given: unknown): unknown {
+    if (!this.multiSelect) return isBlank(given) ? null : this.readChoice(given);
+    const list = Array.isArray(given) ? given : isBlank(given) ? [] : [given];
+    return list.map((choice) => this.readChoice(choice));
+  }
+
+  protected readChoice(given: unknown): unknown {
+    if (typeof given !== "object" || given === null) return given;
+    const item = given as ListItem;
+    const value = this.itemValue(item);
+    this.#texts.set(value, this.itemText(item));
+    return value;
+  }
+
+  protected override valueToRaw(value: unknown): string {
+    const text = this.chosenIn(value)
+      .map((one) => this.textOf(one))
+      .join(this.delimiter);
+    return this.multiline ? text : text.replace(regex.newline, "");
+  }
+
+  /** A text of the list stands for its item. Another one is a value of its own, or leaves the choice as it is. */
+  protected override rawToValue(text: string): unknown {
+    if (!text) return this.valueWith([]);
+    if (!this.multiSelect) return this.#valueForText(text) ?? this.value;
+    const texts = text.split(this.delimiter.trim()).map((part) => part.trim());
+    const values = texts.filter(Boolean).map((part) => this.#valueForText(part));
+    return this.valueWith([...new Set(values.filter((value) => value !== undefined))]);
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (this.isReady && name === "filterValue") this.#selectOnlyItem();
+  }
+
+  #valueForText(text: string): unknown {
+    const item = this.findRecordByDisplay(text);
+    if (item && this.isChoosable(item)) return this.itemValue(item);
+    return this.forceSelection ? undefined : text;
+  }
+
+  #pickHighlighted(): void {
+    const item = this.list?.highlighted;
+    if (item) this.pick(item);
+    else this.collapse();
+  }
+
+  /** A required field takes the only item that its filter leaves, as soon as the list is there. */
+  #selectOnlyItem(): void {
+    const { filterValue } = this;
+    if (isBlank(filterValue) || this.allowBlank) return;
+    const select = () => {
+      const [item, ...more] = this.offeredItems;
+      if (this.filterValue === filterValue && item && !more.length) this.setValue(this.itemValue(item));
+    };
+    if (this.isListLoading) when(() => !this.isListLoading, select, { signal: this.ended });
+    else select();
+  }
+
+  /** Only the answer for what was typed last counts. */
+  async #lookUp(text: string): Promise<void> {
+    this.#lookedUp = text;
+    this.set({ isLoading: true });
+    try {
+      const items = await this.query?.(text);
+      if (this.#lookedUp !== text || this.isDestroyed) return;
+      this.set({ items });
+      this.list?.search("", this.autoSelect);
+    } finally {
+      if (this.#lookedUp === text) this.set({ isLoading: false });
+    }
+  }
+}
+
+export function isBlank(value: unknown): boolean {
+  return value === undefined || value === null || value === "";
+}
+
+registerType("combo", ComboBox);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    combo: typeof ComboBox;
+  }
+}

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
+import { formatDate } from "../../base/formatDate";
+import { create, type Settings } from "../Component";
+import "./DateField";
+import { monthWeeks } from "./dates/monthWeeks";
+import "./TimeField";
+
+beforeEach(() => setClock(new ManualClock(+new Date(2024, 4, 15, 17, 20))));
+afterEach(() => setClock());
+
+function typed(text: string, settings: Settings = {}) {
+  const field = create("datefield", settings);
+  field.enter();
+  field.enterText(text);
+  field.leave();
+  return field;
+}
+
+test.each([
+  ["03/05/2024", "05 Mar 2024"],
+  ["2024-03-05", "05 Mar 2024"],
+  ["5 March", "5 March"],
+  ["07", "07 May 2024"],
+  ["", ""],
+])("%j typed is shown as %j", (text, shown) => {
+  expect(typed(text).text).toBe(shown);
+});
+
+test.each([
+  [{ minValue: 0 }, "2024-05-15", true],
+  [{ minValue: "0" }, "2024-05-14", false],
+  [{ minValue: -7 }, "2024-05-08", true],
+  [{ minValue: "2022-01-21" }, "2022-01-20", false],
+  [{ minValue: "soon" }, "1999-01-01", true],
+  [{ maxValue: new Date(2024, 4, 15, 0, 0) }, "2024-05-15", true],
+  [{ maxValue: 1 }, "2024-05-17", false],
+  [{ disabledDays: [0] }, "2024-05-19", false],
+  [{ disabledDates: ["\\d\\d May \\d+"] }, "2024-05-20", false],
+])("with %j, %s is valid: %s", (settings, text, valid) => {
+  expect(typed(text, settings).isValid()).toBe(valid);
+});
+
+test("the calendar follows the keys, and picks only what is allowed", () => {
+  const field = create("datefield", { maxValue: 0 });
+  const press = (key: string) => field.keyDown({ key } as KeyboardEvent);
+  for (const key of ["ArrowDown", "ArrowRight", "Enter"]) press(key);
+  expect([field.isExpanded, field.value]).toEqual([true, null]);
+  for (const key of ["PageUp", "ArrowUp", "Enter"]) press(key);
+  expect([field.isExpanded, field.text]).toEqual([false, "09 Apr 2024"]);
+});
+
+test("a month's six weeks carry their ISO numbers", () => {
+  const weeks = monthWeeks(new Date(2021, 0, 31), 1, new Date());
+  expect(weeks.map(({ number }) => number)).toEqual([53, 1, 2, 3, 4, 5]);
+  expect(weeks[0].days.map(({ date, month }) => `${formatDate(date, "j")} ${month}`).slice(3, 5)).toEqual([
+    "31 previous",
+    "1 shown",
+  ]);
+});
+
+test("an empty time field starts with the present time, a filled one keeps its own", () => {
+  const field = create("timefield", { format: "g:i a" });
+  field.enter();
+  expect([field.value, field.text]).toEqual(["17:20", "5:20 pm"]);
+  field.enterText("9.05");
+  field.leave();
+  field.enter();
+  expect(field.value).toBe("09:05");
+  const locked = create("timefield", { readOnly: true });
+  locked.enter();
+  expect(locked.value).toBe(null);
+});
+
+test("a time field offers the times between its limits", () => {
+  const field = create("timefield", { minValue: "08:00", maxValue: "09:00", increment: 30 });
+  expect(field.offeredItems.map((item) => field.itemText(item))).toEqual(["08:00", "08:30", "09:00"]);
+});

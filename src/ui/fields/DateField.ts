@@ -1,0 +1,142 @@
+import { clock } from "../../base/clock";
+import { addDays, dateFormat, isSameDay, parseDate, readDate, startOfDay } from "../../base/dates";
+import { formatDate } from "../../base/formatDate";
+import { viewState } from "../../base/viewState";
+import { optional, registerType, settings } from "../Component";
+import { Calendar } from "./dates/Calendar";
+import { PickerField } from "./PickerField";
+
+/** A date, a text that reads as one, or a number of days from today. */
+export type DateLimit = Date | string | number;
+
+const dateSettings = {
+  format: dateFormat,
+  /** Forms that are read, too, tried in this order. */
+  altFormats:
+    "m/d/Y n/j/Y n/j/y m/j/y n/d/y m/j/Y n/d/Y m-d-y m-d-Y m/d m-d md mdy mdY d Y-m-d n-j n/j c".split(
+      " ",
+    ) as readonly string[],
+  minValue: optional<DateLimit | null>(),
+  maxValue: optional<DateLimit | null>(),
+  /** Patterns of dates, in the field's format, that can't be chosen. */
+  disabledDates: optional<readonly string[]>(),
+  disabledDatesText: "This day can't be chosen",
+  /** Weekdays that can't be chosen; 0 is Sunday. */
+  disabledDays: optional<readonly number[]>(),
+  disabledDaysText: "This weekday can't be chosen",
+  /** The first day of a week; 1 is Monday. */
+  startDay: 1,
+  showToday: true,
+  triggerGlyph: 0xf133,
+  matchFieldWidth: false,
+  /** Under this id, the device remembers the text. */
+  stateId: optional<string>(),
+};
+
+/** A day. Its value is a date, or null. */
+export class DateField extends settings(dateSettings, PickerField) {
+  /** What is shown while the calendar is open. */
+  calendar: Calendar | undefined;
+
+  override init(): void {
+    const saved = this.stateId ? viewState.load<{ value?: string }>(this.stateId)?.value : undefined;
+    if (saved !== undefined) this.set({ value: saved });
+    super.init();
+    if (this.stateId) this.on("change", () => viewState.save(this.stateId as string, { value: this.text }));
+  }
+
+  get date(): Date | undefined {
+    return this.value instanceof Date ? this.value : undefined;
+  }
+
+  get earliest(): Date | undefined {
+    return this.getValidationDate(this.minValue);
+  }
+
+  get latest(): Date | undefined {
+    return this.getValidationDate(this.maxValue);
+  }
+
+  /** The date that a limit stands for: a number is a number of days from today. */
+  getValidationDate(limit: unknown): Date | undefined {
+    if (limit === undefined || limit === null || limit === "") return undefined;
+    const days = limit instanceof Date ? Number.NaN : Number(limit);
+    if (!Number.isNaN(days)) return addDays(new Date(clock.now()), days);
+    return readDate(limit) ?? (typeof limit === "string" ? this.#parse(limit) : undefined);
+  }
+
+  /** Why a day can't be chosen; nothing when it can. */
+  refusalOf(date: Date): string | undefined {
+    const { earliest, latest } = this;
+    const day = startOfDay(date);
+    if (earliest && day < startOfDay(earliest)) return `Not before ${formatDate(earliest, this.format)}`;
+    if (latest && day > startOfDay(latest)) return `Not after ${formatDate(latest, this.format)}`;
+    if (this.disabledDays?.includes(date.getDay())) return this.disabledDaysText;
+    const text = formatDate(date, this.format);
+    const isBarred = this.disabledDates?.some((pattern) => new RegExp(`^(?:${pattern})$`).test(text));
+    return isBarred ? this.disabledDatesText.replace("%0", text) : undefined;
+  }
+
+  /** The user picks a day. */
+  pick(date: Date): void {
+    if (this.isReadOnly || this.refusalOf(date)) return;
+    this.forgetText();
+    this.setValue(startOfDay(date));
+    this.collapse();
+    this.fire("select", this, this.value);
+  }
+
+  override expand(): void {
+    if (!this.isExpanded) this.calendar = new Calendar(this.date ?? startOfDay(new Date(clock.now())));
+    super.expand();
+  }
+
+  protected override pickerKey(event: KeyboardEvent): boolean {
+    const { calendar } = this;
+    const days = { ArrowUp: -7, ArrowDown: 7, ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    const months = { PageUp: -1, PageDown: 1 }[event.key];
+    if (!calendar || !(days || months || event.key === "Enter")) return super.pickerKey(event);
+    if (days) calendar.moveDays(days);
+    else if (months) calendar.moveMonths(months);
+    else if (this.typedText === undefined) this.pick(calendar.active);
+    else this.collapse();
+    return false;
+  }
+
+  protected override readValue(given: unknown): unknown {
+    return readDate(given) ?? (typeof given === "string" ? (this.#parse(given) ?? null) : null);
+  }
+
+  protected override valueToRaw(value: unknown): string {
+    return value instanceof Date ? formatDate(value, this.format) : "";
+  }
+
+  protected override rawToValue(text: string): unknown {
+    const date = this.#parse(text);
+    // The same day, typed anew, keeps its time.
+    return date && isSameDay(date, this.date) ? this.value : (date ?? null);
+  }
+
+  protected override textError(text: string): string | undefined {
+    if (!text.trim() || this.#parse(text)) return undefined;
+    return `This is no date such as ${formatDate(new Date(clock.now()), this.format)}.`;
+  }
+
+  protected override findErrors(): string[] {
+    const errors = super.findErrors();
+    const refusal = errors.length || !this.date ? undefined : this.refusalOf(this.date);
+    return refusal ? [refusal] : errors;
+  }
+
+  #parse(text: string): Date | undefined {
+    return parseDate(text, this.format, ...this.altFormats);
+  }
+}
+
+registerType("datefield", DateField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    datefield: typeof DateField;
+  }
+}

@@ -1,0 +1,27 @@
+import { dateFormat, readDate } from "../../base/dates";
+import { formatDate } from "../../base/formatDate";
+import { optional, registerType, settings } from "../Component";
+import { BaseField } from "./BaseField";
+
+const displaySettings = {
+  /** "date": a text that reads as a date is shown as one. */
+  dataType: optional<string>(),
+  /** Shows markup as text. Else it is shown with its formatting, and nothing in it can act. */
+  htmlEncode: false,
+};
+
+/** Shows a value that can't be changed here. */
+export class DisplayField extends settings(displaySettings, BaseField) {
+  protected override valueToRaw(value: unknown): string {
+    const date = this.dataType === "date" && typeof value === "string" ? readDate(value) : undefined;
+    return date ? formatDate(date, dateFormat) : super.valueToRaw(value);
+  }
+}
+
+registerType("displayfield", DisplayField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    displayfield: typeof DisplayField;
+  }
+}

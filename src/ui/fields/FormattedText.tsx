@@ -1,0 +1,67 @@
+import DOMPurify from "dompurify";
+import { useMemo } from "react";
+
+const formatting = {
+  ALLOWED_TAGS: [
+    "a",
+    "b",
+    "big",
+    "br",
+    "code",
+    "div",
+    "em",
+    "font",
+    "h1",
+    "h2",
+    "h3",
+    "h4",
+    "h5",
+    "h6",
+    "hr",
+    "i",
+  ].concat(
+    [
+      "li",
+      "ol",
+      "p",
+      "pre",
+      "s",
+      "small",
+      "span",
+      "strong",
+      "sub",
+      "sup",
+      "table",
+      "tbody",
+      "td",
+      "th",
+      "thead",
+    ],
+    ["tr", "u", "ul"],
+  ),
+  ALLOWED_ATTR: ["align", "color", "colspan", "face", "href", "rowspan", "size", "style", "title"],
+};
+const harmlessStyles = /^(?:color|background-color|font|text|line-height|white-space|vertical-align)/;
+
+/** Text from a document, shown with its plain formatting. Nothing in it can act, load or cover the page. */
+export function FormattedText({ children }: { children: string }) {
+  const html = useMemo(() => (/[<&]/.test(children) ? sanitized(children) : undefined), [children]);
+  if (html === undefined) return children;
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: only formatting is left in it
+  return <span dangerouslySetInnerHTML={{ __html: html }} />;
+}
+
+function sanitized(markup: string): string {
+  const holder = document.createElement("template");
+  holder.innerHTML = DOMPurify.sanitize(markup, formatting);
+  for (const element of holder.content.querySelectorAll<HTMLElement>("[style]"))
+    keepHarmlessStyles(element.style);
+  for (const link of holder.content.querySelectorAll("a"))
+    Object.assign(link, { target: "_blank", rel: "noopener" });
+  return holder.innerHTML;
+}
+
+function keepHarmlessStyles(style: CSSStyleDeclaration): void {
+  for (const name of [...style])
+    if (!harmlessStyles.test(name) || /url\(/i.test(style.getPropertyValue(name))) style.removeProperty(name);
+}

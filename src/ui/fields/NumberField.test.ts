@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from "vitest";
+import { separators } from "../../base/numberFormat";
+import { create } from "../Component";
+import "./NumberField";
+
+afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
+
+test("shows its format, and the plain number while it is edited", () => {
+  const field = create("numberfield", { format: "0,000.00", value: 1234.567 });
+  expect(field.text).toBe("1,234.57");
+  field.enter();
+  expect(field.text).toBe("1234.567");
+  field.leave();
+  expect(field.value).toBe(1234.567);
+  field.enter();
+  field.enterText("2,000.999");
+  field.leave();
+  expect([field.value, field.text]).toEqual([2001, "2,001.00"]);
+});
+
+test("a read-only number keeps its digits and is copied as programs read it", () => {
+  const field = create("numberfield", { format: "0.000,00", value: 1234.567, readOnly: true });
+  field.enter();
+  expect([field.text, field.copyOf("1.234,57")]).toEqual(["1.234,57", "1234.57"]);
+  field.leave();
+  expect(field.value).toBe(1234.567);
+});
+
+test("follows the user's separators when they change", () => {
+  const field = create("numberfield", { value: 1.5 });
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  expect(field.text).toBe("1,5");
+  field.enter();
+  field.enterText("2,25");
+  field.leave();
+  expect(field.value).toBe(2.25);
+});
+
+test.each([
+  [{}, "abc", null, "This is no number."],
+  [{}, "", null, undefined],
+  [{ decimalPrecision: 0 }, "2.5", 3, undefined],
+  [{ allowDecimals: false, format: "0" }, "12.4", 12, undefined],
+  [{ minValue: 5 }, "4", 4, "At least 5"],
+  [{ maxValue: 5 }, "6", 6, "At most 5"],
+])("with %j, the text %j gives %s", (settings, text, value, error) => {
+  const field = create("numberfield", settings);
+  field.enter();
+  field.enterText(text);
+  field.leave();
+  expect([field.value, field.activeErrors[0]]).toEqual([value, error]);
+});
+
+test("what is no number stays to be mended", () => {
+  const field = create("numberfield", { value: 3 });
+  field.enter();
+  field.enterText("3 kg");
+  field.leave();
+  expect(field.text).toBe("3 kg");
+  field.setValue(4);
+  expect([field.text, field.isValid()]).toEqual(["4", true]);
+});

@@ -1,0 +1,126 @@
+import {
+  formatNumber,
+  marksOf,
+  type NumberMarks,
+  parseNumber,
+  plainNumber,
+  roundTo,
+  separators,
+} from "../../base/numberFormat";
+import { optional, registerType, settings } from "../Component";
+import { isMobile } from "./device";
+import type { FieldButton } from "./FieldButton";
+import { TextField } from "./TextField";
+
+const numberSettings = {
+  /** How the number is shown while it isn't edited, such as "0,000.00". */
+  format: optional<string>(),
+  allowDecimals: true,
+  /** How many decimal places a typed number keeps. */
+  decimalPrecision: 2,
+  /** The user's own when not given. */
+  decimalSeparator: optional<string>(),
+  minValue: optional<number>(),
+  maxValue: optional<number>(),
+  /** False shows buttons that count up and down. */
+  hideTrigger: true,
+  step: 1,
+  /** Phones show their number keyboard. Such an input takes no formatted text. */
+  inputType: (isMobile ? "number" : "text") as "number" | "text",
+  maskRe: /[\d+\-.,'\s]/,
+};
+
+/** A number. The value changes only by what the user types, never by how it is shown. */
+export class NumberField extends settings(numberSettings, TextField) {
+  /** Counts up or down, as the buttons do. */
+  stepBy(steps: number): void {
+    this.flush();
+    const { minValue = Number.NEGATIVE_INFINITY, maxValue = Number.POSITIVE_INFINITY } = this;
+    const next = roundTo(Number(this.value ?? 0) + steps * this.step, 10);
+    this.setValue(Math.min(Math.max(next, minValue ?? next), maxValue ?? next));
+  }
+
+  /** What goes to the clipboard from a number that can't be edited: its digits, as programs read them. */
+  copyOf(selected: string): string {
+    const { decimal, thousands } = this.#shownMarks;
+    const plain = thousands ? selected.replaceAll(thousands, "") : selected;
+    return decimal ? plain.replace(decimal, ".") : plain;
+  }
+
+  override get buttons(): readonly FieldButton[] {
+    return this.hideTrigger || this.isReadOnly ? super.buttons : [...super.buttons, ...spinButtons];
+  }
+
+  protected override readValue(given: unknown): unknown {
+    if (given === undefined || given === null || given === "") return null;
+    const number =
+      typeof given === "string" ? (parseNumber(given, plainMarks) ?? this.#read(given)) : Number(given);
+    return number === undefined || Number.isNaN(number) ? null : number;
+  }
+
+  protected override valueToRaw(value: unknown): string {
+    if (typeof value !== "number") return "";
+    const { format } = this;
+    if (format && this.#isFormatted) return formatNumber(this.#fixed(value), format);
+    return plainNumber(value, this.#typedMarks.decimal || ".");
+  }
+
+  protected override rawToValue(text: string): unknown {
+    const number = this.#read(text);
+    return number === undefined ? null : this.#fixed(number);
+  }
+
+  protected override textError(text: string): string | undefined {
+    return text.trim() === "" || this.#read(text) !== undefined ? undefined : "This is no number.";
+  }
+
+  protected override findErrors(): string[] {
+    const errors = super.findErrors();
+    const { value, minValue, maxValue } = this;
+    if (errors.length || typeof value !== "number") return errors;
+    if (isNumber(minValue) && value < minValue) return [`At least ${plainNumber(minValue)}`];
+    if (isNumber(maxValue) && value > maxValue) return [`At most ${plainNumber(maxValue)}`];
+    return [];
+  }
+
+  get #isFormatted(): boolean {
+    return this.inputType === "text" && (!this.hasFocus || this.isReadOnly);
+  }
+
+  get #typedMarks(): NumberMarks {
+    if (this.inputType === "number") return plainMarks;
+    const { format, decimalSeparator = separators.decimal } = this;
+    const thousands = format ? marksOf(format).thousands : separators.thousands;
+    return { decimal: decimalSeparator, thousands: thousands === decimalSeparator ? "" : thousands };
+  }
+
+  get #shownMarks(): NumberMarks {
+    return this.format && this.#isFormatted ? marksOf(this.format) : this.#typedMarks;
+  }
+
+  #read(text: string): number | undefined {
+    return parseNumber(text, this.#typedMarks);
+  }
+
+  #fixed(value: number): number {
+    return roundTo(value, this.allowDecimals ? this.decimalPrecision : 0);
+  }
+}
+
+const plainMarks: NumberMarks = { decimal: ".", thousands: "" };
+const spinButtons: FieldButton[] = [
+  { id: "down", glyph: 0xf068, label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
+  { id: "up", glyph: 0xf067, label: "More", press: (field) => (field as NumberField).stepBy(1) },
+];
+
+function isNumber(limit: unknown): limit is number {
+  return typeof limit === "number";
+}
+
+registerType("numberfield", NumberField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    numberfield: typeof NumberField;
+  }
+}

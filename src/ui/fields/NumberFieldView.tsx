@@ -1,0 +1,17 @@
+import type { ClipboardEvent } from "react";
+import { drawComponents } from "../components/ComponentView";
+import { fieldFrame } from "./FieldFrame";
+import { NumberField } from "./NumberField";
+import { textInput } from "./textInput";
+
+drawComponents(NumberField, (field) =>
+  fieldFrame(field, textInput(field, { onCopy: (event) => copyPlain(field, event) })),
+);
+
+/** A number that can't be edited is copied as programs read it, not as it is shown. */
+function copyPlain(field: NumberField, event: ClipboardEvent): void {
+  if (!field.isReadOnly) return;
+  const selected = String(window.getSelection());
+  event.clipboardData.setData("text/plain", field.copyOf(selected));
+  event.preventDefault();
+}

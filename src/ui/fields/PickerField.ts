@@ -1,0 +1,81 @@
+import { settings } from "../Component";
+import type { FieldButton } from "./FieldButton";
+import { TextField } from "./TextField";
+
+const pickerSettings = {
+  /** The picker's corner and the input's, as in "tl-bl?": with a question mark it stays on the page. */
+  pickerAlign: "tl-bl?",
+  /** The picker is at least as wide as the input. */
+  matchFieldWidth: true,
+  hideTrigger: false,
+  triggerGlyph: 0xf0d7,
+  /** Opens as soon as the field gets the focus. */
+  openOnFocus: false,
+  isExpanded: false,
+};
+
+/** A text field from which something opens to pick the value. The focus stays in the field. */
+export class PickerField extends settings(pickerSettings, TextField) {
+  expand(): void {
+    if (this.isExpanded || this.isReadOnly || this.isDisabled) return;
+    this.isExpanded = true;
+    this.fire("expand", this);
+  }
+
+  collapse(): void {
+    if (!this.isExpanded) return;
+    this.isExpanded = false;
+    this.fire("collapse", this);
+  }
+
+  /** Opens or closes the picker, as its button does. */
+  onTriggerClick(): void {
+    this.focus();
+    if (this.isExpanded) this.collapse();
+    else this.expand();
+  }
+
+  override enter(): void {
+    super.enter();
+    if (this.openOnFocus) this.expand();
+  }
+
+  override leave(): void {
+    this.collapse();
+    super.leave();
+  }
+
+  override destroy(): void {
+    this.collapse();
+    super.destroy();
+  }
+
+  override keyDown(event: KeyboardEvent): boolean {
+    if (!super.keyDown(event)) return false;
+    const { key, altKey } = event;
+    if (this.isExpanded)
+      return altKey && key === "ArrowUp" ? this.#done(() => this.collapse()) : this.pickerKey(event);
+    return key === "ArrowDown" ? this.#done(() => this.expand()) : true;
+  }
+
+  override get buttons(): readonly FieldButton[] {
+    if (this.hideTrigger || this.isReadOnly) return super.buttons;
+    return [...super.buttons, { ...trigger, glyph: this.triggerGlyph }];
+  }
+
+  /** A key is pressed while the picker is open. False: it has done its work. */
+  protected pickerKey({ key }: KeyboardEvent): boolean {
+    return key === "Escape" ? this.#done(() => this.collapse()) : true;
+  }
+
+  #done(work: () => void): false {
+    work();
+    return false;
+  }
+}
+
+const trigger: Omit<FieldButton, "glyph"> = {
+  id: "picker",
+  label: "Open",
+  press: (field) => (field as PickerField).onTriggerClick(),
+};

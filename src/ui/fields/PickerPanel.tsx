@@ -1,0 +1,46 @@
+import { type CSSProperties, type MouseEvent, type ReactNode, useEffect } from "react";
+import { FloatingPanel } from "../panels/FloatingPanel";
+import { isIOS } from "./device";
+import type { PickerField } from "./PickerField";
+
+interface PickerPanelProps {
+  field: PickerField;
+  label?: string;
+  className?: string;
+  style?: CSSProperties;
+  children: ReactNode;
+}
+
+/** What a field opens to pick its value. The focus stays in the field. */
+export function PickerPanel({ field, children, ...rest }: PickerPanelProps) {
+  const box = field.element?.querySelector(".field-box") ?? field.element;
+  useEffect(() => closeOnScroll(field), [field]);
+  if (!box) return null;
+  return (
+    <FloatingPanel
+      at={box}
+      align={field.pickerAlign}
+      matchWidth={field.matchFieldWidth}
+      onClose={() => field.collapse()}
+      {...rest}
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is */}
+      <div className="picker" onMouseDown={keepFocus}>
+        {children}
+      </div>
+    </FloatingPanel>
+  );
+}
+
+function keepFocus(event: MouseEvent): void {
+  if (!(event.target as Element).closest("input, select, textarea")) event.preventDefault();
+}
+
+/** When the page moves away under an open picker, it closes. iOS scrolls by itself to show the field. */
+function closeOnScroll(field: PickerField): () => void {
+  const scrolled = ({ target }: Event) => {
+    if (!isIOS && target instanceof Node && target.contains(field.element ?? null)) field.collapse();
+  };
+  window.addEventListener("scroll", scrolled, { capture: true });
+  return () => window.removeEventListener("scroll", scrolled, { capture: true });
+}

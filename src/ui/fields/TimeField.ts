@@ -1,0 +1,92 @@
+import { clock } from "../../base/clock";
+import { parseDate, readDate } from "../../base/dates";
+import { formatDate } from "../../base/formatDate";
+import { optional, registerType, settings } from "../Component";
+import { ComboBox } from "./ComboBox";
+import type { ListItem } from "./lists/items";
+
+/** How times are stored: texts in this form compare as times do. */
+const stored = "H:i";
+const readable = [stored, "G:i", "Hi", "G.i", "H:i:s", "G"];
+
+const timeSettings = {
+  format: stored,
+  minValue: optional<string | Date>(),
+  maxValue: optional<string | Date>(),
+  /** Minutes between the times in the list. */
+  increment: 15,
+  triggerGlyph: 0xf017,
+};
+
+/** A time of day. Its value is a text such as "09:30", or null. */
+export class TimeField extends settings(timeSettings, ComboBox) {
+  /** An empty field starts with the present time. */
+  override enter(): void {
+    super.enter();
+    if (this.isEmpty && !this.isReadOnly && !this.isDisabled) this.setValue(new Date(clock.now()));
+  }
+
+  override get allItems(): readonly ListItem[] {
+    const { increment, format, minValue, maxValue } = this;
+    const [first, last] = [toTime(minValue) ?? "00:00", toTime(maxValue) ?? "23:59"];
+    return timesEvery(increment || 15, format).filter(({ v }) => v >= first && v <= last);
+  }
+
+  override itemValue(item: ListItem): unknown {
+    return Reflect.get(item, "v");
+  }
+
+  override textOf(value: unknown): string {
+    const time = typeof value === "string" ? parseDate(value, stored) : undefined;
+    return time ? formatDate(time, this.format) : "";
+  }
+
+  protected override readValue(given: unknown): unknown {
+    return toTime(given, this.format) ?? null;
+  }
+
+  protected override rawToValue(text: string): unknown {
+    return toTime(text, this.format) ?? null;
+  }
+
+  protected override textError(text: string): string | undefined {
+    return !text.trim() || toTime(text, this.format) ? undefined : "This is no time such as 14:30.";
+  }
+
+  protected override findErrors(): string[] {
+    const errors = super.findErrors();
+    const { value } = this;
+    if (errors.length || typeof value !== "string") return errors;
+    const [first, last] = [toTime(this.minValue), toTime(this.maxValue)];
+    if (first && value < first) return [`Not before ${this.textOf(first)}`];
+    return last && value > last ? [`Not after ${this.textOf(last)}`] : [];
+  }
+}
+
+function toTime(given: unknown, format = stored): string | undefined {
+  const time =
+    typeof given === "string" ? (parseDate(given, format, ...readable) ?? readDate(given)) : readDate(given);
+  return time && formatDate(time, stored);
+}
+
+const lists = new Map<string, { t: string; v: string }[]>();
+
+function timesEvery(minutes: number, format: string): { t: string; v: string }[] {
+  const id = `${minutes} ${format}`;
+  const known = lists.get(id);
+  if (known) return known;
+  const times = Array.from({ length: Math.ceil(1440 / minutes) }, (_, index) => {
+    const time = new Date(2000, 0, 1, 0, index * minutes);
+    return { t: formatDate(time, format), v: formatDate(time, stored) };
+  });
+  lists.set(id, times);
+  return times;
+}
+
+registerType("timefield", TimeField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    timefield: typeof TimeField;
+  }
+}

@@ -1,0 +1,102 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { reaction } from "mobx";
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
+import type { ComboBox } from "../ComboBox";
+import { isMobile } from "../device";
+import { joined } from "../FieldFrame";
+import { PickerPanel } from "../PickerPanel";
+import "./lists.css";
+import type { ListRow, OpenList } from "./OpenList";
+
+/** The open list of a field: only the lines in view are drawn, however many there are. */
+export const BoundList = observer(({ field, list }: { field: ComboBox; list: OpenList }) => {
+  const scroller = useRef<HTMLDivElement>(null);
+  const { rows, highlighted } = list;
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => (isMobile ? 40 : 28),
+    overscan: 8,
+    paddingStart: 4,
+    paddingEnd: 4,
+    initialRect: { width: 0, height: 500 },
+  });
+  useEffect(
+    () =>
+      reaction(
+        () => list.highlightedIndex,
+        (index) => index >= 0 && virtualizer.scrollToIndex(index, { align: "auto" }),
+        { fireImmediately: true },
+      ),
+    [list, virtualizer],
+  );
+
+  return (
+    <PickerPanel field={field} className="bound-list-panel">
+      <div
+        ref={scroller}
+        id={`${field.id}-list`}
+        role="listbox"
+        aria-multiselectable={field.multiSelect}
+        className="bound-list"
+        style={{ maxHeight: isMobile ? Math.round(window.innerHeight * 0.36) : 500 }}
+      >
+        {field.isListLoading && <div className="bound-list-note">Loading...</div>}
+        {!rows.length && !field.isListLoading && <div className="bound-list-note">(none)</div>}
+        <div className="bound-list-room" style={{ height: virtualizer.getTotalSize() }}>
+          <div style={{ transform: `translateY(${virtualizer.getVirtualItems()[0]?.start ?? 0}px)` }}>
+            {virtualizer.getVirtualItems().map(({ index }) => (
+              <Line
+                key={index}
+                field={field}
+                list={list}
+                row={rows[index]}
+                index={index}
+                isHighlighted={rows[index].item === highlighted}
+                measure={virtualizer.measureElement}
+              />
+            ))}
+          </div>
+        </div>
+      </div>
+    </PickerPanel>
+  );
+});
+
+interface LineProps {
+  field: ComboBox;
+  list: OpenList;
+  row: ListRow;
+  index: number;
+  isHighlighted: boolean;
+  measure: (element: HTMLElement | null) => void;
+}
+
+const Line = observer(({ field, list, row, index, isHighlighted, measure }: LineProps) => {
+  const { item, depth, branch } = row;
+  const isChosen = field.isChosen(item);
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
+    <div
+      ref={measure}
+      id={`${field.id}-${index}`}
+      data-index={index}
+      role="option"
+      aria-selected={isChosen}
+      className={joined("bound-list-item", isHighlighted && "highlighted", isChosen && "chosen")}
+      style={{ paddingLeft: 10 + depth * 18 }}
+      onClick={() => field.pick(item)}
+      onMouseMove={() => {
+        if (list.highlighted !== item) list.highlighted = item;
+      }}
+    >
+      {branch && <span className="bound-list-branch">{branch === "open" ? "\uf0d7" : "\uf0da"}</span>}
+      {field.multiSelect && !branch && (
+        <span className="bound-list-tick">{isChosen ? "\uf14a" : "\uf0c8"}</span>
+      )}
+      {field.itemText(item) || "\u00a0"}
+    </div>
+  );
+});

@@ -1,0 +1,69 @@
+import { action, computed, observable, observableRef } from "mobx";
+import type { ListItem } from "./items";
+
+/** One line of an open list. */
+export interface ListRow {
+  item: ListItem;
+  /** How deep it lies in a tree. */
+  depth: number;
+  /** In a tree, whether it has children and whether they are shown. */
+  branch?: "open" | "closed";
+}
+
+/** What an open list needs to know of its field. */
+export interface ListOwner {
+  readonly offeredItems: readonly ListItem[];
+  itemText(item: ListItem): string;
+  isChosen(item: ListItem): boolean;
+}
+
+/** The list of a field while it is open: what it shows of the items, and which one the keyboard is at. */
+export class OpenList {
+  @observable accessor query = "";
+  @observableRef accessor highlighted: ListItem | undefined;
+
+  constructor(
+    readonly field: ListOwner,
+    readonly anyMatch: boolean,
+  ) {
+    this.highlighted = this.rows.find(({ item }) => field.isChosen(item))?.item;
+  }
+
+  @computed get rows(): readonly ListRow[] {
+    return this.field.offeredItems.filter(this.matcher).map((item) => ({ item, depth: 0 }));
+  }
+
+  get highlightedIndex(): number {
+    return this.rows.findIndex(({ item }) => item === this.highlighted);
+  }
+
+  /** Shows what matches a text, and goes to the first of it. */
+  @action
+  search(query: string, highlight = true): void {
+    this.query = query;
+    this.highlighted = highlight ? this.rows[0]?.item : undefined;
+  }
+
+  /** Goes up or down, from one end to the other. */
+  @action
+  move(steps: number): void {
+    const { length } = this.rows;
+    const from = this.highlightedIndex < 0 && steps < 0 ? 0 : this.highlightedIndex;
+    this.highlighted = this.rows[(from + steps + length) % length]?.item;
+  }
+
+  /** Goes to a line without running over the ends. */
+  @action
+  goTo(index: number): void {
+    this.highlighted = this.rows[Math.max(0, Math.min(index, this.rows.length - 1))]?.item;
+  }
+
+  protected get matcher(): (item: ListItem) => boolean {
+    const query = this.query.toLowerCase();
+    if (!query) return () => true;
+    return (item) => {
+      const text = this.field.itemText(item).toLowerCase();
+      return this.anyMatch ? text.includes(query) : text.startsWith(query);
+    };
+  }
+}

@@ -1,0 +1,48 @@
+import { Entity } from "../../../base/records/Entity";
+
+/** What a list field offers: plain data, or a record. */
+export type ListItem = Readonly<Record<string, unknown>> | Entity;
+
+/** A live source of items, such as a collection. */
+export interface ItemStore {
+  readonly records: readonly ListItem[];
+  readonly isLoading?: boolean;
+}
+
+export function valueIn(item: ListItem, name: string): unknown {
+  return item instanceof Entity ? item.get(name) : item[name];
+}
+
+export function childrenOf(item: ListItem): readonly ListItem[] {
+  const children = valueIn(item, "items");
+  return Array.isArray(children) ? children : [];
+}
+
+/** All items of a tree, each before its children. */
+export function allOf(items: readonly ListItem[]): ListItem[] {
+  return items.flatMap((item) => [item, ...allOf(childrenOf(item))]);
+}
+
+const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListItem>>>();
+
+/**
+ * The first item that holds a value, also among children. Plain items never change, so that a list which
+ * a thousand cells share is searched once; records can, and are asked each time.
+ */
+export function findItem(items: readonly ListItem[], name: string, value: unknown): ListItem | undefined {
+  if (items[0] instanceof Entity) return allOf(items).find((item) => Object.is(valueIn(item, name), value));
+  const known = indexes.get(items) ?? new Map<string, Map<unknown, ListItem>>();
+  indexes.set(items, known);
+  const index = known.get(name) ?? indexBy(items, name);
+  known.set(name, index);
+  return index.get(value);
+}
+
+function indexBy(items: readonly ListItem[], name: string): Map<unknown, ListItem> {
+  const index = new Map<unknown, ListItem>();
+  for (const item of allOf(items)) {
+    const value = valueIn(item, name);
+    if (!index.has(value)) index.set(value, item);
+  }
+  return index;
+}

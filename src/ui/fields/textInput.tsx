@@ -1,0 +1,68 @@
+import type {
+  ChangeEvent,
+  FormEvent,
+  InputHTMLAttributes,
+  KeyboardEvent,
+  TextareaHTMLAttributes,
+} from "react";
+import { inputProps } from "./FieldFrame";
+import type { TextField } from "./TextField";
+
+type Input = HTMLInputElement | HTMLTextAreaElement;
+type InputAttributes = InputHTMLAttributes<Input> & TextareaHTMLAttributes<Input>;
+
+/** The native input of a text field, of one line or of several. */
+export function textInput(field: TextField, more: InputAttributes = {}) {
+  const props = { ...inputProps(field), ...textProps(field), ...more };
+  if (!field.multiline) return <input type={field.inputType} {...props} />;
+  if (!field.get("grow") || field.height) return <textarea {...props} />;
+
+  // The same text lies unseen behind the input and gives it its height: the browser measures all of them at once.
+  const { growMin, growMax, growAppend, preventScrollbars } = field as unknown as GrowSettings;
+  return (
+    <div
+      className="field-growing"
+      style={{ minHeight: growMin - 2, maxHeight: growMax }}
+      data-text={props.value + growAppend}
+    >
+      <textarea
+        rows={1}
+        {...props}
+        style={{ ...props.style, overflow: preventScrollbars ? "hidden" : "auto" }}
+      />
+    </div>
+  );
+}
+
+interface GrowSettings {
+  growMin: number;
+  growMax: number;
+  growAppend: string;
+  preventScrollbars: boolean;
+}
+
+function textProps(field: TextField) {
+  const { isTypable } = field;
+  return {
+    inputMode: isTypable ? field.inputMode : ("none" as const),
+    value: field.text,
+    readOnly: !isTypable,
+    autoComplete: field.autoComplete,
+    autoCapitalize: field.enableAutocapitalize === false ? "none" : undefined,
+    onChange: ({ currentTarget }: ChangeEvent<Input>) => field.enterText(currentTarget.value),
+    onBeforeInput: (event: FormEvent<Input>) => {
+      const { data } = event.nativeEvent as InputEvent;
+      if (data?.length === 1 && !field.accepts(data)) event.preventDefault();
+    },
+    onFocus: ({ currentTarget }: { currentTarget: Input }) => {
+      field.enter();
+      if (field.selectOnFocus && field.inputType !== "number") currentTarget.select();
+    },
+    onKeyDown: ({ nativeEvent }: KeyboardEvent<Input>) => {
+      if (!nativeEvent.isComposing && !field.keyDown(nativeEvent)) nativeEvent.preventDefault();
+    },
+    onKeyUp: ({ nativeEvent }: KeyboardEvent<Input>) => {
+      field.fire("keyup", field, nativeEvent);
+    },
+  };
+}
