@@ -3,8 +3,12 @@ import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
 import { browserArguments, browserPath } from "./scripts/browser.ts";
 
+// As users get it: React's development build spends most of its time on watching itself.
+process.env.NODE_ENV = "production";
+
 /** Measures in a browser, one file after another, so that nothing else takes its time. */
 export default defineConfig({
+  mode: "production",
   plugins: [react()],
   test: {
     setupFiles: ["./scripts/testSetup.ts"],

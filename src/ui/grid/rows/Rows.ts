@@ -2,8 +2,8 @@ import { action, computed, observable, observableRef, untracked } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { Filter } from "../../../base/records/View";
 import type { GroupRow, RecordRow, Row, SummaryRow } from "./Row";
-import { type Reading, readRecords, sameReadings } from "./readRecords";
-import { type Order, sortReadings } from "./sortReadings";
+import { type Branch, joinLevels, type Level, readLevel, sameLevel } from "./readLevel";
+import { type Order, sortByKeys } from "./sortByKeys";
 
 /** A collection, a view on one, or any list that tells of its changes. */
 export interface RecordSource<R extends Entity> {
@@ -35,6 +35,8 @@ export interface RowsSettings<R extends Entity> {
   arrangedBySource?: boolean;
 }
 
+const partSize = 100;
+
 /**
  * The rows of a grid in the order in which they stand: records of a list or tree, headers and summaries of groups.
  * The source keeps its own order. Several grids can share one of these, and act as one surface then.
@@ -52,7 +54,7 @@ export class Rows<R extends Entity> {
   readonly #opened = observable.map<string, true>();
   readonly #closedGroups = observable.map<string, true>();
   readonly #recordRows = new WeakMap<R, RecordRow<R>>();
-  #groupRows = new Map<string, GroupRow<R> | SummaryRow<R>>();
+  #knownGroupRows = new Map<string, GroupRow<R> | SummaryRow<R>>();
 
   constructor(readonly settings: RowsSettings<R>) {
     this.source = settings.source;
@@ -60,17 +62,15 @@ export class Rows<R extends Entity> {
 
   /** Everything that is shown, from top to bottom. */
   @computed get all(): readonly Row<R>[] {
-    const { grouping, draft, sorters } = this;
-    const readings = this.#readings;
+    const { grouping, draft } = this;
+    const level = this.#level;
+    const sorters = this.settings.arrangedBySource ? [] : this.sorters;
     const closed = new Set(this.#closedGroups.keys());
     return untracked(() => {
-      const rows: Row<R>[] = [];
-      const sorted = this.settings.arrangedBySource ? [] : sorters;
-      if (grouping) this.#addGroups(rows, readings, sorted, grouping, closed);
-      else this.#addLevel(rows, readings, sorted, 0, "");
-      if (draft)
-        rows.push(this.#rowOf({ record: draft, keys: [], below: [], isLeaf: true, isOpen: false }, 0, ""));
-      return rows;
+      const rows = grouping
+        ? this.#groupRows(level, sorters, grouping, closed)
+        : this.#levelRows(level, sorters, 0, "");
+      return draft ? [...rows, this.#rowOf(draft, 0, "", undefined)] : rows;
     });
   }
 
@@ -169,81 +169,88 @@ export class Rows<R extends Entity> {
     return find(this.source.records, []) ?? [];
   }
 
-  /**
-   * What order, filters and groups depend on. It is worked out again when any record changes,
-   * but only a difference arranges the rows again.
-   */
-  @computed({ equals: sameReadings }) get #readings(): readonly Reading<R>[] {
+  /** What order, filters and groups depend on: only a difference in it arranges the rows again. */
+  @computed get #level(): Level<R> {
+    return joinLevels(this.#parts.map((part) => part.get()));
+  }
+
+  /** The source in parts, so that a changed record has its own part read again, and not everything. */
+  @computed get #parts() {
     const { settings, sorters, grouping } = this;
     const arranges = !settings.arrangedBySource;
-    return readRecords(this.source.records, {
+    const reading = {
       keys: [...(arranges ? sorters : []), ...(grouping ? [grouping] : [])].map(({ value }) => value),
       filters: arranges ? [...this.filters.values()] : [],
       children: settings.children,
       isLeaf: settings.isLeaf,
-      isOpen: (record) => this.isOpen(record),
+      isOpen: (record: R) => this.isOpen(record),
+    };
+    const records = this.source.records.slice();
+    return Array.from({ length: Math.max(1, Math.ceil(records.length / partSize)) }, (_, index) => {
+      const part = records.slice(index * partSize, (index + 1) * partSize);
+      return computed(() => readLevel(part, reading), { equals: sameLevel });
     });
   }
 
-  #addLevel(
-    rows: Row<R>[],
-    readings: readonly Reading<R>[],
+  #levelRows(
+    { records, keys, branches }: Level<R>,
     sorters: readonly Sorter<R>[],
     depth: number,
     above: string,
-  ): void {
-    const isTree = Boolean(this.settings.children);
-    const sorted = sortReadings(readings, sorters);
-    sorted.forEach((reading, index) => {
-      const lines = isTree ? above + (index < sorted.length - 1 ? "1" : "0") : "";
-      rows.push(this.#rowOf(reading, depth, lines));
-      if (reading.isOpen) this.#addLevel(rows, reading.below, sorters, depth + 1, lines);
+  ): Row<R>[] {
+    const places = sortByKeys(records.length, keys, sorters);
+    if (!this.settings.children) return places.map((place) => this.#rowOf(records[place], 0, "", undefined));
+    return places.flatMap((place, index) => {
+      const record = records[place];
+      const branch = branches.get(record);
+      const lines = above + (index < places.length - 1 ? "1" : "0");
+      const row = this.#rowOf(record, depth, lines, branch);
+      return branch?.isOpen ? [row, ...this.#levelRows(branch.below, sorters, depth + 1, lines)] : [row];
     });
   }
 
-  #addGroups(
-    rows: Row<R>[],
-    readings: readonly Reading<R>[],
+  #groupRows(
+    { records, keys }: Level<R>,
     sorters: readonly Sorter<R>[],
     grouping: Grouping<R>,
     closed: ReadonlySet<string>,
-  ): void {
-    const heads = new Map<string, { key: string; members: Reading<R>[]; keys: unknown[] }>();
-    for (const reading of readings) {
-      const value = reading.keys.at(-1);
-      const key = groupKey(value);
-      const head = heads.get(key);
-      if (head) head.members.push(reading);
-      else heads.set(key, { key, members: [reading], keys: [value] });
+  ): Row<R>[] {
+    const values = keys.at(-1) ?? [];
+    const places = sortByKeys(records.length, [values, ...keys], [grouping, ...sorters]);
+    const groups = new Map<string, { value: unknown; members: R[] }>();
+    for (const place of places) {
+      const key = groupKey(values[place]);
+      const group = groups.get(key);
+      if (group) group.members.push(records[place]);
+      else groups.set(key, { value: values[place], members: [records[place]] });
     }
     const kept = new Map<string, GroupRow<R> | SummaryRow<R>>();
-    for (const { key, members, keys } of sortReadings([...heads.values()], [grouping])) {
-      const records = members.map(({ record }) => record);
+    const rows = [...groups].flatMap(([key, { value, members }]): Row<R>[] => {
       const isOpen = !closed.has(key);
-      const head = this.#keptRow({ kind: "group", key, value: keys[0], records, isOpen });
-      kept.set(key, head);
-      rows.push(head);
-      if (isOpen) this.#addLevel(rows, members, sorters, 0, "");
-      if (!grouping.summaries) continue;
-      const summary = this.#keptRow({ kind: "summary", key: `summary-${key}`, records });
-      kept.set(summary.key, summary);
-      rows.push(summary);
-    }
-    this.#groupRows = kept;
+      const head = this.#keptRow({ kind: "group", key, value, records: members, isOpen });
+      const summary = this.#keptRow({ kind: "summary", key: `summary-${key}`, records: members });
+      kept.set(head.key, head).set(summary.key, summary);
+      const below = isOpen ? members.map((record) => this.#rowOf(record, 0, "", undefined)) : [];
+      return [head, ...below, ...(grouping.summaries ? [summary] : [])];
+    });
+    this.#knownGroupRows = kept;
+    return rows;
   }
 
   /** The same object as long as nothing about the row changed, so that a drawn row stays as it is. */
-  #rowOf({ record, isLeaf, isOpen }: Reading<R>, depth: number, lines: string): RecordRow<R> {
+  #rowOf(record: R, depth: number, lines: string, branch: Branch<R> | undefined): RecordRow<R> {
     const known = this.#recordRows.get(record);
-    const isSame = known?.depth === depth && known.lines === lines && known.isLeaf === isLeaf;
-    if (isSame && known.isOpen === isOpen) return known;
+    const isLeaf = !branch;
+    const isOpen = branch?.isOpen ?? false;
+    const isSame = known?.depth === depth && known.lines === lines;
+    if (isSame && known.isLeaf === isLeaf && known.isOpen === isOpen) return known;
     const row: RecordRow<R> = { kind: "record", key: record.key, record, depth, isLeaf, isOpen, lines };
     this.#recordRows.set(record, row);
     return row;
   }
 
   #keptRow<T extends GroupRow<R> | SummaryRow<R>>(row: T): T {
-    const known = this.#groupRows.get(row.key);
+    const known = this.#knownGroupRows.get(row.key);
     if (known?.kind !== row.kind || known.records.length !== row.records.length) return row;
     if (known.kind === "group" && row.kind === "group" && known.isOpen !== row.isOpen) return row;
     return known.records.every((record, index) => record === row.records[index]) ? (known as T) : row;
