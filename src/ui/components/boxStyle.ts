@@ -1,14 +1,16 @@
 import type { CSSProperties } from "react";
 import type { Component, Settings } from "../Component";
+import { place } from "./layout/arrange";
+import { readSpacing } from "./layout/readLayout";
 
 const sizes = ["width", "height", "minWidth", "maxWidth", "minHeight", "maxHeight", "margin", "padding"];
 
-/** The styles of a component's outermost element: its sizes and the styles that its template gives. */
+/** The styles of a component's outermost element: its place, its sizes and the styles that its template gives. */
 export function boxStyle(component: Component): CSSProperties {
-  const style: Settings = readStyle(component.get("style"));
+  const style: Settings = { ...place(component), ...readStyle(component.get("style")) };
   for (const name of sizes) {
     const size = component.get(name);
-    if (size !== undefined && size !== null) style[name] = readSize(size);
+    if (size !== undefined && size !== null) style[name] = readSpacing(size);
   }
   return style;
 }
@@ -29,10 +31,4 @@ function splitDeclaration(declaration: string): [string, string] {
 function scriptName(name: string): string {
   if (name.startsWith("--")) return name;
   return name.replace(/-([a-z])/g, (_, letter: string) => letter.toUpperCase());
-}
-
-/** "5 10" and 5 are pixels, as margins in templates are written. */
-function readSize(size: unknown): unknown {
-  if (typeof size !== "string") return size;
-  return size.replace(/(^|\s)(-?\d+(?:\.\d+)?)(?=\s|$)/g, "$1$2px");
 }

@@ -1,0 +1,87 @@
+import type { CSSProperties } from "react";
+import type { Component } from "../../Component";
+import { readGridOptions } from "./gridLayout";
+import { readLayout, readSpacing } from "./readLayout";
+
+const ALIGNED: Readonly<Record<string, string>> = {
+  begin: "flex-start",
+  middle: "center",
+  end: "flex-end",
+  stretch: "stretch",
+  stretchmax: "stretch",
+};
+
+/** The styles by which a container places its children; a grid of columns has more to it. */
+export function arrange(container: Component): CSSProperties {
+  const { type, align, pack, padding, columns } = readLayout(container);
+  const spacing = readSpacing(padding);
+  switch (type) {
+    case "vbox":
+      // All as wide as the widest: one column that is as wide as its content.
+      if (align === "stretchmax")
+        return { display: "grid", gridTemplateColumns: "max-content", padding: spacing };
+      return { ...flex("column", align, pack), padding: spacing };
+    case "hbox":
+      return { ...flex("row", align, pack), padding: spacing };
+    case "table":
+      return {
+        display: "grid",
+        alignItems: "start",
+        justifyContent: pack as string | undefined,
+        ...(columns ? { gridTemplateColumns: `repeat(${columns}, auto)` } : { gridAutoFlow: "column" }),
+      };
+    case "absolute":
+      return { position: "relative" };
+    default:
+      return {};
+  }
+}
+
+/** The styles that place a component within its container. */
+export function place(component: Component): CSSProperties {
+  const { type } = readLayout(component.owner);
+  const share = Number(component.get("flex"));
+  switch (type) {
+    case "vbox":
+    case "hbox":
+      return share > 0 ? { flex: `${share} 1 0px`, minWidth: 0 } : { flex: "none", maxWidth: "100%" };
+    case "grid":
+      return { ...inColumns(component), maxWidth: "100%", minWidth: 0 };
+    case "table":
+      return {
+        gridColumn: span(component.get("colspan")),
+        gridRow: span(component.get("rowspan")),
+      };
+    case "absolute":
+      return {
+        position: "absolute",
+        left: Number(component.get("x")) || 0,
+        top: Number(component.get("y")) || 0,
+      };
+    default:
+      return {};
+  }
+}
+
+/** Without a height of its own a component fills its line, where lines have one. */
+function inColumns(component: Component): CSSProperties {
+  const { rowSize, alignItems } = readGridOptions(readLayout(component.owner));
+  const fillsLine = !component.height && (rowSize !== "auto" || alignItems === "stretch");
+  return {
+    gridColumn: span(component.get("spanInForce") ?? component.get("colspan")),
+    alignSelf: fillsLine ? "stretch" : undefined,
+  };
+}
+
+function flex(direction: "row" | "column", align: unknown, pack: unknown): CSSProperties {
+  return {
+    display: "flex",
+    flexDirection: direction,
+    alignItems: ALIGNED[String(align)] ?? "flex-start",
+    justifyContent: pack as string | undefined,
+  };
+}
+
+function span(count: unknown): string | undefined {
+  return Number(count) > 1 ? `span ${count}` : undefined;
+}

@@ -1,0 +1,20 @@
+import type { Component, Settings } from "../../Component";
+
+/** How a container places what it holds, as templates and screens say it. */
+export interface Layout extends Settings {
+  type: "vbox" | "hbox" | "table" | "absolute" | "grid" | "auto";
+}
+
+/** The layout of a container; one without a type lets its children follow each other like text. */
+export function readLayout(container: Component | undefined): Layout {
+  const layout = container?.get("layout");
+  if (typeof layout === "string") return { type: layout as Layout["type"] };
+  return { type: "auto", ...(layout as Settings | undefined) };
+}
+
+/** Pixel values of a margin or padding, "20 10", for a style sheet. */
+export function readSpacing(spacing: unknown): string | number | undefined {
+  if (typeof spacing === "number") return spacing;
+  if (typeof spacing !== "string" || !spacing.trim()) return undefined;
+  return spacing.trim().replace(/(^|\s)(-?\d+(?:\.\d+)?)(?=\s|$)/g, "$1$2px");
+}
