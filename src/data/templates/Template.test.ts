@@ -1,15 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { Collection } from "../../base/records/Collection";
-import { text, value } from "../../base/records/fields";
-import { record } from "../../base/records/record";
-import type { CustomField } from "../../base/templates/KeyMapRow";
 import type { TemplateSummary } from "../../core/EmbeddedLayer";
 import { ZaduVoz } from "../../core/ZaduVoz";
+import { Lists } from "../lists/Lists";
 import { Template } from "./Template";
 import { TemplateIO } from "./TemplateIO";
 import { Templates } from "./Templates";
-
-class List extends record({ id: text(), listId: text(), customFields: value<CustomField[]>() }) {}
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -17,8 +12,7 @@ afterEach(() => {
 });
 
 test("the data schema takes the fields of the lists that components offer", () => {
-  const lists = new Collection(List, { id: "Lists" });
-  lists.loadData([{ id: "1", listId: "countries", customFields: [{ name: "region", type: "string" }] }]);
+  Lists.loadData([{ id: "1", listId: "countries", customFields: [{ name: "region", type: "string" }] }]);
   const template = new Template({
     pages: [
       {

@@ -1,7 +1,5 @@
-import type { Entity } from "../../base/records/Entity";
 import { flag, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { collectionById } from "../../base/records/registry";
 import { findFirstPageComponent, findPageComponents } from "../../base/templates/findPageComponents";
 import {
   generateDataSchema,
@@ -29,6 +27,10 @@ import {
 } from "../../base/templates/translateKeys";
 import { getPagesTranslated, getTranslations, type Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
+import type { DataViewList } from "../dataViews/DataViewList";
+import { DataViewLists } from "../dataViews/DataViewLists";
+import type { List } from "../lists/List";
+import { Lists } from "../lists/Lists";
 import { AbstractTemplate } from "./AbstractTemplate";
 
 type Formula = string | null | undefined;
@@ -140,11 +142,10 @@ export class Template extends record(
   }
 
   /** The list that a component offers; none for built-in ones. */
-  getListByComponentItemId(itemId: string | undefined): Entity | undefined {
+  getListByComponentItemId(itemId: string | undefined): List | DataViewList | undefined {
     const reference = this.findListReference(itemId);
-    if (reference?.type === "dataview") return collectionById("DataViewLists")?.find(reference.listId);
-    if (reference?.type !== "user") return undefined;
-    return collectionById("Lists")?.records.find((list) => list.get("listId") === reference.listId);
+    if (reference?.type === "dataview") return DataViewLists.find(reference.listId);
+    return reference?.type === "user" ? Lists.findBy("listId", reference.listId) : undefined;
   }
 
   /** The code point of the group's glyph, if it has one. */

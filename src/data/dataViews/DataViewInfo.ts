@@ -1,0 +1,35 @@
+import { flag, list, text, value } from "../../base/records/fields";
+import { RestStorage } from "../../base/records/RestStorage";
+import { record } from "../../base/records/record";
+import { loaded } from "../../base/records/records";
+import { Config } from "../../core/Config";
+
+export interface DataViewField {
+  /** The row's member; dotted for a value of a nested list. */
+  name: string;
+  type?: string;
+}
+
+/** A table that the server puts together from the values of many documents. */
+export class DataViewInfo extends record(
+  {
+    dataViewId: text(),
+    name: text(),
+    /** The server pages, sorts and filters the rows. */
+    isTql: flag(),
+    projection: value<object>(),
+    fields: list<DataViewField>(),
+    /** How its grid looks. */
+    gridView: value<Readonly<Record<string, unknown>>>(),
+    /** The page that shows it in place of a grid. */
+    customViewBaseUrl: text(),
+  },
+  { id: "dataViewId" },
+) {
+  /** The data views that apply to documents of these templates, or those of them that are named. */
+  static async findFor(params: { templateIds: string[]; dataViewIds?: string[] }): Promise<DataViewInfo[]> {
+    const storage = new RestStorage({ url: `${Config.apiUrl}dataviews/info`, readBy: "POST" });
+    const { data } = await storage.read({ params });
+    return data.map((row) => loaded(DataViewInfo, row));
+  }
+}

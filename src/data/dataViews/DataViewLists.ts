@@ -1,0 +1,79 @@
+import { Collection } from "../../base/records/Collection";
+import { RestStorage } from "../../base/records/RestStorage";
+import { Account } from "../../core/Account";
+import { Config } from "../../core/Config";
+import { DataViewList } from "./DataViewList";
+import { type DataViewRow, DataViewService } from "./DataViewService";
+
+/** The data views that fields can offer as lists. Their rows are fetched when a form needs them. */
+class DataViewListsCollection extends Collection<DataViewList> {
+  #reload: Promise<void> | undefined;
+  /** Queries under way, by data view. */
+  readonly #queries = new Map<string, Promise<void>>();
+
+  constructor() {
+    const storage = new RestStorage<DataViewList>({ url: `${Config.apiUrl}dataviews/lists/` });
+    super(DataViewList, { id: "DataViewLists", storage });
+  }
+
+  /** Brings the lists up to date, without their items. Fails only when the user doesn't sign in. */
+  getAvailableLists(): Promise<void> {
+    this.#reload ??= this.#reloadLists().finally(() => {
+      this.#reload = undefined;
+    });
+    return this.#reload;
+  }
+
+  async ensureStoreKeepsId(id: string): Promise<void> {
+    if (!this.find(id)) await this.getAvailableLists();
+  }
+
+  isListLoaded(id: string): boolean {
+    return Boolean(this.find(id)?.items);
+  }
+
+  /** Loads the items of those lists that have none yet, or with `force` of all. Fails when none of the lists exists. */
+  async loadLists(ids: readonly string[] = [], force = false): Promise<void> {
+    if (!ids.length) return;
+    const open = ids.filter((id) => force || !this.isListLoaded(id));
+    await Promise.all(open.map((id) => this.ensureStoreKeepsId(id)));
+    if (!ids.some((id) => this.find(id))) throw new Error(`Can't load data view list: ${ids.join(",")}`);
+    await Promise.all(open.filter((id) => this.find(id)).map((id) => this.loadListItems(id)));
+  }
+
+  /** All who ask for a list at the same time share one query. */
+  loadListItems(id: string): Promise<void> {
+    const running = this.#queries.get(id);
+    if (running) return running;
+    const query = this.#queryItems(id).finally(() => this.#queries.delete(id));
+    this.#queries.set(id, query);
+    return query;
+  }
+
+  async getListItems(id: string): Promise<readonly DataViewRow[]> {
+    await this.loadLists([id]);
+    return this.find(id)?.items ?? [];
+  }
+
+  /** The row without the documents that it comes from. */
+  filterListItemData({ _formIds, ...row }: DataViewRow): DataViewRow {
+    return row;
+  }
+
+  async #reloadLists(): Promise<void> {
+    await Account.ensureLogin();
+    await this.load().catch(() => undefined); // reported already; whoever asked looks for its list
+  }
+
+  async #queryItems(id: string): Promise<void> {
+    try {
+      const { projection } = await DataViewService.query({ dataViewId: id, formIds: [], format: "flat" });
+      this.find(id)?.load({ items: projection.data.map(this.filterListItemData) });
+    } catch (error) {
+      this.find(id)?.load({ items: null });
+      throw error;
+    }
+  }
+}
+
+export const DataViewLists = new DataViewListsCollection();
