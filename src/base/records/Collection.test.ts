@@ -144,3 +144,82 @@ test("changes are known and taken back, those of owned records too", async () =>
   tag.reject();
   expect([tag.name, tag.rows.map((row) => row.key2), tag.isChanged]).toEqual(["Urgent", ["a"], false]);
 });
+
+test("removals wait for the next save where nothing is written at once, or are taken back with the old order", async () => {
+  const list = new Collection(Tag, { storage: server });
+  await list.load();
+  const [done, urgent] = list.records;
+  list.remove(done);
+  list.add(new Tag({ name: "New" }));
+  list.move([urgent], 1);
+  list.reject();
+  expect(list.records).toEqual([done, urgent]);
+
+  list.remove(done);
+  urgent.name = "Now";
+  await list.saveAll();
+  await list.saveAll();
+  expect(server.log.sort()).toEqual(["erase Done", "update Now"]);
+});
+
+test("a batch writes each record once, and what is removed while it is being created is deleted afterwards", async () => {
+  const tag = new Tag({ name: "A" });
+  tags.batch(() => {
+    tags.add(tag);
+    tag.name = "B";
+    tag.index = 4;
+  });
+  tags.remove(tag);
+  await settled();
+  expect(server.log).toEqual(["create B", "erase B"]);
+});
+
+test("a load that comes while a record is being created keeps it, and it stays one record", async () => {
+  let answer = () => {};
+  server.gate = new Promise((resolve) => {
+    answer = resolve;
+  });
+  const tag = new Tag({ name: "A" });
+  tags.add(tag);
+  tags.loadData([{ tagId: "id-A", name: "A" }]);
+  answer();
+  await settled();
+  expect(tags.records).toEqual([tag]);
+  expect(tags.find("id-A")).toBe(tag);
+});
+
+test("a reload keeps the objects that are as before, and what it no longer mentions is gone", async () => {
+  server.rows = [{ tagId: "1", name: "A", ids: ["x"], index: 3, rows: [{ key2: "a" }, { key2: "b" }] }];
+  await tags.load();
+  const [tag] = tags.records;
+  const { ids, rows } = tag;
+  const updates = vi.fn();
+  tags.events.on("update", updates);
+  await tags.load();
+  expect([updates.mock.calls.length, tag.ids === ids, tag.rows === rows]).toEqual([0, true, true]);
+
+  server.rows = [{ tagId: "1", name: "A", ids: ["x"], rows: [{ key2: "a" }, { key2: "c" }] }];
+  await tags.load();
+  expect([tag.index, tag.rows[1] === rows[1], rows[1].key2]).toEqual([0, true, "c"]);
+  tags.loadData([{ tagId: "1", name: "B" }, { tagId: "2" }], { add: true });
+  expect(tags.records.map((each) => [each.name, each.ids.length])).toEqual([
+    ["B", 1],
+    ["", 0],
+  ]);
+});
+
+test("a record's place is the one in the source, whatever is shown; removals tell the places", async () => {
+  tags.loadData(["c", "b", "a", "d"].map((name) => ({ tagId: name, name })));
+  tags.view.filters.set("search", (tag) => tag.name !== "c");
+  expect(tags.shown.map((tag) => tags.indexOf(tag))).toEqual([2, 1, 3]);
+  const removed = vi.fn();
+  tags.events.on("remove", (records, reason, places) =>
+    removed(
+      records.map((tag) => tag.name),
+      reason,
+      places,
+    ),
+  );
+  tags.remove([tags.records[3], tags.records[1]], "edit");
+  expect(removed).toHaveBeenCalledWith(["b", "d"], "edit", [1, 3]);
+});

@@ -2,8 +2,7 @@ import { compareShallow } from "mobx";
 import type { Entity } from "./Entity";
 import type { Field } from "./fields";
 import type { RecordClass } from "./record";
-import { loaded } from "./records";
-import { share, sharedRecord } from "./sharedRecords";
+import { recordFor } from "./recordFor";
 
 type Data = Readonly<Record<string, unknown>>;
 type Target<R extends Entity> = (data: Data) => RecordClass<R>;
@@ -20,7 +19,7 @@ export function link<R extends Entity>(
   return {
     initial: () => undefined,
     optional: true,
-    read: (raw) => (raw ? linkedRecord(Class, raw as Data) : undefined),
+    read: (raw) => (raw ? recordFor(Class(raw as Data), raw as Data) : undefined),
     write: (record) => record?.toStored(),
     equal: Object.is,
     ...options,
@@ -32,21 +31,9 @@ export function links<R extends Entity>(Class: Target<R>, options: Options<R[]> 
   return {
     initial: () => [],
     optional: false,
-    read: (raw) => (Array.isArray(raw) ? raw.map((data) => linkedRecord(Class, data)) : []),
+    read: (raw) => (Array.isArray(raw) ? raw.map((data) => recordFor(Class(data), data)) : []),
     write: (records) => records.map((record) => record.toStored()),
     equal: compareShallow,
     ...options,
   };
-}
-
-function linkedRecord<R extends Entity>(Class: Target<R>, data: Data): R {
-  const Chosen = Class(data);
-  const known = sharedRecord(Chosen, data[Chosen.settings.id]);
-  if (!known) {
-    const record = loaded(Chosen, data);
-    share(record);
-    return record;
-  }
-  known.load(data);
-  return known;
 }
