@@ -1,0 +1,86 @@
+import { expect, test } from "vitest";
+import { Const } from "../../src/base/Const.ts";
+import type { MergeRelation, Template } from "../templates/Template.ts";
+import type { DataEntry, FormContent } from "./Form.ts";
+import { mergeForms } from "./mergeForms.ts";
+
+const relation: MergeRelation = {
+  action: 1,
+  createRemote: false,
+  mapAllKeys: true,
+  map: [],
+  rules: [],
+  skipDefaultData: false,
+};
+
+function merge(
+  sources: Record<string, unknown>[],
+  settings: Partial<MergeRelation>,
+  keys: string[],
+  pluck?: string,
+) {
+  const contents = sources.map((values) => ({
+    data: Object.entries(values).map(([k, v]): DataEntry => ({ k, v })),
+    files: [],
+  }));
+  const merged = mergeForms({
+    sources: contents as unknown as FormContent[],
+    relation: { ...relation, ...settings },
+    target: { keyMap: keys.map((key) => ({ key })) } as Template,
+    pluck,
+  });
+  return merged.data.map(({ k, v }) => [k, v]);
+}
+
+test("rows of several documents follow one another, single values come from the first", () => {
+  const sources = [
+    { name: "A", "items.0.qty": 1, "items.1.qty": 2 },
+    { name: "B", "items.0.qty": 3, secret: "x" },
+  ];
+  expect(merge(sources, {}, ["name", "items.qty"])).toEqual([
+    ["name", "A"],
+    ["items.0.qty", 1],
+    ["items.1.qty", 2],
+    ["items.2.qty", 3],
+  ]);
+});
+
+test("rules add up, join, and leave conflicts to the user", () => {
+  const { MERGE_RULES_JOIN, MERGE_RULES_SUM, MERGE_RULES_WRITE_CONFLICT } = Const;
+  const sources = [
+    { name: "A", "items.0.code": "x", "items.0.qty": 1, "items.1.code": "y", "items.1.qty": 2 },
+    { name: "B", "items.0.code": "x", "items.0.qty": 3 },
+  ];
+  const rules = [
+    { operation: MERGE_RULES_SUM, operationKey: "items.qty", primaryKeys: ["items.code"] },
+    { operation: MERGE_RULES_WRITE_CONFLICT },
+  ];
+  expect(merge(sources, { rules }, ["name", "items.code", "items.qty"])).toEqual([
+    ["name", "A"],
+    ["name", "B"],
+    ["items.0.code", "x"],
+    ["items.0.qty", 4],
+    ["items.1.code", "y"],
+    ["items.1.qty", 2],
+  ]);
+  const map = [{ sourceKey: "items.code", targetKey: "codes" }];
+  const join = [{ operation: MERGE_RULES_JOIN, operationKey: "items.code" }];
+  expect(merge(sources, { mapAllKeys: false, map, rules: join }, ["codes"])).toEqual([["codes", "x, y"]]);
+});
+
+test("a chosen row becomes the document's own fields", () => {
+  const source = {
+    name: "A",
+    "items.0.code": "x",
+    "items.1.code": "y",
+    "items.1.parts.0.no": 7,
+    "items.1.code-display": "Y",
+  };
+  const map = [{ sourceKey: "items.code", targetKey: "article" }];
+  expect(merge([source], { map }, ["name", "article", "article-display", "parts.no"], "items.1.")).toEqual([
+    ["name", "A"],
+    ["article", "y"],
+    ["parts.0.no", 7],
+    ["article-display", "Y"],
+  ]);
+});

@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+test("an ordinary collection belongs to its tenant and to the roles that look after it", async () => {
+  const { admin, inspector, partner } = examples;
+  expect((await inspector.post("tag/", { name: "Mine" })).status).toBe(403);
+  const sent = { id: "local", dirty: true, name: "Late", templateIds: "not a list", color: "#000" };
+  const tag = (await admin.post("tag/", sent)).json;
+  expect(tag).toMatchObject({ name: "Late", templateIds: [], color: "#000" });
+  expect(tag).not.toHaveProperty("id");
+  expect((await admin.put(`tag/${tag.tagId}`, { name: "Too Late" })).json).toMatchObject({
+    ...tag,
+    name: "Too Late",
+    lastChange: expect.any(String),
+  });
+  expect((await partner.get("tag/")).json).toEqual([]);
+  expect((await partner.put(`tag/${tag.tagId}`, { name: "Ours" })).status).toBe(404);
+  expect((await admin.delete(`tag/${tag.tagId}`)).status).toBe(200);
+});
+
+test("a workflow's secrets never leave the server", async () => {
+  const { admin } = examples;
+  const hook = { targetType: "client", targetId: "ALL", url: "https://erp.example", triggers: ["edit"] };
+  const secrets = { headers: ["Authorization: Basic abc"], credentials: ["user", "secret", ""] };
+  const { json } = await admin.post("task/http/", { ...hook, ...secrets });
+  expect(json).toMatchObject({ headers: ["Authorization: *****"], credentials: ["*****", "*****", ""] });
+  expect((await admin.put(`task/http/${json.taskId}`, json)).json.headers).toEqual(["Authorization: *****"]);
+  expect((await admin.get("task/http/?targetType=client")).json).toHaveLength(1);
+  expect((await admin.get("task/http/?targetType=template")).json).toEqual([]);
+  expect((await admin.get("task/email/?targetType=client")).json).toEqual([]);
+});
+
+test("whoever manages users can't make administrators, and nobody gives away service rights", async () => {
+  const { admin, inspector } = examples;
+  const users = (await admin.get("users/")).json;
+  const { userId } = users.find((user: { email: string }) => user.email === "inspector@vexo.example");
+  await admin.put(`users/${userId}`, { roles: ["UserAdmin"], serviceLevel: 9 });
+  expect((await inspector.put(`users/${userId}`, { roles: ["UserAdmin", "Admin"] })).status).toBe(403);
+  expect((await inspector.get("admin/client/")).status).toBe(403);
+  expect((await inspector.post("users/", { email: "Admin@vexo.example", name: "Twin" })).status).toBe(409);
+
+  const added = (await inspector.post("users/", { email: "new@vexo.example", name: "New" })).json;
+  await admin.delete(`users/${added.userId}`);
+  expect((await admin.get("users/")).json).toHaveLength(users.length);
+  expect((await admin.get("users/?incldel=true")).json).toContainEqual(
+    expect.objectContaining({ del: true }),
+  );
+});
+
+test("a new partner can sign in, and is one from then on", async () => {
+  const { admin } = examples;
+  const user = { email: "boss@trims.example", name: "Huy Vo", roles: ["Admin"] };
+  const sent = {
+    name: "Mekong Zip & Trim",
+    shortName: "Mekong",
+    country: "VN",
+    category: "supplier",
+    users: [user],
+  };
+  const { clientId } = (await admin.post("partner/", sent)).json;
+  expect((await admin.post("partner/", sent)).status).toBe(409);
+  expect((await admin.get("account/link/")).json).toContainEqual({ clientId, shortName: "Mekong" });
+  const [own] = (await admin.get("partner/tree/")).json.children;
+  expect(own.children).toHaveLength(2);
+});
+
+test("saved filters keep their order and count what they find", async () => {
+  const { admin } = examples;
+  const { json: filter } = await admin.post("userfilter/", {
+    name: "None",
+    search: "nowhere",
+    formgroup: ["x"],
+  });
+  expect(filter).toMatchObject({ index: 3, formgroup: ["x"] });
+  await admin.get(`userfilter/${filter.queryId}/move/?newIndex=0`);
+  const { children } = (await admin.get("userfilter/")).json;
+  expect(children.map((each: { name: string }) => each.name)).toEqual([
+    "None",
+    "Rejected",
+    "Inspections",
+    "Audits",
+  ]);
+  expect((await admin.get("userfilter/count/")).json).toMatchObject({
+    [filter.queryId]: 0,
+    [children[1].queryId]: 1,
+  });
+  await admin.delete(`userfilter/${filter.queryId}`);
+  expect((await admin.get("userfilter/")).json.children[0]).toMatchObject({ name: "Rejected", index: 0 });
+});
+
+test("a data view lays documents out as rows", async () => {
+  const { admin } = examples;
+  const views = (await admin.get("dataviews/lists/")).json;
+  const { dataViewId } = views.find((view: { name: string }) => view.name === "All Findings");
+  const [form] = (await admin.get("form/?search=open seam")).json.forms;
+  expect((await admin.post("dataviews/info", { templateIds: [form.templateId] })).json).toMatchObject([
+    { dataViewId },
+  ]);
+  const query = { dataViewId, formIds: [form.formId], format: "flat" };
+  const [row] = (await admin.post("dataviews/query", query)).json.projection.data;
+  expect(row).toMatchObject({
+    _formIds: [form.formId],
+    order: "FO-10231",
+    "findings.0.defect": "Open seam",
+    "findings.1.pieces": 2,
+  });
+});
+
+test("watchers hear of changes until they dismiss them", async () => {
+  const { admin, inspector } = examples;
+  const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const form = (await inspector.post("form/", { templateId, title: "Watched" })).json;
+  await admin.put(`form/${form.formId}/watch/`);
+  await inspector.put(`form/${form.formId}`, form);
+  const [notice] = (await admin.get("notification/")).json;
+  expect(notice).toMatchObject({
+    text: "Watched<br>Changed by Minh Tran",
+    status: 0,
+    formIds: [form.formId],
+  });
+  await admin.delete(`notification/${notice.notificationId}`);
+  expect((await admin.get("notification/")).json).toEqual([]);
+  const since = (await admin.get(`notification/?timestamp=${notice.lastChange}`)).json;
+  expect(since).toMatchObject([{ notificationId: notice.notificationId, deleted: true }]);
+});

@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let templateId: string;
+beforeAll(async () => {
+  examples = await signInExamples();
+  templateId = (await examples.admin.get("form/?search=FO-10231")).json.forms[0].templateId;
+});
+afterAll(() => examples.server.end());
+
+/** Sends files as a browser does, which sets the content type with its own boundary. */
+async function attach(client: TestClient, path: string, ...names: string[]) {
+  const body = new FormData();
+  for (const name of names) body.append("files", new Blob(["<svg/>"], { type: "image/svg+xml" }), name);
+  const encoded = new Response(body);
+  const type = encoded.headers.get("content-type") ?? "";
+  return client.send("POST", path, new Uint8Array(await encoded.arrayBuffer()), { "content-type": type });
+}
+
+test("attachments are added, typed, linked, fetched and softly deleted", async () => {
+  const { admin, inspector, partner } = examples;
+  const { formId } = (await inspector.post("form/", { templateId, title: "With attachments" })).json;
+  const path = `form/${formId}/attach`;
+  const added = (
+    await attach(inspector, `${path}/?key=photo&passToPartners=false`, "plan.svg", "test (1).svg")
+  ).json;
+  expect(added).toMatchObject([
+    { name: "plan.svg", keys: ["photo"], passToChildren: false, readOnly: false, formId },
+    { name: "test (1).svg" },
+  ]);
+  const [{ attachmentId, fileId }, second] = added;
+  expect(attachmentId).toMatch(/^[0-9a-f]{24}$/);
+
+  await inspector.put(`${path}/${attachmentId}/`, {
+    ...added[0],
+    keys: ["photo", "overview"],
+    passToChildren: true,
+  });
+  const [type] = (await admin.get("attachmenttypes/")).json;
+  await inspector.put(`attachments/${attachmentId}/`, {
+    attachmentTypeId: type.id,
+    customValues: { laboratory: "X" },
+  });
+  expect((await admin.get(`${path}/`)).json[0]).toMatchObject({
+    keys: ["photo", "overview"],
+    attachmentTypeId: type.id,
+    customValues: { laboratory: "X" },
+  });
+
+  const child = (await admin.post("form/", { templateId, title: "Child", parentIds: [formId] })).json;
+  expect(child.attachments).toMatchObject([{ attachmentId, formId, readOnly: true }]);
+
+  const shown = await fetch((await inspector.get(`${path}/${attachmentId}/url/?inline=true`)).json);
+  expect(shown.headers.get("content-disposition")).toBeNull();
+  expect(shown.headers.get("content-security-policy")).toContain("sandbox");
+  const downloaded = await fetch((await inspector.get(`${path}/${second.attachmentId}/url/`)).json);
+  expect(downloaded.headers.get("content-disposition")).toBe(
+    "attachment; filename*=UTF-8''test%20%281%29.svg",
+  );
+
+  const deleted = (await inspector.delete(`${path}/${attachmentId}/`)).json;
+  expect(deleted.deletedAt && deleted.deletedBy).toBeTruthy();
+  expect((await inspector.get(`${path}/`)).json).toHaveLength(2);
+  expect((await partner.get(`${path}/`)).status).toBe(404);
+  expect((await partner.get(`file/${fileId}/`)).status).toBe(404);
+});
+
+test("attachments of a document on a device wait for it, and only for their owner", async () => {
+  const { admin, inspector } = examples;
+  const path = "form/m1x2-local/attach";
+  const [first, second] = (await attach(inspector, `${path}/?phantom=true&key=photo`, "a.svg", "b.svg")).json;
+  const url = `${path}/${first.fileId}/url/?phantom=true&phantomFile=true`;
+  expect((await fetch((await inspector.get(url)).json)).status).toBe(200);
+  expect((await admin.get(url)).status).toBe(404);
+  expect((await inspector.delete(`${path}/${second.fileId}/phantom/`)).status).toBe(200);
+
+  const sent = { templateId, title: "x", attachments: [{ ...first, keys: ["findings.0.photo"] }, second] };
+  expect((await admin.post("form/", sent)).json.attachments).toEqual([]);
+  const { attachments } = (await inspector.post("form/", sent)).json;
+  expect(attachments).toMatchObject([{ fileId: first.fileId, keys: ["findings.0.photo"] }]);
+  expect(attachments[0].attachmentId).toMatch(/^[0-9a-f]{24}$/);
+});
+
+test("a template's attachments are its designers' business, and everybody's to look at", async () => {
+  const { admin, inspector } = examples;
+  expect((await attach(inspector, `template/${templateId}/attach/`, "guide.pdf")).status).toBe(403);
+  const [{ attachmentId }] = (await attach(admin, `template/${templateId}/attach/?key=order`, "guide.pdf"))
+    .json;
+  const { json: address } = await inspector.get(`attachments/${attachmentId}/url/?inline=true`);
+  expect((await fetch(address)).status).toBe(200);
+  await admin.delete(`template/${templateId}/attach/${attachmentId}/`);
+  expect((await inspector.get(`attachments/${attachmentId}/url/`)).status).toBe(404);
+});

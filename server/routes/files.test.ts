@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { clock, ManualClock, setClock } from "../../src/base/clock.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+const page = new TextEncoder().encode("<script>alert(1)</script>");
+
+test("a file keeps its type and its bytes, and only those who may see it get it", async () => {
+  const { inspector, partner } = examples;
+  const { json: fileId } = await inspector.send("POST", "file/", page, { "content-type": "image/jpeg" });
+  expect(fileId).toMatch(/^[0-9a-f]{24}\.jpg$/);
+  const file = await inspector.get(`file/${fileId}/?_dc=1`);
+  expect(file.text).toBe("<script>alert(1)</script>");
+  expect(file.headers.get("content-type")).toBe("image/jpeg");
+  expect((await partner.get(`file/${fileId}/`)).status).toBe(404);
+  expect((await inspector.send("POST", "file/", new Uint8Array(), {})).status).toBe(422);
+});
+
+test("whatever is uploaded runs no scripts in Vexo's name", async () => {
+  const { admin } = examples;
+  const { json: fileId } = await admin.send("POST", "file/", page, { "content-type": "text/html" });
+  const policy = (await admin.get(`file/${fileId}/`)).headers.get("content-security-policy");
+  expect(policy).toContain("sandbox");
+  expect(policy).toContain("default-src 'none'");
+});
+
+test("a document's pictures have addresses that need no session, cannot be changed and run out", async () => {
+  const [form] = (await examples.admin.get("form/?search=open seam")).json.forms;
+  const { files } = (await examples.admin.get(`form/${form.formId}`)).json;
+  const [{ url }, other] = files;
+  expect(url).toContain("imageresizer");
+  expect((await fetch(`${url}&maxwidth=380&maxheight=285`)).status).toBe(200);
+  expect((await fetch(url.replace(files[0].fileId, other.fileId))).status).toBe(404);
+  setClock(new ManualClock(clock.now() + 3 * 3600 * 1000));
+  expect((await fetch(url)).status).toBe(404);
+  setClock();
+});

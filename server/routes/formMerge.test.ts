@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+test("a re-inspection takes over what its template says, and stays on the device until it is sent", async () => {
+  const { admin } = examples;
+  const [source] = (await admin.get("form/?search=open seam")).json.forms;
+  const template = (await admin.get(`template/${source.templateId}`)).json;
+  const [{ targetId, templateId }] = template.mergeTemplates;
+  const body = { formIds: [source.formId], targetId, templateId, prefillData: [{ k: "lot", v: 300 }] };
+
+  const { json } = await admin.post("form/merge/", body);
+  expect(json).toMatchObject({ createRemote: false, createAsParent: false });
+  expect(json.form).toMatchObject({ parentIds: [source.formId], title: "FO-10231 Lotus Garment Works" });
+  const keys = json.form.data.map((entry: { k: string }) => entry.k);
+  expect(keys).toEqual(expect.arrayContaining(["order", "supplier-display", "lot"]));
+  expect(keys).not.toContain("findings.0.spot");
+  expect(json.form.data).toContainEqual({ k: "lot", v: 300 });
+
+  expect((await admin.post("form/merge/", { ...body, action: 8 })).status).toBe(400);
+  expect((await admin.post("form/merge/", { formIds: [source.formId] })).status).toBe(400);
+});
+
+test("settings of the template can keep the new document, and make it the parent", async () => {
+  const { admin } = examples;
+  const [source] = (await admin.get("form/?search=open seam")).json.forms;
+  const path = `template/${source.templateId}/merge`;
+  const settings = { action: 2 + 4, target: 1, mapAllKeys: true, rules: [], map: [] };
+  const saved = (await admin.put(`${path}/settings`, settings)).json;
+  expect(saved.lastChange > "2025-02-03").toBe(true);
+
+  const merge = { formIds: [source.formId], templateId: source.templateId, action: 2 };
+  const { json } = await admin.post("form/merge/", merge);
+  expect(json).toMatchObject({ createRemote: true, createAsParent: true });
+  const [parent] = json.forms;
+  expect(parent.files).toHaveLength(2);
+  expect((await admin.get(`form/${source.formId}`)).json.parentIds).toContain(parent.formId);
+});
+
+test("documents are found by what others call them", async () => {
+  const { admin } = examples;
+  const templates = (await admin.get("template/status/")).json;
+  const [{ templateId }] = templates.filter((each: { group: string }) => each.group.endsWith("Suppliers"));
+  const find = async (...values: string[]) =>
+    (await admin.post("form/primarykey/", [{ templateId, values }])).json;
+  expect(await find("LOT")).toMatchObject([{ title: "Audit Lotus Garment Works 2025-03-04" }]);
+  expect(await find("LOT", "NOR")).toHaveLength(2);
+  expect(await find("lot", "")).toEqual([]);
+});

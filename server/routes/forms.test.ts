@@ -1,0 +1,179 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let inspectionId: string;
+beforeAll(async () => {
+  examples = await signInExamples();
+  const templates = (await examples.admin.get("template/status/")).json;
+  inspectionId = templates.find((template: { group: string }) =>
+    template.group.endsWith("Quality"),
+  ).templateId;
+});
+afterAll(() => examples.server.end());
+
+async function create(client: TestClient, members = {}) {
+  const data = [{ k: "order", v: "FO-1" }];
+  return client.post("form/", {
+    templateId: inspectionId,
+    title: "New",
+    phantom: true,
+    id: "x",
+    data,
+    ...members,
+  });
+}
+
+test("a document is taken, sent back and freed, and nobody overwrites what is newer", async () => {
+  const { admin, inspector } = examples;
+  const { formId } = (await create(inspector)).json;
+  const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
+  expect((await admin.get(`form/${formId}/?applyLock=true`)).status).toBe(423);
+  expect((await admin.put(`form/${formId}`, taken)).status).toBe(423);
+
+  const data = [
+    { k: "order", v: "FO-2" },
+    { k: "lot", v: 5 },
+  ];
+  const sent = await inspector.put(`form/${formId}`, { ...taken, data, dirty: true, valid: true });
+  expect(sent.json).toMatchObject({ data });
+  expect(sent.json).not.toHaveProperty("lockedBy");
+  expect(sent.json).not.toHaveProperty("dirty");
+  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(409);
+
+  const history = (await admin.get(`form/${formId}/history`)).json;
+  expect(history).toMatchObject([
+    { user: "Minh Tran", latest: false, data: [] },
+    {
+      data: [
+        { k: "order", v: "FO-1" },
+        { k: "lot", v: null },
+      ],
+    },
+    { latest: true, data },
+  ]);
+  const first = await admin.get(`form/${formId}?versionTimestamp=${history[0].timestamp}`);
+  expect(first.json.data).toEqual([{ k: "order", v: "FO-1" }]);
+});
+
+test("a document is created once, under the id that was kept for it", async () => {
+  const { inspector } = examples;
+  const formId = (await inspector.get("form/id")).json;
+  expect(formId).toMatch(/^[0-9a-f]{24}$/);
+  expect((await create(inspector, { formId })).json.formId).toBe(formId);
+  expect((await create(inspector, { formId })).status).toBe(409);
+
+  const local = { formId: "m1x2-abc", creatorUUID: "m1x2-abc_phone" };
+  expect((await create(inspector, local)).json.formId).toMatch(/^[0-9a-f]{24}$/);
+  expect((await create(inspector, local)).status).toBe(409);
+  expect((await inspector.delete("form/m1x2-never-sent/lock")).status).toBe(200);
+});
+
+test("documents are really looked for", async () => {
+  const { admin } = examples;
+  const titles = async (query: string) =>
+    (await admin.get(`form/?limit=&skip=0&page=1&${query}`)).json.forms.map(
+      (form: { title: string }) => form.title,
+    );
+  const tags = (await admin.get("tag/")).json;
+  const rejected = tags.find((tag: { name: string }) => tag.name === "Rejected").tagId;
+
+  const cases: [string, number][] = [
+    ["search=open seam", 1],
+    ["search=FO-102*1 lotus", 2],
+    ["search=nowhere", 0],
+    [`tag=${rejected}`, 1],
+    [`template=${inspectionId}&ntag=${rejected}&search=FO-102`, 2],
+    [`template=${inspectionId}&fieldValues=findings.severity:major`, 1],
+    [`template=${inspectionId}&fieldValues=date:2025-05-13--2025-06-30`, 2],
+    ["start=2025-04-22T00:00:00Z&end=2025-04-23T00:00:00Z", 1],
+    ["locked=true", 0],
+  ];
+  for (const [query, count] of cases) expect(await titles(query), query).toHaveLength(count);
+
+  const answer = (await admin.get("form/?search=FO-102&limit=1")).json;
+  expect(answer.forms).toHaveLength(1);
+  expect(answer.total).toBe(3);
+  expect(answer.forms[0]).toMatchObject({ templateName: "Final Inspection", hasTree: true });
+  expect(answer.forms[0]).not.toHaveProperty("data");
+});
+
+test("roles and grants decide who may do what", async () => {
+  const { admin, inspector } = examples;
+  const { formId } = (await create(admin)).json;
+  const listed = (await inspector.get(`form/?form=${formId}`)).json.forms[0];
+  expect(listed).toMatchObject({ editable: false, permissible: false });
+  expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
+  expect((await inspector.delete(`form/${formId}`)).status).toBe(403);
+
+  const { userId } = (await admin.get("users/profile/")).json.find(
+    (user: { email: string }) => user.email === "inspector@vexo.example",
+  );
+  const path = `form/${formId}/authorizations`;
+  await admin.put(`${path}/${userId}`, { userId, view: true, edit: true, endCount: 1, endDate: null });
+  expect((await inspector.get(`${path}/`)).status).toBe(403);
+  const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
+  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(200);
+  // The one edit is used up.
+  expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
+});
+
+test("a partner sees what is shared, and the document can be edited on one side only", async () => {
+  const { admin, partner } = examples;
+  const { formId } = (await create(admin)).json;
+  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+
+  const [{ tenantId }] = (await admin.get(`template/${inspectionId}/sync/`)).json;
+  await admin.put(`form/${formId}/sync/${tenantId}`);
+  expect((await admin.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
+  const taken = (await partner.get(`form/${formId}/?applyLock=true`)).json;
+  expect(taken.sync).toMatchObject({ name: "Fjellheim Outdoor", locked: false });
+  await partner.put(`form/${formId}`, taken);
+
+  await partner.put(`form/${formId}/sync/`);
+  expect((await partner.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
+  expect((await admin.get(`form/${formId}`)).json.sync).toMatchObject({ clientId: tenantId, locked: false });
+  await admin.delete(`form/${formId}/sync/`);
+  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+
+  expect((await admin.post(`forms/${formId}/share`, { tenantId, locked: true })).json).toMatchObject({
+    tenantId,
+  });
+  expect((await partner.get(`form/${formId}`)).json).toMatchObject({
+    editable: false,
+    partners: [{ tenantId }],
+  });
+  expect((await admin.post("forms/share/partners", { formIds: [formId] })).json[formId]).toHaveLength(1);
+});
+
+test("a tag takes the place of another one of its group, and changes nothing for who has the document", async () => {
+  const { admin, inspector } = examples;
+  const { formId } = (await create(inspector)).json;
+  const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
+  const tags = Object.fromEntries(
+    (await admin.get(`tag/authorized/?template=${inspectionId}`)).json.map(
+      (tag: { name: string; tagId: string }) => [tag.name, tag.tagId],
+    ),
+  );
+  await admin.put(`form/${formId}/tag/${tags.Urgent}`);
+  await admin.put(`form/${formId}/tag/${tags["In Review"]}`);
+  const { json } = await admin.put(`form/${formId}/tag/${tags.Rejected}`);
+  expect(json.tagIds).toEqual([tags.Urgent, tags.Rejected]);
+  expect((await inspector.get(`userinfo/form/${formId}/tag/${tags.Rejected}`)).json).toContain(
+    "Ingrid Solberg",
+  );
+  expect((await inspector.put(`form/${formId}/tag/${tags.Approved}`)).status).toBe(403);
+  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(200);
+});
+
+test("a family of documents is shown from its eldest, also when it runs in a circle", async () => {
+  const { admin } = examples;
+  const parent = (await create(admin, { title: "Parent" })).json;
+  const child = (await create(admin, { title: "Child", parentIds: [parent.formId] })).json;
+  const family = { children: [{ title: "Parent", children: [{ title: "Child", children: [] }] }] };
+  expect((await admin.get(`form/${child.formId}/tree`)).json).toMatchObject(family);
+
+  await admin.put(`form/${parent.formId}`, { ...parent, parentIds: [child.formId] });
+  expect((await admin.get(`form/${parent.formId}/tree`)).json).toMatchObject(family);
+});

@@ -1,0 +1,48 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+const never = "0001-01-01T00:00:00Z";
+
+test("devices get the lists that they name, and only when those are newer", async () => {
+  const { admin, inspector, partner } = examples;
+  const all = (await admin.post("list/sync/", { timestamps: {}, limit: false })).json;
+  const named = (name: string) => all.find((list: { name: string }) => list.name === name);
+  const { listId, lastChange } = named("Defects");
+
+  const sync = (timestamps: object) => inspector.post("list/sync/", { timestamps, limit: true });
+  expect((await sync({})).json).toEqual([]);
+  expect((await sync({ [listId]: never })).json).toMatchObject([{ name: "Defects", hidden: false }]);
+  expect((await sync({ [listId]: lastChange })).json).toEqual([{ listId, unchanged: true, hidden: false }]);
+  expect(named("Colleagues").items).toHaveLength(4);
+  // A partner needs the lists of the templates that it was given.
+  expect(
+    (await partner.post("list/sync/", { timestamps: { [listId]: never }, limit: true })).json,
+  ).toHaveLength(1);
+});
+
+test("a changed list keeps what the device doesn't know, and remembers what was changed", async () => {
+  const { admin, inspector } = examples;
+  const items = [
+    { id: "1", t: "One" },
+    { id: "2", t: "Two", items: [{ id: "3", t: "Three" }] },
+  ];
+  expect((await inspector.post("list/", { name: "Mine" })).status).toBe(403);
+  const list = (await admin.post("list/", { name: "Numbers", maxLevels: 2, phantom: true, items })).json;
+  const changed = [
+    { id: "1", t: "Uno" },
+    { id: "3", t: "Three" },
+    { id: "4", t: "Four" },
+  ];
+  const { maxLevels, ...sent } = { ...list, items: changed };
+  expect((await admin.put(`list/${list.listId}`, sent)).json).toMatchObject({ maxLevels: 2, items: changed });
+  const [version] = (await admin.get(`lists/${list.listId}/logs/history`)).json;
+  const actions = version.items.map((item: { action: string }) => item.action);
+  expect(actions).toEqual(["Updated", "Moved", "Added", "Removed"]);
+  expect((await admin.delete(`list/${list.listId}`)).status).toBe(200);
+});

@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let designer: TestClient;
+beforeAll(async () => {
+  examples = await signInExamples();
+  designer = new TestClient(examples.server.address);
+  const idToken = (await designer.post("test/idtoken", { email: "designer@vexo.example" })).json;
+  await designer.post("account/tokenlogin/", { idToken });
+  await designer.takeToken();
+});
+afterAll(() => examples.server.end());
+
+interface Status {
+  templateId: string;
+  lastChange: string;
+  lockedBy?: string;
+  published: boolean;
+}
+
+async function statusOf(client: TestClient, templateId: string): Promise<Status | undefined> {
+  const all: Status[] = (await client.get("template/status/")).json;
+  return all.find((each) => each.templateId === templateId);
+}
+
+test("a template is created, locked, changed and published", async () => {
+  const { admin, inspector } = examples;
+  expect((await inspector.post("template/", { name: "Mine" })).status).toBe(403);
+  const created = (await designer.post("template/", { name: "Draft", dirty: true, extra: { kept: 1 } })).json;
+  expect(created).toMatchObject({ name: "Draft", extra: { kept: 1 }, published: false });
+  expect(created).not.toHaveProperty("dirty");
+  const { templateId, lastChange } = created;
+  expect(await statusOf(inspector, templateId)).toBeUndefined();
+
+  const lock = `template/lock/${templateId}`;
+  expect((await designer.post(`${lock}/?lastChange=2001-01-01T00:00:00Z`)).status).toBe(409);
+  expect((await designer.post(`${lock}/?lastChange=${lastChange}`)).status).toBe(200);
+  expect((await admin.post(`${lock}/?lastChange=${lastChange}`)).status).toBe(423);
+  expect((await admin.put(`template/${templateId}`, created)).status).toBe(423);
+  expect((await admin.get(lock)).json).toContain("Clara Nyberg");
+  expect((await inspector.delete(lock)).status).toBe(423);
+  expect((await admin.delete(lock)).status).toBe(200);
+
+  const changed = (await admin.put(`template/${templateId}`, { ...created, name: "Ready" })).json;
+  expect(changed.lastChange > lastChange).toBe(true);
+  await admin.post(`template/publish/${templateId}`);
+  expect(await statusOf(inspector, templateId)).toMatchObject({
+    published: true,
+    lastChange: changed.lastChange,
+  });
+  expect((await admin.delete(`template/${templateId}`)).status).toBe(200);
+});
+
+test("an access restriction reaches only those whom it is for, and outlives the work of others", async () => {
+  const { admin, inspector, partner } = examples;
+  const all: Status[] = (await admin.get("template/status/")).json;
+  const templates = await Promise.all(
+    all.map(async (each) => (await admin.get(`template/${each.templateId}`)).json),
+  );
+  const audit = templates.find((template) => template.name === "Supplier Audit");
+  expect(audit.accessRestriction).toBeNull();
+  await admin.put(`template/${audit.templateId}`, { ...audit, name: "Audit" });
+  const seen = (await inspector.get(`template/${audit.templateId}`)).json;
+  expect(seen.accessRestriction.keyRestrictions).toContainEqual({ key: "rate", type: 2 });
+  expect((await partner.get(`template/${audit.templateId}`)).status).toBe(404);
+
+  const inspection = templates.find((template) => template.name === "Final Inspection");
+  expect((await partner.get(`template/${inspection.templateId}`)).json).toMatchObject({
+    readOnly: true,
+    syncFrom: { shortName: "Fjellheim" },
+    mergeTemplates: [],
+  });
+});
