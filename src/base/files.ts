@@ -40,12 +40,17 @@ export function createBlob(bytes: ArrayBuffer | Uint8Array<ArrayBuffer>, type: s
   return new Blob([bytes], { type });
 }
 
-/** Calls back with the blob as a base64 data URL. A failure is reported, and nothing called. */
-export function blobToDataURL(blob: Blob, callback: (dataURL: string) => void): void {
-  const reader = new FileReader();
-  reader.onload = () => callback(String(reader.result));
-  reader.onerror = () => reportReadError("Blob to DataURL", reader.error);
-  reader.readAsDataURL(blob);
+/** The blob as a base64 data URL. A failure is reported. */
+export function blobToDataURL(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => {
+      reportReadError("Blob to DataURL", reader.error);
+      reject(reader.error);
+    };
+    reader.readAsDataURL(blob);
+  });
 }
 
 /** Calls back with the blob's bytes. A failure is reported, and nothing called. */

@@ -8,7 +8,8 @@ import { Info } from "./Info";
 /** Gives every request its headers, and reports every failed one. */
 export function hookAllRequests(): void {
   hookRequests({
-    before({ url, binary }, headers) {
+    before({ url, binary, withCredentials }, headers) {
+      if (withCredentials === false) return; // a foreign host, which would refuse headers that it doesn't know
       headers.set("accept", binary ? "application/octet-stream" : "application/json");
       headers.set("X-App-Version", Info.version);
       // Who the user is concerns nobody but our own server.

@@ -12,6 +12,21 @@ export interface PhoneShell {
   /** The address under which the page may load a file of the device. */
   toPageAddress?(fileAddress: string): string;
   readonly microsoftSignIn?: MicrosoftSignInPlugin;
+  readonly files?: DeviceFiles;
+}
+
+/** The files in the application's own folder on the device. */
+export interface DeviceFiles {
+  /** The edition for Windows can only write texts. */
+  write(name: string, content: Blob | string): Promise<void>;
+  read(name: string): Promise<Blob | string>;
+  exists(name: string): Promise<boolean>;
+  remove(name: string): Promise<void>;
+  /** Where a file lies on the device. */
+  addressOf(name: string): string;
+  /** Takes a file from elsewhere on the device. */
+  copyFrom(address: string, name: string): Promise<void>;
+  moveFrom(address: string, name: string): Promise<void>;
 }
 
 export interface MicrosoftSignInPlugin {

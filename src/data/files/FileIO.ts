@@ -1,0 +1,119 @@
+import { createBlob } from "../../base/files";
+import { type Answer, RequestError } from "../../base/http";
+import { raise } from "../../base/raise";
+import type { Entity } from "../../base/records/Entity";
+import { removeWhere } from "../../base/removeWhere";
+import { Queue, type ReportProgress } from "../../core/Queue";
+import { Request } from "../../core/Request";
+import { UI } from "../../ui/UI";
+import type { FileRef } from "./FileRef";
+import { FileService } from "./FileService";
+import { keepFiles } from "./keptFiles";
+
+/** A video on a poor line takes its time, in milliseconds. */
+const timeout = 230_000;
+const tooLarge = 413;
+const refused = 422;
+
+/** Downloads under way: the store name that each gives, by the name that the file was asked for. */
+const downloads = new Map<string, Promise<string>>();
+
+/** Moves files between this device and the server. */
+export const FileIO = {
+  /** The bytes of a file on the server. */
+  getFile({ url, fileId }: FileRef): Promise<Answer> {
+    const own = { url: `file/${fileId}/` };
+    const direct = { url: url ?? "", withCredentials: false, disableCaching: false };
+    return Request.get<Answer>({ ...(url ? direct : own), binary: true, timeout });
+  },
+
+  /** Sends a stored file; the reference gets its `fileId`. */
+  async sendFile(file: FileRef): Promise<void> {
+    const { storeId, property } = file;
+    const content = await FileService.read(storeId ?? "");
+    const fileId = await Request.post<string>({
+      url: "file/",
+      rawData: content,
+      headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
+      timeout,
+    });
+    if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
+    if (file.storeId === storeId) file.fileId = fileId; // else the user has put another picture in its place
+  },
+
+  /** Sends the files of a document or template that the server doesn't have. Fails unless it has them all then. */
+  async upload(record: Entity & { files: FileRef[] }, progress?: ReportProgress): Promise<void> {
+    dropFiles(record, ({ fileId, storeId }) => !fileId && !storeId);
+    const unsent = record.files.filter(({ fileId }) => !fileId);
+    const failures = new Map<FileRef, unknown>();
+    await Promise.all(
+      unsent.map(async (file) => {
+        try {
+          await Queue.push(() => FileIO.sendFile(file), progress);
+          record.touch("files"); // what has been sent stays sent, whatever comes after it
+        } catch (error) {
+          failures.set(file, error);
+        }
+      }),
+    );
+    const dropped = dropFiles(record, (file) => isRefused(file, failures.get(file)));
+    tellRefused(dropped.filter(({ property }) => property !== "thumbSrc").length);
+    const left = record.files.find(({ fileId }) => !fileId);
+    if (left) throw failures.get(left);
+  },
+
+  /** Fetches the files that this device doesn't have. Fails unless it has them all then; those that came stay. */
+  async download(files: readonly FileRef[], progress?: ReportProgress): Promise<void> {
+    const outcomes = await keepFiles(files, () =>
+      Promise.allSettled(files.map((file) => downloadFile(file, progress))),
+    );
+    const failed = outcomes.find((outcome) => outcome.status === "rejected");
+    if (failed) throw failed.reason;
+  },
+};
+
+function dropFiles(record: Entity & { files: FileRef[] }, test: (file: FileRef) => boolean): FileRef[] {
+  const dropped = removeWhere(record.files, test);
+  if (dropped.length) record.touch("files");
+  void FileService.remove(dropped);
+  return dropped;
+}
+
+/** The server will never take the file. A thumbnail that is too large can be done without. */
+function isRefused({ property }: FileRef, failure: unknown): boolean {
+  if (!(failure instanceof RequestError)) return false;
+  const { status } = failure.response;
+  return status === refused || (property === "thumbSrc" && status === tooLarge);
+}
+
+function tellRefused(count: number): void {
+  if (!count) return;
+  const files = count === 1 ? "1 file was" : `${count} files were`;
+  void UI.alert("Files Refused", `${files} refused by the server and left out.`);
+}
+
+async function downloadFile(file: FileRef, progress?: ReportProgress): Promise<void> {
+  const name = file.storeId || file.fileId;
+  if (!name) {
+    raise({ msg: "Empty fileId." });
+    throw undefined; // reported already
+  }
+  const running = downloads.get(name) ?? fetchFile(name, file, progress);
+  downloads.set(name, running);
+  try {
+    file.storeId = await running;
+    delete file.url;
+  } finally {
+    if (downloads.get(name) === running) downloads.delete(name);
+  }
+}
+
+async function fetchFile(name: string, file: FileRef, progress?: ReportProgress): Promise<string> {
+  if (await FileService.exists(name)) return name;
+  if (!file.fileId && !file.url)
+    throw new Error(`The file "${name}" is neither on this device nor on the server.`);
+  return Queue.push(async () => {
+    const { responseBytes, contentType } = await FileIO.getFile(file);
+    return FileService.save(name, createBlob(responseBytes ?? new Uint8Array(), contentType));
+  }, progress);
+}

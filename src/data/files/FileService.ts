@@ -1,0 +1,141 @@
+import { blobToDataURL, dataURLToBlob } from "../../base/files";
+import { handleStorageFailuresWith } from "../../base/records/storageFailures";
+import { resizeImage } from "../../core/images";
+import { Forms } from "../documents/Forms";
+import { Templates } from "../templates/Templates";
+import type { FileRef } from "./FileRef";
+import { type FileStore, MissingFileError } from "./FileStore";
+import { keptFileNames } from "./keptFiles";
+import { openFileStore } from "./openFileStore";
+import { releaseFilesWith } from "./releaseFiles";
+import { tellStorageFailure } from "./tellStorageFailure";
+
+type Property = NonNullable<FileRef["property"]>;
+
+let opened: Promise<FileStore> | undefined;
+
+/** The photos, videos and drawings on this device. */
+export const FileService = {
+  /** Ends when files can be kept. Fails, once the user has been told, when they can't. */
+  async isReady(): Promise<void> {
+    await store();
+  },
+
+  async exists(storeId: string): Promise<boolean> {
+    const files = await store();
+    return files.exists(storeId).catch(() => false);
+  },
+
+  /** An address that the page can show. It holds until `until` is aborted, else as long as the page lives. */
+  getURL(storeId: string, until?: AbortSignal): Promise<string> {
+    return tellingFailures((files) => files.getURL(storeId, until));
+  },
+
+  /** The file with its MIME type. */
+  read(storeId: string): Promise<Blob> {
+    return tellingFailures((files) => files.read(storeId));
+  },
+
+  /** Keeps a file, a data URL or what lies at an address; answers its `storeId`. Without a name, it gets a new one. */
+  async save(name: string | null, data: Blob | string): Promise<string> {
+    const file = await toBlob(data);
+    return tellingFailures((files) => files.save(name, file));
+  },
+
+  /** Takes over a file that the phone's camera or album has put on the device; answers its `storeId`. */
+  saveFromFile(name: string | null, address: string): Promise<string> {
+    return tellingFailures((files) => files.saveFromFile(name, address));
+  },
+
+  /** Keeps a picture, reduced to fit; answers its `storeId`. Without a limit, that side may have any length. */
+  async resizeImageAndSave(
+    image: Blob | string,
+    maxWidth?: number,
+    maxHeight?: number,
+    format?: string,
+  ): Promise<string> {
+    const fits = !maxWidth && !maxHeight;
+    return FileService.save(null, fits ? image : await reduce(image, maxWidth, maxHeight, format));
+  },
+
+  /** A component's reference to one of its files; with `create`, a new one is added where there is none. */
+  getRef: findRef,
+
+  /** Deletes the stored files of references that are dropped, unless a template or document still names them. */
+  async remove(dropped: FileRef | readonly FileRef[]): Promise<void> {
+    const references = new Set([dropped].flat() as FileRef[]);
+    const names = unusedNames(references);
+    if (!names.length) return;
+    const files = await store();
+    await Promise.allSettled(names.map((name) => files.remove(name)));
+  },
+};
+
+releaseFilesWith((files) => void FileService.remove(files).catch(() => undefined));
+handleStorageFailuresWith((error) => void tellStorageFailure("Storage Error", error));
+
+function findRef(files: FileRef[], key: string, property: Property, create: true): FileRef;
+function findRef(files: FileRef[], key: string, property: Property, create?: boolean): FileRef | undefined;
+function findRef(files: FileRef[], key: string, property: Property, create = false): FileRef | undefined {
+  const known = files.find((file) => file.key === key && (file.property ?? "src") === property);
+  if (known || !create) return known;
+  const reference: FileRef = { key, property };
+  files.push(reference);
+  return reference;
+}
+
+/** Chosen at the first use. What couldn't be opened is tried again. */
+function store(): Promise<FileStore> {
+  opened ??= openFileStore().catch((error) => {
+    opened = undefined;
+    throw error;
+  });
+  return opened;
+}
+
+async function tellingFailures<T>(work: (files: FileStore) => Promise<T>): Promise<T> {
+  const files = await store();
+  try {
+    return await work(files);
+  } catch (error) {
+    if (!(error instanceof MissingFileError) && !isAborted(error))
+      void tellStorageFailure(files.label, error);
+    throw error;
+  }
+}
+
+function isAborted(error: unknown): boolean {
+  return error instanceof DOMException && error.name === "AbortError";
+}
+
+/** Until all templates and documents are known, none is unused. */
+function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
+  const holders = [Templates, Forms];
+  if (!holders.every(({ isLoaded }) => isLoaded)) return [];
+  const used = new Set(keptFileNames());
+  for (const { records } of holders)
+    for (const { files } of records)
+      for (const file of files) if (file.storeId && !dropped.has(file)) used.add(file.storeId);
+  const names = [...dropped].map(({ storeId }) => storeId);
+  return names.filter((name): name is string => Boolean(name) && !used.has(name!));
+}
+
+async function reduce(
+  image: Blob | string,
+  maxWidth = 0,
+  maxHeight = 0,
+  format?: string,
+): Promise<Blob | string> {
+  const source = typeof image === "string" ? image : await blobToDataURL(image);
+  const reduced = await new Promise<string>((success, failure) =>
+    resizeImage(source, maxWidth, maxHeight, format, success, () =>
+      failure(new Error("This is no picture.")),
+    ),
+  );
+  return reduced === source ? image : reduced;
+}
+
+async function toBlob(data: Blob | string): Promise<Blob> {
+  if (typeof data !== "string") return data;
+  return data.startsWith("data:") ? dataURLToBlob(data) : (await fetch(data)).blob();
+}
