@@ -40,6 +40,8 @@ const fieldSettings = {
   lockOnChange: false,
   /** Shows a button that empties the field while it holds something. */
   clearable: false,
+  /** More buttons at the end of the input, before the field's own. */
+  extraButtons: [] as readonly FieldButton[],
 
   // State, kept with the settings so that one observable serves both.
   /** What the user has typed, until the field has taken it over. */
@@ -199,7 +201,8 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** The buttons at the end of the input, in their order. Fields with a list or a picker add theirs. */
   get buttons(): readonly FieldButton[] {
-    return this.clearable && !this.isEmpty && !this.isReadOnly ? [clearButton] : [];
+    const clear = this.clearable && !this.isEmpty && !this.isReadOnly ? [clearButton] : [];
+    return [...clear, ...this.extraButtons];
   }
 
   /** Turns what was given into a value of this kind of field. */

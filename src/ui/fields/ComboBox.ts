@@ -1,10 +1,12 @@
 import { when } from "mobx";
+import type { ReactNode } from "react";
 import { clock, type Timer } from "../../base/clock";
 import { regex } from "../../base/strings";
 import { optional, registerType, settings } from "../Component";
 import { isMobile } from "./device";
-import { findItem, type ItemStore, type ListItem, valueIn } from "./lists/items";
+import { childrenOf, findItem, type ItemStore, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
+import { OpenTree } from "./lists/OpenTree";
 import { PickerField } from "./PickerField";
 import { scrollToField } from "./scrollToField";
 
@@ -35,6 +37,14 @@ const comboSettings = {
   multiSelect: false,
   delimiter: ", ",
 
+  /** The items form a tree. */
+  isTreeCombo: false,
+  /** Items with others under them can be chosen, too. */
+  allowParentSelection: false,
+  /** Draws an item in the list; its text when not given. */
+  drawItem: optional<(item: ListItem) => ReactNode>(),
+  itemCls: optional<string>(),
+
   /** Looks items up elsewhere for what was typed, in place of searching the list. */
   query: optional<(text: string) => Promise<readonly ListItem[]>>(),
   queryDelay: optional<number>(),
@@ -63,14 +73,15 @@ export class ComboBox extends settings(comboSettings, PickerField) {
     return this.store ? this.store.records : this.items;
   }
 
-  /** The items that can be chosen now. */
+  /** The items that can be chosen now, in a tree those of its first level. */
   get offeredItems(): readonly ListItem[] {
-    const { filterValue, filterField, itemFilter, allItems } = this;
-    if (isBlank(filterValue) && !itemFilter) return allItems;
-    return allItems.filter(
-      (item) =>
-        (isBlank(filterValue) || valueIn(item, filterField) === filterValue) && (itemFilter?.(item) ?? true),
-    );
+    return this.allItems.filter((item) => this.isOffered(item));
+  }
+
+  isOffered(item: ListItem): boolean {
+    const { filterValue, filterField, itemFilter } = this;
+    if (!isBlank(filterValue) && valueIn(item, filterField) !== filterValue) return false;
+    return itemFilter?.(item) ?? true;
   }
 
   get isListLoading(): boolean {
@@ -109,13 +120,18 @@ export class ComboBox extends settings(comboSettings, PickerField) {
   }
 
   /** Whether the user can choose an item, or only look at what lies under it. */
-  isChoosable(_item: ListItem): boolean {
-    return true;
+  isChoosable(item: ListItem): boolean {
+    return !this.isTreeCombo || this.allowParentSelection || !childrenOf(item).length;
   }
 
   /** The user chooses an item; where several can be chosen, a second time takes it back. */
   pick(item: ListItem): void {
-    if (this.isReadOnly || this.isDisabled || !this.fire("beforeselect", this, item)) return;
+    if (!this.isChoosable(item)) this.list?.toggle(item);
+    else if (!this.isReadOnly && !this.isDisabled && this.fire("beforeselect", this, item))
+      this.#choose(item);
+  }
+
+  #choose(item: ListItem): void {
     const value = this.itemValue(item);
     const others = this.chosen.filter((other) => other !== value);
     const isTakenBack = this.multiSelect && this.isChosen(item);
@@ -154,7 +170,8 @@ export class ComboBox extends settings(comboSettings, PickerField) {
 
   override expand(): void {
     if (this.isExpanded || this.isReadOnly || this.isDisabled) return;
-    this.list = this.openList();
+    this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
+    this.list.start();
     super.expand();
   }
 
@@ -162,10 +179,6 @@ export class ComboBox extends settings(comboSettings, PickerField) {
     clock.clearTimeout(this.#typing);
     super.collapse();
     this.list = undefined;
-  }
-
-  protected openList(): OpenList {
-    return new OpenList(this, this.anyMatch);
   }
 
   protected override pickerKey(event: KeyboardEvent): boolean {
@@ -244,7 +257,7 @@ export class ComboBox extends settings(comboSettings, PickerField) {
   #pickHighlighted(): void {
     const item = this.list?.highlighted;
     if (item) this.pick(item);
-    else this.collapse();
+    if (!item || !this.multiSelect) this.collapse();
   }
 
   /** A required field takes the only item that its filter leaves, as soon as the list is there. */

@@ -8,3 +8,8 @@ import "./NumberFieldView";
 import "./TextFieldView";
 import "./TextArea";
 import "./TimeField";
+import "./EnumField";
+import "./MultilineComboBox";
+import "./Tag";
+import "./TagFieldView";
+import "./TreeCombo";

@@ -1,7 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef } from "react";
+import { type MouseEvent, useEffect, useRef } from "react";
 import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
 import { joined } from "../FieldFrame";
@@ -37,8 +37,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
       <div
         ref={scroller}
         id={`${field.id}-list`}
-        role="listbox"
-        aria-multiselectable={field.multiSelect}
+        {...listRole(field)}
         className="bound-list"
         style={{ maxHeight: isMobile ? Math.round(window.innerHeight * 0.36) : 500 }}
       >
@@ -77,26 +76,60 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
   const { item, depth, branch } = row;
   const isChosen = field.isChosen(item);
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its role comes with `lineRole`
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
-    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the field
     <div
       ref={measure}
       id={`${field.id}-${index}`}
       data-index={index}
-      role="option"
-      aria-selected={isChosen}
-      className={joined("bound-list-item", isHighlighted && "highlighted", isChosen && "chosen")}
+      {...lineRole(field, row)}
+      className={joined(
+        "bound-list-item",
+        isHighlighted && "highlighted",
+        isChosen && "chosen",
+        !field.isChoosable(item) && "parent",
+        field.itemCls,
+      )}
       style={{ paddingLeft: 10 + depth * 18 }}
       onClick={() => field.pick(item)}
       onMouseMove={() => {
         if (list.highlighted !== item) list.highlighted = item;
       }}
     >
-      {branch && <span className="bound-list-branch">{branch === "open" ? "\uf0d7" : "\uf0da"}</span>}
+      {field.isTreeCombo && <Branch list={list} row={row} />}
       {field.multiSelect && !branch && (
         <span className="bound-list-tick">{isChosen ? "\uf14a" : "\uf0c8"}</span>
       )}
-      {field.itemText(item) || "\u00a0"}
+      <span>{field.drawItem?.(item) ?? (field.itemText(item) || "\u00a0")}</span>
     </div>
   );
 });
+
+function Branch({ list, row }: { list: OpenList; row: ListRow }) {
+  const toggle = (event: MouseEvent) => {
+    event.stopPropagation();
+    list.toggle(row.item);
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the line itself tells whether it is open
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
+    <span className="bound-list-branch" onClick={row.branch && toggle}>
+      {row.branch && (row.branch === "open" ? "\uf0d7" : "\uf0da")}
+    </span>
+  );
+}
+
+function listRole({ isTreeCombo, multiSelect }: ComboBox) {
+  return { role: isTreeCombo ? "tree" : "listbox", "aria-multiselectable": multiSelect };
+}
+
+function lineRole(field: ComboBox, { item, depth, branch }: ListRow) {
+  const selected = { "aria-selected": field.isChosen(item) };
+  if (!field.isTreeCombo) return { role: "option", ...selected };
+  return {
+    role: "treeitem",
+    ...selected,
+    "aria-level": depth + 1,
+    "aria-expanded": branch && branch === "open",
+  };
+}

@@ -12,7 +12,9 @@ export interface ListRow {
 
 /** What an open list needs to know of its field. */
 export interface ListOwner {
-  readonly offeredItems: readonly ListItem[];
+  readonly allItems: readonly ListItem[];
+  /** Whether an item passes the field's own filters. */
+  isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
   isChosen(item: ListItem): boolean;
 }
@@ -25,12 +27,17 @@ export class OpenList {
   constructor(
     readonly field: ListOwner,
     readonly anyMatch: boolean,
-  ) {
-    this.highlighted = this.rows.find(({ item }) => field.isChosen(item))?.item;
+  ) {}
+
+  /** Goes to what is chosen. */
+  @action
+  start(): void {
+    this.highlighted = this.rows.find(({ item }) => this.field.isChosen(item))?.item;
   }
 
   @computed get rows(): readonly ListRow[] {
-    return this.field.offeredItems.filter(this.matcher).map((item) => ({ item, depth: 0 }));
+    const matches = this.matcher;
+    return this.field.allItems.filter(matches).map((item) => ({ item, depth: 0 }));
   }
 
   get highlightedIndex(): number {
@@ -43,6 +50,9 @@ export class OpenList {
     this.query = query;
     this.highlighted = highlight ? this.rows[0]?.item : undefined;
   }
+
+  /** Shows or hides what lies under an item. A plain list has nothing there. */
+  toggle(_item: ListItem): void {}
 
   /** Goes up or down, from one end to the other. */
   @action
@@ -59,11 +69,12 @@ export class OpenList {
   }
 
   protected get matcher(): (item: ListItem) => boolean {
+    const { field, anyMatch } = this;
     const query = this.query.toLowerCase();
-    if (!query) return () => true;
+    if (!query) return (item) => field.isOffered(item);
     return (item) => {
-      const text = this.field.itemText(item).toLowerCase();
-      return this.anyMatch ? text.includes(query) : text.startsWith(query);
+      const text = field.itemText(item).toLowerCase();
+      return (anyMatch ? text.includes(query) : text.startsWith(query)) && field.isOffered(item);
     };
   }
 }

@@ -1,0 +1,97 @@
+import { registerType, settings } from "../Component";
+import type { ListItem } from "./lists/items";
+import { TagField } from "./TagField";
+
+/** A chosen value as a document holds it: with its text, where that is another one. */
+export interface TagRow {
+  _: unknown;
+  "_-display"?: unknown;
+}
+
+const tagSettings = {
+  /** The form writes and reads its rows in a way of its own. */
+  isCustomValue: true,
+  createNewOnEnter: true,
+  createNewOnBlur: true,
+};
+
+/** Picks several values from a form's list. Its value has one row for each. */
+export class Tag extends settings(tagSettings, TagField) {
+  override init(): void {
+    if (this.forceSelection) this.set({ createNewOnEnter: false, createNewOnBlur: false });
+    super.init();
+  }
+
+  protected override chosenIn(value: unknown): readonly unknown[] {
+    return (value as readonly TagRow[]).map((row) => row._);
+  }
+
+  protected override valueWith(chosen: readonly unknown[]): unknown {
+    return chosen.map((value) => this.#rowOf(value));
+  }
+
+  /** Takes rows as documents hold them, and whatever else a tag field takes. */
+  protected override readValue(given: unknown): unknown {
+    const list = Array.isArray(given) ? given : [];
+    const isRows = list.some((row) => typeof row === "object" && row !== null && "_" in row);
+    if (!isRows) return this.valueWith(super.readValue(given) as readonly unknown[]);
+    return (list as readonly TagRow[]).map((row) => {
+      const value = this.readChoice(row._);
+      const text = row["_-display"] ?? this.#rowOf(value)["_-display"];
+      return text === undefined ? { _: value } : { _: value, "_-display": text };
+    });
+  }
+
+  override textOf(value: unknown): string {
+    const row = this.findRecordByValue(value) ? undefined : this.#rows.find(({ _ }) => _ === value);
+    return row?.["_-display"] === undefined ? super.textOf(value) : String(row["_-display"]);
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (this.isReady && (name === "items" || name === "filterValue")) this.#dropMissing();
+  }
+
+  get #rows(): readonly TagRow[] {
+    return Array.isArray(this.value) ? this.value : [];
+  }
+
+  #rowOf(value: unknown): TagRow {
+    const known = this.#rows.find((row) => row._ === value);
+    const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
+    const item = hasOwnText && !known ? this.findRecordByValue(value) : undefined;
+    return known ?? (item ? { _: value, "_-display": this.itemText(item) } : { _: value });
+  }
+
+  /** Where only the list counts, what a loaded list doesn't offer is chosen no more. */
+  #dropMissing(): void {
+    if (!this.forceSelection || this.isListLoading || !this.allItems.length) return;
+    const offered = (item: ListItem | undefined) => item !== undefined && this.#passesFilter(item);
+    const kept = this.chosen.filter((value) => offered(this.findRecordByValue(value)));
+    if (kept.length < this.chosen.length) this.setValue(this.valueWith(kept));
+  }
+
+  #passesFilter(item: ListItem): boolean {
+    return this.filterPickList ? this.isChosen(item) || this.isOffered(item) : this.isOffered(item);
+  }
+}
+
+/** The same for a list whose items form a tree. */
+export class TreeTag extends settings({ isTreeCombo: true, triggerOnClick: false }, Tag) {
+  protected override pickerKey(event: KeyboardEvent): boolean {
+    const item = this.list?.highlighted;
+    if (event.key !== " " || this.text || !item) return super.pickerKey(event);
+    this.pick(item);
+    return false;
+  }
+}
+
+registerType("vexo-tagfield", Tag);
+registerType("vexo-treetagfield", TreeTag);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    "vexo-tagfield": typeof Tag;
+    "vexo-treetagfield": typeof TreeTag;
+  }
+}

@@ -1,0 +1,121 @@
+import { expect, test } from "vitest";
+import { create, type Settings } from "../Component";
+import "./EnumField";
+import "./MultiSelect";
+import "./Tag";
+import "./TreeCombo";
+import type { ComboBox } from "./ComboBox";
+
+const items = [
+  { t: "Red", v: "r" },
+  { t: "Green", v: "g" },
+];
+
+function press(field: ComboBox, ...keys: string[]) {
+  for (const key of keys) field.keyDown({ key } as KeyboardEvent);
+}
+
+function tag(settings: Settings = {}) {
+  const field = create("vexo-tagfield", { items, valueField: "v", ...settings });
+  field.enter();
+  return field;
+}
+
+test("a form's tags are rows with their texts, however they are given", () => {
+  const rows = [
+    { _: "r", "_-display": "Red" },
+    { _: "g", "_-display": "Green" },
+  ];
+  expect(tag({ value: ["r", "g"] }).value).toEqual(rows);
+  expect(tag({ value: rows }).chosen).toEqual(["r", "g"]);
+  expect(tag({ value: [{ _: { v: "x", t: "Old" } }] }).textOf("x")).toBe("Old");
+  expect(tag({ value: ["Red"], valueField: undefined }).value).toEqual([{ _: "Red" }]);
+});
+
+test.each([
+  [{}, ["r", "own"]],
+  [{ forceSelection: true }, ["r"]],
+])("with %j, typed text becomes a tag on Enter and on leaving", (settings, chosen) => {
+  for (const end of [(field: ComboBox) => press(field, "Enter"), (field: ComboBox) => field.leave()]) {
+    const field = tag({ value: ["r"], ...settings });
+    field.enterText("own");
+    end(field);
+    expect(field.chosen).toEqual(chosen);
+  }
+});
+
+test("Backspace takes the last tag away, a loaded list those that it doesn't offer", () => {
+  const field = tag({ value: ["r", "g", "x"], forceSelection: true });
+  press(field, "Backspace");
+  field.set({ items: [items[1]] });
+  expect(field.chosen).toEqual(["g"]);
+  field.set({ items: [] });
+  expect(field.chosen).toEqual(["g"]);
+});
+
+test("chosen items can leave the list", () => {
+  const field = create("tagfield", { items, valueField: "v", filterPickList: true, value: ["r"] });
+  field.expand();
+  expect(field.list?.rows.map(({ item }) => item)).toEqual([items[1]]);
+  press(field, "ArrowDown", "Enter");
+  expect(field.value).toEqual(["r"]);
+});
+
+test("flags are one number", () => {
+  const flags = [1, 2, 4, 8].map((v) => ({ t: `Flag ${v}`, v }));
+  const field = create("vexo-enumfield", { items: flags, valueField: "v", value: 13 });
+  expect(field.chosen).toEqual([1, 4, 8]);
+  field.setValue(0);
+  expect([field.value, field.chosen]).toEqual([null, []]);
+  for (const item of [flags[3], flags[1]]) field.pick(item);
+  expect(field.value).toBe(10);
+});
+
+test("a multi-select says as much of its choice as it is told to", () => {
+  const field = create("vexo-multiselect", { items, valueField: "v", value: ["r", "g"] });
+  const texts = ["none", "names", "count"].map((summary) => {
+    field.set({ summary });
+    return field.summaryText;
+  });
+  expect(texts).toEqual(["", "Red, Green", "Red +1"]);
+});
+
+const tree = [
+  { t: "Europe", items: [{ t: "France" }, { t: "Alps", items: [{ t: "Switzerland" }] }] },
+  { t: "Asia", items: [{ t: "Japan" }] },
+];
+
+function lines(field: ComboBox) {
+  return field.list?.rows.map(({ item, depth }) => "-".repeat(depth) + field.itemText(item));
+}
+
+test("a tree opens at the choice, and shows what matches under its branches", () => {
+  const field = create("vexo-treecombo", { items: tree, value: "Switzerland" });
+  field.enter();
+  field.expand();
+  expect(lines(field)).toEqual(["Europe", "-France", "-Alps", "--Switzerland", "Asia"]);
+  field.enterText("jap");
+  expect(lines(field)).toEqual(["Asia", "-Japan"]);
+  press(field, "Enter");
+  expect(field.value).toBe("Japan");
+});
+
+test("a branch opens and closes, unless it can be chosen itself", () => {
+  const field = create("vexo-treecombo", { items: tree });
+  field.enter();
+  field.expand();
+  field.pick(tree[1]);
+  expect([field.value, lines(field)]).toEqual([null, ["Europe", "Asia", "-Japan"]]);
+  field.set({ allowParentSelection: true });
+  field.pick(tree[1]);
+  expect(field.value).toBe("Asia");
+});
+
+test("Space toggles a tree's item while nothing is typed", () => {
+  const field = create("vexo-treetagfield", { items: tree });
+  field.enter();
+  field.expand();
+  field.list?.toggle(tree[1]);
+  press(field, "ArrowUp", " ");
+  expect(field.chosen).toEqual(["Japan"]);
+});

@@ -1,0 +1,81 @@
+import { registerType, settings } from "../Component";
+import { ComboBox } from "./ComboBox";
+import type { ListItem } from "./lists/items";
+
+const tagSettings = {
+  multiSelect: true,
+  /** Chosen items leave the list. */
+  filterPickList: false,
+  /** Typed text becomes a tag of its own, on Enter or when the field is left. */
+  createNewOnEnter: false,
+  createNewOnBlur: false,
+  /** A click into the field opens the list. */
+  triggerOnClick: true,
+};
+
+/** Picks several values, each shown as a tag that can be taken away. Its value is their list. */
+export class TagField extends settings(tagSettings, ComboBox) {
+  /** Only what is being typed: the chosen values are tags. */
+  override get text(): string {
+    return this.typedText ?? "";
+  }
+
+  override isOffered(item: ListItem): boolean {
+    return super.isOffered(item) && !(this.filterPickList && this.isChosen(item));
+  }
+
+  /** The user takes a tag away. */
+  removeTag(value: unknown): void {
+    if (this.isReadOnly || this.isDisabled) return;
+    this.setValue(this.valueWith(this.chosen.filter((other) => other !== value)));
+  }
+
+  override leave(): void {
+    if (this.createNewOnBlur) this.#addTyped();
+    this.forgetText();
+    super.leave();
+  }
+
+  override keyDown(event: KeyboardEvent): boolean {
+    const { key } = event;
+    if (key === "Backspace" && !this.text && this.chosen.length) this.removeTag(this.chosen.at(-1));
+    const isOpenChoice = this.isExpanded && this.list?.highlighted;
+    if (key === "Enter" && this.createNewOnEnter && this.text && !isOpenChoice) {
+      this.#addTyped();
+      return false;
+    }
+    return super.keyDown(event);
+  }
+
+  protected override pickerKey(event: KeyboardEvent): boolean {
+    // In the list of the plain tag field, Enter chooses nothing.
+    return event.key === "Enter" && this.type === "tagfield" ? false : super.pickerKey(event);
+  }
+
+  protected override queryIn(text: string): string {
+    return text;
+  }
+
+  /** What is typed looks for items. It changes nothing by itself. */
+  protected override rawToValue(): unknown {
+    return this.value;
+  }
+
+  #addTyped(): void {
+    const text = this.text.trim();
+    this.forgetText();
+    if (!text) return;
+    const item = this.findRecordByDisplay(text);
+    const value = item ? this.itemValue(item) : text;
+    if (!this.chosen.includes(value)) this.setValue(this.valueWith([...this.chosen, value]));
+    this.collapse();
+  }
+}
+
+registerType("tagfield", TagField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    tagfield: typeof TagField;
+  }
+}

@@ -1,0 +1,64 @@
+import { drawComponents } from "../components/ComponentView";
+import { fieldFrame, joined } from "./FieldFrame";
+import { listInputProps } from "./lists/listInputProps";
+import { openListOf } from "./lists/openListOf";
+import { MultiSelect } from "./MultiSelect";
+import { TagField } from "./TagField";
+import { textInput } from "./textInput";
+
+drawComponents(TagField, (field) => {
+  const isTyping = field.isTypable && !field.isDisabled;
+  const input = textInput(field, {
+    ...listInputProps(field),
+    onClick: undefined,
+    className: joined("field-input", !isTyping && field.chosen.length > 0 && "unseen"),
+    placeholder: field.isEmpty ? field.emptyText : undefined,
+  });
+  return fieldFrame(
+    field,
+    // biome-ignore lint/a11y/noStaticElementInteractions: the input in it takes the keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <div className="tags" onClick={() => field.triggerOnClick && !field.isExpanded && field.onTriggerClick()}>
+      {field.chosen.map((value) => (
+        <TagView key={String(value)} field={field} value={value} />
+      ))}
+      {input}
+    </div>,
+    { picker: openListOf(field) },
+  );
+});
+
+drawComponents(MultiSelect, (field) =>
+  fieldFrame(
+    field,
+    textInput(field, {
+      ...listInputProps(field),
+      placeholder: field.summaryText || field.emptyText,
+      onClick: () => !field.isExpanded && field.onTriggerClick(),
+    }),
+    { picker: openListOf(field), className: field.summaryText ? "has-summary" : undefined },
+  ),
+);
+
+function TagView({ field, value }: { field: TagField; value: unknown }) {
+  const text = field.textOf(value);
+  return (
+    <span className="tag">
+      {text}
+      {!field.isReadOnly && !field.isDisabled && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={`Remove ${text}`}
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={(event) => {
+            event.stopPropagation();
+            field.removeTag(value);
+          }}
+        >
+          {"\uf00d"}
+        </button>
+      )}
+    </span>
+  );
+}
