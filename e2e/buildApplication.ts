@@ -13,7 +13,10 @@ declare module "vitest" {
 /** Builds the application once for all tests of the run, into a folder of its own. */
 export default async function setup(project: TestProject): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), "vexo-web-"));
+  const { NODE_ENV } = process.env;
+  process.env.NODE_ENV = "production"; // the test runner's own would build the page as it is while developing
   await build({ logLevel: "warn", build: { outDir: folder, emptyOutDir: true } });
+  process.env.NODE_ENV = NODE_ENV;
   project.provide("webFolder", folder);
   return () => rm(folder, { recursive: true, force: true });
 }

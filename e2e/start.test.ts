@@ -71,17 +71,22 @@ test("on a phone nothing is cut off", async () => {
 
 test("the page runs no script but the application's own", async () => {
   const page = await openPage(await vexo.newDevice());
-  const runs = await page.evaluate(() => {
+  const ran = await page.evaluate(async () => {
     const script = document.createElement("script");
     script.textContent = "document.title = 'inline'";
     document.head.append(script);
-    try {
-      return new Function("return 'evaluated'")();
-    } catch {
-      return document.title;
-    }
+    // The browser's test tools may evaluate, but what runs later is on its own.
+    return new Promise((resolve) => {
+      setTimeout(() => {
+        try {
+          resolve(new Function("return 'evaluated'")());
+        } catch {
+          resolve(document.title);
+        }
+      });
+    });
   });
-  expect(runs).toBe("Vexo");
+  expect(ran).toBe("Vexo");
 });
 
 async function openPage(device: BrowserContext): Promise<Page> {
