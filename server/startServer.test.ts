@@ -33,6 +33,16 @@ test("a lost answer belongs to a request that was carried out", async () => {
   expect(await client.get("chat/status")).toMatchObject({ status: 401 });
 });
 
+test("the stand-in printer keeps its labels, and fails when it is told to", async () => {
+  const client = new TestClient(server.address);
+  const path = "/StarWebPRNT/SendMessage";
+  const print = () => fetch(server.address + path, { method: "POST", body: "<text>Hi</text>" });
+  expect(await (await print()).text()).toContain("<success>true</success>");
+  await client.order({ path, status: 500, body: "Paper end" });
+  expect((await print()).status).toBe(500);
+  expect((await client.get("test/labels")).json).toEqual(["<text>Hi</text>"]);
+});
+
 test("a restart keeps users, passwords and sessions", async () => {
   const first = await startTestServer();
   const client = await TestClient.signedIn(first.address);

@@ -14,6 +14,7 @@ import { prepareExamples } from "./seed/prepareExamples.ts";
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
 import { openStore } from "./store/openStore.ts";
 import { idTokens } from "./testing/idTokens.ts";
+import { labelPrinter } from "./testing/labelPrinter.ts";
 import { orderedAnswers } from "./testing/orderedAnswers.ts";
 
 /** Devices send files of up to 100 MB, and documents whole. */
@@ -83,4 +84,5 @@ async function helpTests(app: FastifyInstance, server: Server): Promise<void> {
   server.checkIdToken = directory.check;
   orderedAnswers(app);
   idTokens(app, directory.sign);
+  await labelPrinter(app);
 }

@@ -58,8 +58,8 @@ export function attachmentRoutes(app: FastifyInstance, { store, files }: Server)
     return change(request, (attachment) => ({
       ...attachment,
       keys: Array.isArray(keys) ? keys.map(String) : attachment.keys,
-      passToChildren: passToChildren === true,
-      passToPartners: passToPartners === true,
+      passToChildren: typeof passToChildren === "boolean" ? passToChildren : attachment.passToChildren,
+      passToPartners: typeof passToPartners === "boolean" ? passToPartners : attachment.passToPartners,
     }));
   });
 

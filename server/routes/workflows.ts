@@ -61,7 +61,11 @@ export function workflowRoutes(app: FastifyInstance, { store }: Server): void {
     writers: ["ImportAdmin"],
     defaults: { divs: [] },
   });
-  serveCollection(app, store.watchlistRules, { path: "/watchlist/rules" });
+  serveCollection(app, store.watchlistRules, {
+    path: "/watchlist/rules",
+    concerns: (rule, caller) => rule.userId === caller.userId,
+    beforeStoring: (rule, { userId }) => ({ ...rule, userId }),
+  });
 }
 
 /** Nothing is ever sent from here, so that there is a password is all that has to be known. */

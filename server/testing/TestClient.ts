@@ -50,6 +50,11 @@ export class TestClient {
     this.#token = (await this.get("account/xsrf")).text;
   }
 
+  /** What every request carries. */
+  get identity(): Record<string, string> {
+    return { cookie: this.#cookie, "x-xsrf-token": this.#token };
+  }
+
   order(order: AnswerOrder | AnswerOrder[]): Promise<Answer> {
     return this.post("test/answers", order);
   }
@@ -75,8 +80,7 @@ export class TestClient {
       method,
       headers: {
         "content-type": "application/json",
-        cookie: this.#cookie,
-        "x-xsrf-token": this.#token,
+        ...this.identity,
         ...headers,
       },
       body: body === undefined || isRaw(body) ? body : JSON.stringify(body),
