@@ -1,4 +1,3 @@
-import type { Progress } from "./core/Progress";
 import type { Directory } from "./ui/screens";
 
 /** The directory of the house: what every screen takes and answers. Declared before it is built. */
@@ -6,7 +5,6 @@ export interface Screens {
   "vexo-login": { inputs: undefined; answer: boolean };
   "vexo-switch-account": { inputs: undefined; answer: undefined };
   "account-setpassword": { inputs: undefined; answer: undefined };
-  "vexo-progress": { inputs: { progress: Progress }; answer: undefined };
   "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
   portal: { inputs: { focusedForm?: unknown }; answer: undefined };
   /** Answers the chosen rows. */
@@ -21,6 +19,5 @@ export const screens: Directory = {
   "vexo-login": () => import("./core/session/Login"),
   "vexo-switch-account": () => import("./core/session/SwitchAccount"),
   "account-setpassword": () => import("./core/session/SetPassword"),
-  "vexo-progress": () => import("./core/ProgressWindow"),
   portal: () => import("./shell/Home"),
 };

@@ -6,8 +6,7 @@ test.each([
   ["-", [100]],
   ["+++-", [0, 0, 0, 33]],
 ])("the reports %s show %j percent", (reports, percents) => {
-  const progress = new Progress();
-  progress.close(); // no window
+  const progress = new Progress(undefined);
   const shown = [...reports].map((report) => progress.update(report as "+" | "-") && progress.percent);
   expect(shown).toEqual(percents);
   progress.cancel();
