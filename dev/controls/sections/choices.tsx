@@ -47,6 +47,11 @@ function Choices() {
         <Field type="vexo-treecombo" label="Place" items={places} value="Switzerland" />
         <Field type="vexo-treetagfield" label="Places" items={places} value={["France"]} width={280} />
       </Example>
+      <Example title="Colour, slider and info">
+        <Field type="vexo-colorfield" label="Colour" value="#365AE7" width={180} />
+        <Field type="touchslider" label="Amount" value={7} maxValue={10} width={280} />
+        <Field type="infofield" value="Says more about the field beside it" />
+      </Example>
       <Example title="Long texts">
         <Field type="multilinecombo" label="Packing" items={long} value={long[0].t} width={260} />
       </Example>

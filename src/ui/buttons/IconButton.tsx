@@ -1,6 +1,7 @@
 import { IconButton as MuiIconButton, type IconButtonProps as MuiIconButtonProps } from "@mui/material";
 import { Glyph } from "../Glyph";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
+import { FileInput, type PickedFiles } from "./FileInput";
 import "./buttons.css";
 
 export interface IconButtonProps
@@ -13,11 +14,13 @@ export interface IconButtonProps
   tip?: string;
   /** Makes it a switch: whether it is on. */
   pressed?: boolean;
+  /** Makes it open the file chooser. */
+  files?: PickedFiles;
 }
 
 /** A button that is only an icon. */
 export function IconButton(props: IconButtonProps) {
-  const { glyph, label, tip = label, pressed, menu, menuAlign, onClick, className, ...rest } = props;
+  const { glyph, label, tip = label, pressed, files, menu, menuAlign, onClick, className, ...rest } = props;
   const { attributes, opened } = useMenu({ menu, menuAlign }, onClick);
   return (
     <>
@@ -26,10 +29,12 @@ export function IconButton(props: IconButtonProps) {
         aria-pressed={pressed}
         data-tip={tip}
         className={["icon-button", pressed && "pressed", className].filter(Boolean).join(" ")}
+        {...(files && { component: "span", tabIndex: -1 })}
         {...rest}
         {...attributes}
       >
         <Glyph code={glyph} />
+        {files && <FileInput {...files} disabled={rest.disabled} label={label} />}
       </MuiIconButton>
       {opened}
     </>

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type RefObject, useContext, useLayoutEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { clock, type Timer } from "../../base/clock";
 import { pageSize } from "../pageSize";
@@ -75,7 +75,7 @@ const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
   const timer = useRef<Timer>(undefined);
   const isReady = shown !== undefined;
 
-  useLayoutEffect(() => {
+  useEffect(() => {
     if (isReady && list?.current) focusFirst(list.current);
     return () => clock.clearTimeout(timer.current);
   }, [isReady, list]);

@@ -16,6 +16,7 @@ export const components: Components<Theme> = {
         return {
           minHeight: 32,
           padding: "3px 14px",
+          fontSize: theme.typography.button.fontSize,
           ...touchTarget,
           "&.MuiButton-contained:not(.Mui-disabled)": strong && {
             backgroundColor: strong,
@@ -28,7 +29,10 @@ export const components: Components<Theme> = {
       },
     },
   },
-  MuiIconButton: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
+  MuiIconButton: {
+    defaultProps: { size: "small" },
+    styleOverrides: { root: { minWidth: 30, minHeight: 30, borderRadius: 6, ...touchSquare } },
+  },
   MuiTextField: { defaultProps: { size: "small" } },
   MuiFormControl: { defaultProps: { size: "small" } },
   MuiSelect: { defaultProps: { size: "small" } },
@@ -42,7 +46,15 @@ export const components: Components<Theme> = {
   MuiRadio: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
   MuiSwitch: { defaultProps: { size: "small" } },
   MuiTab: {
-    styleOverrides: { root: { minHeight: 40, padding: "8px 14px", ...touchTarget } },
+    styleOverrides: {
+      root: ({ theme }) => ({
+        minHeight: 40,
+        minWidth: 48,
+        padding: "8px 14px",
+        ...touchTarget,
+        "&.Mui-selected": { color: theme.palette.primary.dark },
+      }),
+    },
   },
   MuiTabs: { styleOverrides: { root: { minHeight: 40 } } },
   MuiMenuItem: {

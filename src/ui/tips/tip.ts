@@ -27,7 +27,8 @@ class Tip {
     const options = { signal: listening.signal, capture: true };
     page.addEventListener("pointerover", (event) => this.#point(event), options);
     page.addEventListener("pointerdown", () => this.hide(), options);
-    page.addEventListener("click", (event) => this.#tap(event as PointerEvent), options);
+    // Not "click": a disabled button has none.
+    page.addEventListener("pointerup", (event) => this.#tap(event), options);
     page.addEventListener("keydown", () => this.hide(), options);
     page.addEventListener("scroll", () => this.hide(), options);
     page.addEventListener("focusin", ({ target }) => this.#focus(target as Element), options);

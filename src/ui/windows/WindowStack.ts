@@ -12,7 +12,11 @@ export class WindowStack {
   #blocked = new Set<Element>();
   #pageFocus: HTMLElement | undefined;
   #lastFocus: HTMLElement | undefined;
-  #listens = false;
+  #earlierPageFocus: HTMLElement | undefined;
+
+  constructor(page: Document | undefined = globalThis.document) {
+    if (page) this.#listen(page);
+  }
 
   /** From the lowest to the highest. */
   get layers(): readonly Layer[] {
@@ -20,7 +24,7 @@ export class WindowStack {
   }
 
   open(layer: Layer): void {
-    if (layer.element) this.#listen(layer.element.ownerDocument);
+    this.#claimFocus(layer);
     layer.page = this.#pageBeneath(layer);
     this.#layers.splice(this.#placeFor(layer), 0, layer);
     this.#arrange();
@@ -124,8 +128,6 @@ export class WindowStack {
   }
 
   #listen(page: Document): void {
-    if (this.#listens) return;
-    this.#listens = true;
     page.addEventListener("pointerdown", ({ target }) => this.press(target as Element), { capture: true });
     page.addEventListener("focusin", ({ target }) => this.#noteFocus(target as HTMLElement));
     page.addEventListener("keydown", (event) => {
@@ -137,8 +139,19 @@ export class WindowStack {
   #noteFocus(element: HTMLElement): void {
     this.#lastFocus = element;
     const layer = this.layerOf(element);
-    if (layer) layer.lastFocus = element;
-    else this.#pageFocus = element;
+    if (layer) {
+      layer.lastFocus = element;
+      return;
+    }
+    this.#earlierPageFocus = this.#pageFocus;
+    this.#pageFocus = element;
+  }
+
+  /** A field that takes the focus by itself does so before its window is on the stack. */
+  #claimFocus(layer: Layer): void {
+    if (!this.#pageFocus || !layer.element?.contains(this.#pageFocus)) return;
+    layer.lastFocus = this.#pageFocus;
+    this.#pageFocus = this.#earlierPageFocus;
   }
 
   #hadFocus({ element, settings }: Layer): boolean {

@@ -1,0 +1,110 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AppThemeProvider } from "../AppThemeProvider";
+import { Button } from "../buttons/Button";
+import { appTheme } from "../theme";
+import { Tips } from "../tips/Tips";
+import type { MenuEntries, MenuEntry } from "./MenuEntry";
+
+let root: Root;
+const behind = vi.fn();
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+  behind.mockReset();
+});
+
+async function open(menu: MenuEntries): Promise<void> {
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <Button menu={menu}>Actions</Button>
+      <button type="button" style={{ position: "fixed", right: 0, bottom: 0 }} onClick={behind}>
+        Behind
+      </button>
+      <Tips />
+    </AppThemeProvider>,
+  );
+  await page.getByRole("button", { name: "Actions" }).click();
+  await expect.element(page.getByRole("menu")).toBeVisible();
+}
+
+const item = (name: string) => page.getByRole("menuitem", { name, exact: true });
+
+test("the keyboard reaches every entry, also of menus within it", async () => {
+  await page.viewport(800, 600);
+  const run = vi.fn();
+  const task = { text: "Task", run };
+  await open([
+    { text: "Edit" },
+    { text: "Locked", disabled: true },
+    { text: "New", menu: [{ text: "Form" }, task] },
+  ]);
+  await expect.element(item("Edit")).toHaveFocus();
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}");
+  await expect.element(item("Form")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(item("Form")).not.toBeInTheDocument();
+  await expect.element(item("New")).toHaveFocus();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(item("Form")).toHaveFocus();
+  await userEvent.keyboard("t{Enter}");
+  expect(run).toHaveBeenCalledOnce();
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("button", { name: "Actions" })).toHaveFocus();
+});
+
+test("the press that closes a menu reaches nothing behind it", async () => {
+  await open([{ text: "Edit" }]);
+  await userEvent.click(document.body, {
+    position: { x: window.innerWidth - 10, y: window.innerHeight - 10 },
+  });
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  expect(behind).not.toHaveBeenCalled();
+  await page.getByRole("button", { name: "Behind" }).click();
+  expect(behind).toHaveBeenCalledOnce();
+});
+
+test("entries are asked for each time, and may take a while", async () => {
+  const answers = [[{ text: "First" }], [{ text: "Second" }]];
+  let arrive: (entries: MenuEntry[]) => void = () => {};
+  const load = () =>
+    new Promise<MenuEntry[]>((resolve) => {
+      arrive = resolve;
+    });
+  for (const answer of answers) {
+    await open(load);
+    await expect.element(page.getByText("Loading...")).toBeVisible();
+    arrive(answer);
+    await item(answer[0].text).click();
+    await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  }
+});
+
+test("a file entry hands over the files, the same one again, too", async () => {
+  const pick = vi.fn();
+  const file = new File(["x"], "report.pdf");
+  for (const times of [1, 2]) {
+    await open([{ text: "Replace", files: { accept: ".pdf", pick } }]);
+    await userEvent.upload(page.getByLabelText("Replace"), file);
+    await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+    expect(pick).toHaveBeenCalledTimes(times);
+  }
+  expect(pick.mock.calls[0][0][0].name).toBe("report.pdf");
+});
+
+test("a disabled entry doesn't run, and says why", async () => {
+  const run = vi.fn();
+  await open([{ text: "Unlock", disabled: true, tip: "Only who locked it\ncan do that", run }]);
+  await item("Unlock").hover();
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent("Only who locked it can do that");
+  item("Unlock").element().setAttribute("data-tip", "Unlocked now");
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent("Unlocked now");
+  await item("Unlock").click({ force: true });
+  expect(run).not.toHaveBeenCalled();
+});

@@ -1,0 +1,172 @@
+import { observable, runInAction } from "mobx";
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AppThemeProvider } from "../AppThemeProvider";
+import { Button } from "../buttons/Button";
+import { FloatingPanel } from "../panels/FloatingPanel";
+import { appTheme } from "../theme";
+import { Mask } from "./Mask";
+import { Window, type WindowProps } from "./Window";
+
+/** Names of the windows that are open. */
+const open = observable.set<string>();
+const mask = observable.box<string | undefined>(undefined);
+let root: Root;
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+
+afterEach(() => {
+  root.unmount();
+  runInAction(() => {
+    open.clear();
+    mask.set(undefined);
+  });
+  document.body.replaceChildren();
+});
+
+function show(content: ReactNode): void {
+  root.render(<AppThemeProvider theme={appTheme}>{content}</AppThemeProvider>);
+}
+
+const Opener = observer(({ name, children, ...settings }: { name: string } & WindowProps) => (
+  <>
+    <Button onClick={() => open.add(name)}>Open {name}</Button>
+    {open.has(name) && (
+      <Window title={name} onClose={() => open.delete(name)} {...settings}>
+        {children}
+      </Window>
+    )}
+  </>
+));
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test("Escape closes the topmost window, and the focus goes back to the one below", async () => {
+  show(
+    <Opener name="Outer">
+      {/* biome-ignore lint/a11y/noAutofocus: the window is there to fill this in */}
+      <input aria-label="Name" autoFocus />
+      <Opener name="Inner" />
+    </Opener>,
+  );
+  await button("Open Outer").click();
+  await expect.element(page.getByLabelText("Name")).toHaveFocus();
+  await button("Open Inner").click();
+  await expect.element(page.getByRole("dialog", { name: "Inner" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog", { name: "Inner" })).not.toBeInTheDocument();
+  await expect.element(button("Open Inner")).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => open.size).toBe(0);
+  await expect.element(button("Open Outer")).toHaveFocus();
+});
+
+test("a window that is gone at once leaves Escape and the focus to the one below", async () => {
+  show(<Opener name="Outer" />);
+  await button("Open Outer").click();
+  for (let i = 0; i < 5; i++) {
+    const dialog = page.getByRole("dialog", { name: "Outer" });
+    await expect.element(dialog).toBeVisible();
+    show(
+      <>
+        <Opener name="Outer" />
+        <Window title="Brief" />
+      </>,
+    );
+    await expect.element(page.getByRole("dialog", { name: "Brief" })).toBeVisible();
+    show(<Opener name="Outer" />);
+    await expect.poll(() => dialog.element().parentElement?.contains(document.activeElement)).toBe(true);
+  }
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => open.size).toBe(0);
+});
+
+test("what lies beneath a modal window can't be reached; a floating window lets it be", async () => {
+  show(
+    <>
+      <Opener name="Modal" />
+      <Opener name="Floating" modal={false} />
+    </>,
+  );
+  await button("Open Floating").click();
+  const opener = button("Open Modal").element();
+  expect(opener.closest("[inert]")).toBeNull();
+  await button("Open Modal").click();
+  await expect.element(page.getByRole("dialog", { name: "Modal" })).toBeVisible();
+  expect(opener.closest("[inert]")).not.toBeNull();
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(() => opener.closest("[inert]")).toBeNull();
+});
+
+test("a press beside a panel closes it, a press in it or at its anchor doesn't", async () => {
+  const close = vi.fn();
+  show(
+    <>
+      <button type="button">Elsewhere</button>
+      <button type="button" id="anchor">
+        Anchor
+      </button>
+    </>,
+  );
+  await expect.element(button("Anchor")).toBeVisible();
+  const anchor = document.getElementById("anchor") as Element;
+  show(
+    <>
+      <button type="button">Elsewhere</button>
+      <button type="button" id="anchor">
+        Anchor
+      </button>
+      <FloatingPanel at={anchor} onClose={close}>
+        Details
+      </FloatingPanel>
+    </>,
+  );
+  await page.getByText("Details").click();
+  await button("Anchor").click();
+  expect(close).not.toHaveBeenCalled();
+  await button("Elsewhere").click();
+  expect(close).toHaveBeenCalledExactlyOnceWith("outside");
+});
+
+test("a mask keeps its element from being used, and gives the focus back", async () => {
+  const Masked = observer(() => (
+    <section>
+      <input aria-label="Name" />
+      <Mask text={mask.get()} />
+    </section>
+  ));
+  show(<Masked />);
+  await page.getByLabelText("Name").click();
+  runInAction(() => mask.set("Saving..."));
+  await expect.element(page.getByText("Saving...")).toBeVisible();
+  await expect.element(page.getByLabelText("Name")).not.toHaveFocus();
+  runInAction(() => mask.set(undefined));
+  await expect.element(page.getByLabelText("Name")).toHaveFocus();
+});
+
+test("a mask stays beneath the modal windows that are open, unless it shall cover them", async () => {
+  const Page = observer(({ overWindows }: { overWindows: boolean }) => (
+    <section>
+      <Opener name="Photo" />
+      <Mask text={mask.get()} overWindows={overWindows} />
+    </section>
+  ));
+  const level = (text: string) => {
+    const layer = page.getByText(text, { exact: true }).element().closest<HTMLElement>("body > *");
+    return Number(layer?.style.zIndex);
+  };
+  for (const overWindows of [false, true]) {
+    show(<Page overWindows={overWindows} />);
+    runInAction(() => open.add("Photo"));
+    await expect.element(page.getByRole("dialog")).toBeVisible();
+    runInAction(() => mask.set("Loading..."));
+    await expect.element(page.getByText("Loading...")).toBeVisible();
+    expect(level("Loading...") > level("Photo")).toBe(overWindows);
+    runInAction(() => mask.set(undefined));
+  }
+});
