@@ -49,7 +49,7 @@ const commonEvents: Readonly<Record<string, Handler>> = {
   change(form, component: Component, ...args: unknown[]) {
     const { isFormField, isMeasurementTable } = controlType(component.type);
     if (isMeasurementTable) onMeasurement(form, component as MeasurementControl, args);
-    else if (isFormField || component.type === "label" || component.type === "flextable") {
+    else if (isFormField || component.type === "counter" || component.type === "flextable") {
       form.values.onFieldChange(component, args[0]);
     }
   },

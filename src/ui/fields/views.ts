@@ -13,3 +13,4 @@ import "./MultilineComboBox";
 import "./Tag";
 import "./TagFieldView";
 import "./TreeCombo";
+import "./smallFieldViews";

@@ -1,0 +1,69 @@
+import { boxStyle, readStyle } from "../components/boxStyle";
+import { drawComponents } from "../components/ComponentView";
+import { ColorField } from "./ColorField";
+import { Counter } from "./Counter";
+import { fieldFrame, inputProps } from "./FieldFrame";
+import { InfoField } from "./InfoField";
+import { Palette } from "./Palette";
+import { PickerPanel } from "./PickerPanel";
+import { Slider } from "./Slider";
+import { textInput } from "./textInput";
+
+drawComponents(Counter, (counter) => (
+  <span
+    ref={counter.drawnAs}
+    className="counter"
+    style={{ ...boxStyle(counter), ...readStyle(counter.conditionalStyle) }}
+  >
+    {counter.text}
+  </span>
+));
+
+drawComponents(InfoField, (field) => (
+  <span ref={field.drawnAs} className="infofield" style={boxStyle(field)} data-tip={field.text || undefined}>
+    {field.text && (
+      <button type="button" aria-label={field.text}>
+        {"\uf059"}
+      </button>
+    )}
+  </span>
+));
+
+drawComponents(Slider, (field) => {
+  const { minValue, maxValue, increment, position } = field;
+  return fieldFrame(
+    field,
+    <div className="slider">
+      <input
+        {...inputProps(field)}
+        className={undefined}
+        type="range"
+        min={minValue}
+        max={maxValue}
+        step={increment}
+        value={field.text || minValue}
+        disabled={field.isDisabled || field.isReadOnly}
+        onChange={({ currentTarget }) => field.enterText(currentTarget.value)}
+      />
+      <output style={{ left: `calc(${position} * (100% - 36px))` }}>{field.text}</output>
+    </div>,
+    { bare: true },
+  );
+});
+
+drawComponents(ColorField, (field) =>
+  fieldFrame(
+    field,
+    <>
+      <span className="colour-sample" style={{ backgroundColor: field.isValid() ? field.text : undefined }} />
+      {textInput(field)}
+    </>,
+    {
+      picker: field.isExpanded && (
+        <PickerPanel field={field} label="Colours">
+          <Palette colors={field.colors} chosen={field.picked} pick={(color) => field.pick(color)} />
+        </PickerPanel>
+      ),
+    },
+  ),
+);

@@ -1,0 +1,57 @@
+import { expect, test } from "vitest";
+import { create, type Settings } from "../Component";
+import "./ColorField";
+import "./Counter";
+import "./InfoField";
+import "./Slider";
+
+test.each([
+  [{ keyPath: "rooms.2.", suffix: "." }, "3."],
+  [{ keyPath: "rooms.0.walls.4." }, "5"],
+  [{ keyPath: "rooms.0.walls.4.", fullPath: true }, "1.5"],
+  [{ keyPath: "rooms.0.walls.4.", startCount: 10 }, "14"],
+  [{ prefix: "No " }, "No Not valid"],
+  [{ fullPath: true }, ""],
+])("a counter with %j shows %j", (settings, text) => {
+  expect(create("counter", settings).text).toBe(text);
+});
+
+test("a counter that stores its text tells each new one", () => {
+  const told: unknown[] = [];
+  const counter = create("counter", { keyPath: "rooms.2.", saveValue: true });
+  counter.on("change", (_, text, before) => told.push([before, text]));
+  counter.set({ keyPath: "rooms.1." });
+  expect(told).toEqual([["3", "2"]]);
+});
+
+test("an info field shows its tip in the language of the linked list", () => {
+  const info = create("infofield", { value: "red" });
+  expect(info.text).toBe("red");
+  info.linkedComponent = create("combo", { translated: true, items: [{ ot: "Red wine", t: "Rotwein" }] });
+  expect(info.text).toBe("Rotwein");
+  info.setValue("");
+  expect(info.text).toBe("");
+});
+
+test.each([
+  ["#abc", true],
+  ["#36c5E7", true],
+  ["#abcd", false],
+  ["red", false],
+])("the colour %s is valid: %s", (value, valid) => {
+  expect(create("vexo-colorfield", { value }).isValid()).toBe(valid);
+});
+
+test("a colour is picked from the palette only", () => {
+  const field = create("vexo-colorfield", { colors: ["365AE7"] } satisfies Settings);
+  field.pick("FFFFFF");
+  field.pick("365AE7");
+  expect([field.value, field.picked]).toEqual(["#365AE7", "365AE7"]);
+});
+
+test("a slider stays between its ends", () => {
+  const slider = create("touchslider", { maxValue: 10, value: 7 });
+  expect([slider.text, slider.position]).toEqual(["7", 0.7]);
+  slider.setValue(12);
+  expect(slider.value).toBe(10);
+});
