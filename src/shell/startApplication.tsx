@@ -8,6 +8,7 @@ import { watchPage } from "../core/errors/watchPage";
 import { guardLeaving } from "../core/guardLeaving";
 import { hookAllRequests } from "../core/hookAllRequests";
 import { ZaduVoz } from "../core/ZaduVoz";
+import "../data/sharedCollections";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { type Directory, openFrom, Windows } from "../ui/screens";
 import { appTheme } from "../ui/theme";

@@ -11,6 +11,8 @@ export interface RestSettings<R extends Entity> {
   idInPath?: boolean;
   /** Parameters of every read, besides those of the single request. */
   params?: Row;
+  /** PUT where the device makes the ids, so that a new record is sent like a changed one. */
+  createBy?: "POST" | "PUT";
   /** Reads by POST send their parameters as a JSON body. */
   readBy?: "GET" | "POST";
   /** Where the answer holds its list, and the number of all matches: "projection.data". */
@@ -50,7 +52,9 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   }
 
   create(record: R): Promise<void> {
-    return this.#write(record, { url: this.url, method: "POST" }, record.toStored());
+    const byPut = this.settings.createBy === "PUT";
+    const url = byPut ? this.urlOf(record.getId()) : this.url;
+    return this.#write(record, { url, method: byPut ? "PUT" : "POST" }, record.toStored());
   }
 
   update(record: R): Promise<void> {

@@ -1,5 +1,5 @@
 import { encodeHtml } from "../../base/encodeHtml";
-import { luminance } from "../../base/luminance";
+import { textColour } from "../../base/textColour";
 
 /** What a document shows of a tag that is attached to it. */
 export interface TagInfo {
@@ -36,7 +36,6 @@ function compareTexts(a: string, b: string): number {
 
 function pill(tagId: string, { name, bgColor }: TagInfo): string {
   const background = bgColor && COLOUR.test(bgColor) ? bgColor : "#FFF";
-  const color = (luminance(background) ?? 0) > 70 ? "#000" : "#FFF";
-  const style = `background-color:${background};color:${color}`;
+  const style = `background-color:${background};color:${textColour(background)}`;
   return `<div data-tagId="${encodeHtml(tagId)}" class="pill tag" style="${style}">${encodeHtml(name)}</div>`;
 }

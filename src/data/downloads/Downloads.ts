@@ -1,0 +1,12 @@
+import { Collection } from "../../base/records/Collection";
+import { LocalStorage } from "../../base/records/LocalStorage";
+import { Download } from "./Download";
+
+/** The exports that this device has asked for. */
+export const Downloads = new Collection(Download, {
+  id: "Downloads",
+  storage: new LocalStorage<Download>("Downloads"),
+  writesAtOnce: true,
+});
+
+void Downloads.load();

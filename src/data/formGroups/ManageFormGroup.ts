@@ -1,0 +1,38 @@
+import { present } from "../../base/records/checks";
+import { flag, list, text } from "../../base/records/fields";
+import type { RestStorage } from "../../base/records/RestStorage";
+import { record } from "../../base/records/record";
+import { Config } from "../../core/Config";
+import { apiStorage } from "../apiStorage";
+
+const ownGroups = "formGroups/currentUser/manage/";
+const allGroups = "formGroups/";
+
+/** A group of documents, as those see it who set it up. */
+export class ManageFormGroup extends record(
+  {
+    formGroupId: text(undefined, { readOnly: true }),
+    name: text(undefined, { checks: [present()] }),
+    description: text(),
+    /** All users may use it; otherwise these users, and those with one of these roles. */
+    isPublic: flag(false),
+    /** Only administrators may change it. */
+    isManagedByAdmin: flag(false),
+    /** The templates whose documents it takes; all when empty. */
+    templateIds: list<string>(),
+    userIds: list<string>(),
+    userRoleIds: list<string>(),
+    createdByUserId: text(),
+  },
+  { id: "formGroupId" },
+) {
+  /** The user's own groups. */
+  static storage(): RestStorage<ManageFormGroup> {
+    return apiStorage(ownGroups);
+  }
+
+  /** Lets a storage serve the groups of all users, for administrators, or the user's own again. */
+  static toggleUrl(storage: RestStorage<ManageFormGroup>, all: boolean): void {
+    storage.url = Config.apiUrl + (all ? allGroups : ownGroups);
+  }
+}

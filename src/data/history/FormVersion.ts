@@ -1,0 +1,18 @@
+import { flag, list, map, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import type { DataEntry } from "../documents/DataEntry";
+import type { FileRef } from "../files/FileRef";
+
+/** What a document held before one of its changes. */
+export class FormVersion extends record({
+  /** Who made the change. */
+  user: text(),
+  /** The present state. */
+  latest: flag(),
+  timestamp: text(),
+  /** By name: true for tags that the change took away, false for those that it set. */
+  tags: map<boolean>(),
+  /** The former values. */
+  data: list<DataEntry>(),
+  files: list<FileRef>(),
+}) {}

@@ -1,0 +1,51 @@
+import { clock } from "../../base/clock";
+import { Collection, type LoadOptions } from "../../base/records/Collection";
+import { Account } from "../../core/Account";
+import { apiStorage } from "../apiStorage";
+import { Notification } from "./Notification";
+
+/** Milliseconds between two questions for news. */
+const POLL_INTERVAL = 300_000;
+/** With that many notifications unanswered, no more are fetched. */
+const MOST_KEPT = 1000;
+
+/** What the server told the user, the latest first. From the first load on it keeps itself up to date. */
+class NotificationsCollection extends Collection<Notification> {
+  #isPolling = false;
+
+  constructor() {
+    super(Notification, {
+      id: "Notifications",
+      storage: apiStorage("notification/"),
+      sort: [{ by: "notificationId", descending: true }],
+      filter: ({ deleted }) => !deleted,
+    });
+  }
+
+  override load(options?: LoadOptions): Promise<readonly Notification[]> {
+    if (!this.#isPolling) this.#pollLater();
+    return super.load(options);
+  }
+
+  #pollLater(): void {
+    this.#isPolling = true;
+    clock.setTimeout(() => {
+      this.#pollLater();
+      void this.#loadNews();
+    }, POLL_INTERVAL);
+  }
+
+  async #loadNews(): Promise<void> {
+    if (!Account.isLoggedIn() || this.shown.length >= MOST_KEPT) return;
+    const latest = this.records.reduce(
+      (time, { lastChange = "" }) => (lastChange > time ? lastChange : time),
+      "",
+    );
+    const outdated = this.records.filter(({ deleted, lastChange = "" }) => deleted && lastChange < latest);
+    this.remove(outdated, "load");
+    const params = latest ? { timestamp: latest } : {};
+    await this.load({ add: true, silent: true, params }).catch(() => undefined); // the next question asks for all of it
+  }
+}
+
+export const Notifications = new NotificationsCollection();

@@ -1,0 +1,51 @@
+import { flag, list, text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { loaded } from "../../base/records/records";
+import { Request } from "../../core/Request";
+import { AbstractForm } from "../documents/AbstractForm";
+
+const fromServer = { readOnly: true };
+
+/** A document as the server lists it. */
+export class FormIO extends record(
+  {
+    formId: text(undefined, fromServer),
+    templateName: text(undefined, fromServer),
+    /** The user who holds the document for editing. */
+    lockedBy: text(undefined, fromServer),
+    /** The user may say who else has access, and share the document with partners. */
+    permissible: flag(undefined, fromServer),
+    /** Users who were given access. */
+    permitted: list<string>(fromServer),
+    watching: flag(undefined, fromServer),
+    /** An address. */
+    thumbnail: text(undefined, fromServer),
+    /** The documents that it was created from. */
+    parents: list(),
+    /** Related documents, as they came. The tree that shows them has a record for each. */
+    children: value<readonly object[]>(undefined, fromServer),
+    /** There are related documents. */
+    hasTree: flag(false, fromServer),
+    /** Nothing lies below it. Worked out unless it has been said. */
+    leaf: value<boolean | undefined>(undefined, fromServer),
+    /** It is listed among documents that show thumbnails. */
+    thumbnailVisible: flag(false, fromServer),
+  },
+  {},
+  AbstractForm,
+) {
+  /** Reads one document as the server would list it. */
+  static async load(formId: string): Promise<FormIO> {
+    const answer = await Request.get<Record<string, unknown>>(`form/${encodeURIComponent(formId)}`);
+    return loaded(FormIO, answer);
+  }
+
+  override get(name: string): unknown {
+    const known = super.get(name);
+    return name === "leaf" && typeof known !== "boolean" ? this.#hasNothingBelow : known;
+  }
+
+  get #hasNothingBelow(): boolean {
+    return this.children ? this.children.length === 0 : !this.hasTree;
+  }
+}

@@ -1,0 +1,22 @@
+import { present } from "../../base/records/checks";
+import { derived, int, list, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { textColour } from "../../base/textColour";
+
+/** A kind of task. */
+export class TaskEventType extends record(
+  {
+    id: text(undefined, { readOnly: true }),
+    name: text(undefined, { checks: [present()] }),
+    index: int(),
+    color: text(),
+    fontColor: derived(({ color }: { color?: string }) => textColour(color)),
+    /** The pattern of a task's title. */
+    titleTpl: text(),
+    statusNames: list<string>(),
+    /** The templates of documents that such a task starts from, and of those that it ends with. */
+    inputTemplateIds: list<string>(),
+    outputTemplateIds: list<string>(),
+  },
+  { update: "all" },
+) {}

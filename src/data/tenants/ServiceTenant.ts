@@ -1,0 +1,53 @@
+import dayjs from "dayjs";
+import { clock } from "../../base/clock";
+import { present } from "../../base/records/checks";
+import { derived, flag, int, number, text } from "../../base/records/fields";
+import type { RestStorage } from "../../base/records/RestStorage";
+import { record } from "../../base/records/record";
+import { universaldate } from "../../base/records/universaldate";
+import { apiStorage } from "../apiStorage";
+
+interface Billing {
+  billingStart: Date | null;
+  billingPeriodMonths: number;
+}
+
+/** A company that uses Vexo, as those see it who look after all of them. */
+export class ServiceTenant extends record(
+  {
+    clientId: text(),
+    name: text(undefined, { checks: [present()] }),
+    shortName: text(),
+    address: text(),
+    country: text(),
+    category: text(undefined, { checks: [present()] }),
+    disabled: flag(),
+    isStandaloneCustomer: flag(),
+    billingStart: universaldate(),
+    billingPeriodMonths: int(12),
+    partnerBillingBlockSize: number(),
+    billedReadWriteUsers: number(),
+    billedReadOnlyUsers: number(),
+    fixedPayment: number(),
+    readWriteUserCount: number(),
+    readOnlyUserCount: number(),
+    unbilled: number(),
+    /** An ISO 8601 time. */
+    nextBillingDate: derived(nextBillingDate),
+  },
+  { id: "clientId" },
+) {
+  static storage(): RestStorage<ServiceTenant> {
+    return apiStorage("admin/client/", { timeout: 230_000 });
+  }
+}
+
+/** Counted from the start, so that billing on the 31st comes back to it after a shorter month. */
+function nextBillingDate({ billingStart, billingPeriodMonths: period }: Billing): string | undefined {
+  if (!billingStart || !Number.isInteger(period) || period < 1) return undefined;
+  const now = clock.now();
+  const start = dayjs(billingStart);
+  const periodsOver = Math.max(0, Math.floor(dayjs(now).diff(start, "month") / period));
+  const dates = [periodsOver, periodsOver + 1].map((periods) => start.add(periods * period, "month"));
+  return dates.find((date) => date.valueOf() >= now)?.toISOString();
+}

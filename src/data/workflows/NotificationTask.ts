@@ -1,0 +1,25 @@
+import { list, text } from "../../base/records/fields";
+import type { RestStorage } from "../../base/records/RestStorage";
+import { record } from "../../base/records/record";
+import { apiStorage } from "../apiStorage";
+import { AbstractTrigger } from "./AbstractTrigger";
+import { recipients } from "./recipients";
+
+/** Notifies users in Vexo. */
+export class NotificationTask extends record(
+  {
+    ...recipients,
+    /** Data keys under which documents name users. */
+    userKeys: list<string>(),
+    /** May hold {title}, {template}, {user}, {owners}, {authorized} and {link}. */
+    message: text(),
+    /** "Create Child" counts for children of these templates only; for all when empty. */
+    childTemplateIds: list<string>(),
+  },
+  {},
+  AbstractTrigger,
+) {
+  static storage(): RestStorage<NotificationTask> {
+    return apiStorage("task/notification/");
+  }
+}
