@@ -12,8 +12,6 @@ interface Column {
 type Item = Partial<StoredItem>;
 
 const MUST_BE_QUOTED = /["\t\r\n]/;
-/** A cell, in quotes or not, and what ends it. A quote that nothing closes is an ordinary character. */
-const CELL = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n|\r|\n|$)/g;
 
 /** The items as text for a spreadsheet: below the headers a row for each path from the top to a last item. */
 export function copyListToClipboard(items: readonly Item[], columns: readonly Column[]): string {
@@ -21,21 +19,6 @@ export function copyListToClipboard(items: readonly Item[], columns: readonly Co
   const dataIndexes = columns.map(({ dataIndex }) => dataIndex);
   const rows = items.flatMap((item) => getTreeListItemPath(item, dataIndexes));
   return [headers, ...rows].map((row) => row.map(writeCell).join("\t")).join("\n");
-}
-
-/** The rows of cells in a text as `copyListToClipboard` writes it, or a spreadsheet. */
-export function readListText(text: string): string[][] {
-  const content = text.replace(/(?:\r\n|\r|\n)$/, "");
-  const rows: string[][] = [];
-  let row: string[] = [];
-  for (const [, quoted, plain, end] of content ? content.matchAll(CELL) : []) {
-    row.push(quoted?.replaceAll('""', '"') ?? plain);
-    if (end === "\t") continue;
-    rows.push(row);
-    row = [];
-    if (!end) break;
-  }
-  return rows;
 }
 
 /** New items for rows that are cut into the cells of one item each. Rows that begin alike share their first items. */

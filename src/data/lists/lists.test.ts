@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { readTabSeparated } from "../../base/readTabSeparated";
 import { ListItem } from "./ListItem";
-import { arrayToChunks, buildListTreeStructure, copyListToClipboard, readListText } from "./listText";
+import { arrayToChunks, buildListTreeStructure, copyListToClipboard } from "./listText";
 import type { StoredItem } from "./StoredItem";
 import { translateItems } from "./translateItems";
 
@@ -20,7 +21,7 @@ function withoutIds(items: readonly Partial<StoredItem>[]): unknown[] {
 const importText = (text: string) =>
   withoutIds(
     buildListTreeStructure(
-      readListText(text).map((row) => arrayToChunks(row, columns.length)),
+      readTabSeparated(text).map((row) => arrayToChunks(row, columns.length)),
       names,
     ),
   );
@@ -56,7 +57,7 @@ test.each([
     ],
   ],
 ])("%j is read as the cells %j", (text, rows) => {
-  expect(readListText(text)).toEqual(rows);
+  expect(readTabSeparated(text)).toEqual(rows);
 });
 
 test("rows share the items that they begin with, rows of one item share none", () => {

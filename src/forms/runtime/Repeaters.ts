@@ -59,7 +59,7 @@ export class Repeaters {
   #changeRows(rowPath: string, change: (row: Row) => void): void {
     for (const target of this.#targetsOf(rowPath)) {
       const row = this.form.fields.getRow(target);
-      if (row) row.container.silently(() => change(row));
+      if (row) change(row);
     }
     this.#showRowsAgain(removeKeyIndices(rowPath));
   }
@@ -88,15 +88,13 @@ export class Repeaters {
     if (!row) return;
 
     const { container, position } = row;
-    container.silently(() => {
-      if (isRepeatable(container)) {
-        while (container.children.length <= position && container.addChild()) {}
-      } else {
-        const missing = position + 1 - container.rowCount;
-        if (missing > 0) container.insertRows(container.rowCount, missing);
-        container.setCellValue(target, value);
-      }
-    });
+    if (isRepeatable(container)) {
+      while (container.children.length <= position && container.addChild()) {}
+      return;
+    }
+    const missing = position + 1 - container.rowCount;
+    if (missing > 0) container.insertRows(container.rowCount, missing);
+    container.silently(() => container.setCellValue(target, value));
   }
 
   #showIn(component: Component, value: unknown): void {

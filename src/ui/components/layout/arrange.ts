@@ -26,15 +26,24 @@ export function arrange(container: Component): CSSProperties {
     case "table":
       return {
         display: "grid",
-        alignItems: "start",
-        justifyContent: pack as string | undefined,
-        ...(columns ? { gridTemplateColumns: `repeat(${columns}, auto)` } : { gridAutoFlow: "column" }),
+        alignItems: (pack as string | undefined) ?? "center",
+        justifyContent: "start",
+        gridTemplateColumns: tableColumns(container, columns),
       };
     case "absolute":
       return { position: "relative" };
     default:
       return {};
   }
+}
+
+/** Without a number of columns there are as many as the first item's width allows. */
+function tableColumns(container: Component, columns: unknown): string {
+  if (columns) return `repeat(${columns}, auto)`;
+  const width = container.children[0]?.width;
+  return typeof width === "number"
+    ? `repeat(auto-fill, ${width}px)`
+    : `repeat(${container.children.length}, auto)`;
 }
 
 /** The styles that place a component within its container. */

@@ -1,0 +1,49 @@
+import type { CSSProperties, ReactNode } from "react";
+import type { Component, Settings } from "../../../ui/Component";
+import { boxStyle, readStyle } from "../../../ui/components/boxStyle";
+import { drawComponents } from "../../../ui/components/ComponentView";
+import type { Container } from "../../../ui/components/Container";
+import { boxOf } from "../../../ui/components/ContainerView";
+import { Fieldset, Panel } from "./Panel";
+import "./boxes.css";
+
+drawComponents(Panel, (panel) =>
+  titledBox(panel, boxOf(panel, { className: "panel-body", style: bodyStyle(panel) })),
+);
+
+drawComponents(Fieldset, (fieldset) => (
+  <fieldset ref={fieldset.drawnAs} className={joined("fieldset", fieldset.cls)} style={boxStyle(fieldset)}>
+    {fieldset.title && <legend>{fieldset.title}</legend>}
+    {boxOf(fieldset)}
+  </fieldset>
+));
+
+/** The frame of a box with a title. */
+export function titledBox(
+  box: Container & { title?: string; header?: Readonly<Settings> },
+  body: ReactNode,
+): ReactNode {
+  return (
+    <section
+      ref={box.drawnAs}
+      className={joined("panel", box.cls)}
+      style={boxStyle(box)}
+      aria-label={box.title}
+    >
+      {box.title && (
+        <header className="panel-header" style={readStyle(box.header?.style)}>
+          {box.title}
+        </header>
+      )}
+      {body}
+    </section>
+  );
+}
+
+export function bodyStyle(box: Component): CSSProperties {
+  return readStyle(box.get("bodyStyle"));
+}
+
+export function joined(...classes: (string | false | undefined)[]): string {
+  return classes.filter(Boolean).join(" ");
+}

@@ -1,0 +1,27 @@
+import { useEffect } from "react";
+import { boxStyle } from "../../../ui/components/boxStyle";
+import { drawComponents } from "../../../ui/components/ComponentView";
+import { boxOf } from "../../../ui/components/ContainerView";
+import { readLayout } from "../../../ui/components/layout/readLayout";
+import { joined } from "../boxes/boxViews";
+import { Page } from "./Page";
+import "./page.css";
+
+drawComponents(Page, (page) => <PageContent page={page} />);
+
+function PageContent({ page }: { page: Page }) {
+  useEffect(() => void page.monitorLoading(), [page]);
+  return (
+    <div ref={page.drawnAs} className={joined("vexo-page", page.cls)} style={boxStyle(page)}>
+      {boxOf(page)}
+      {needsRoomBelow(page) && <div className="page-room" />}
+    </div>
+  );
+}
+
+/** The last field can be scrolled up, unless something on the page fills it or the page repeats. */
+function needsRoomBelow(page: Page): boolean {
+  const { type } = readLayout(page);
+  if (!page.scrollSpacer || page.up((around) => "isDynamic" in around)) return false;
+  return type === "absolute" || (type === "vbox" && !page.children.some((child) => child.get("flex")));
+}

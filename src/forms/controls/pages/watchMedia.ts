@@ -1,0 +1,30 @@
+import { raise } from "../../../base/raise";
+import type { Component } from "../../../ui/Component";
+
+const MEDIA = new Set(["image", "photofield", "canvas", "video"]);
+
+/** Resolves when the pictures, drawings and thumbnails below a drawn component have loaded or failed. */
+export async function watchMedia(component: Component): Promise<void> {
+  const loading = component.all((child) => MEDIA.has(child.type) && isLoading(child));
+  const failed = (await Promise.all(loading.map(outcome))).filter((name) => name !== undefined);
+  if (failed.length > 0) {
+    raise({ msg: `Failed to load resources for keys: ${failed.join(", ")}`, sourceClass: component.type });
+  }
+}
+
+function isLoading(media: Component): boolean {
+  if (!media.element || media.get("loaded") || media.get("loadFailed")) return false;
+  const hasPicture = media.type !== "video" && media.get("src");
+  return Boolean(hasPicture || media.get("canvasSrc") || media.get("thumbSrc"));
+}
+
+/** Answers the name of one that has failed. */
+function outcome(media: Component): Promise<string | undefined> {
+  return new Promise((resolve) => {
+    const { ended } = media;
+    const name = media.dataKey ?? media.itemId ?? media.type;
+    media.on("load", () => resolve(undefined), ended);
+    media.on("error", () => resolve(name), ended);
+    ended.addEventListener("abort", () => resolve(undefined));
+  });
+}

@@ -1,0 +1,57 @@
+import { encodeHtml } from "../../../base/encodeHtml";
+import { type Component, optional, registerType, settings } from "../../../ui/Component";
+import { UI } from "../../../ui/UI";
+import type { Page } from "../pages/Page";
+import { Repeatable } from "./Repeatable";
+
+const pagesSettings = {
+  toolbarAddText: optional<string>(),
+  toolbarRemoveText: optional<string>(),
+  /** The page that is shown. */
+  activePage: optional<Component>(),
+};
+
+/** A page that repeats, as tabs. */
+export class DynamicPages extends settings(pagesSettings, Repeatable) {
+  override init(): void {
+    super.init();
+    this.set({ activePage: this.children[0] });
+  }
+
+  /** The text of a page's tab. */
+  tabTextOf(page: Component): string {
+    const { tabText, caption } = page as Page;
+    return tabText || String(page.get("title") ?? "") || caption || "New page";
+  }
+
+  /** Adds a page and shows it. */
+  addPage(): void {
+    const page = this.addChild();
+    if (page) this.set({ activePage: page });
+  }
+
+  /** Asks, then removes the page that is shown. */
+  async confirmRemoveChild(): Promise<void> {
+    const { activePage } = this;
+    if (!activePage) return;
+    const text = encodeHtml(this.tabTextOf(activePage));
+    if (!(await UI.confirmWarning("Confirm Delete", text ? `Delete "${text}"?` : "Delete active page?")))
+      return;
+    if (!this.isDestroyed) this.removeChild(activePage);
+  }
+
+  override removeChild(child: Component | number): void {
+    const position = typeof child === "number" ? child : this.children.indexOf(child);
+    super.removeChild(child);
+    const isGone = !this.activePage || this.activePage.isDestroyed;
+    if (isGone) this.set({ activePage: this.children[Math.min(position, this.children.length - 1)] });
+  }
+}
+
+registerType("dynamicpages", DynamicPages);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    dynamicpages: typeof DynamicPages;
+  }
+}

@@ -1,0 +1,45 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../ui/buttons/Button";
+import { boxStyle } from "../../../ui/components/boxStyle";
+import { ComponentView, drawComponents } from "../../../ui/components/ComponentView";
+import { Tabs } from "../../../ui/layouts/Tabs";
+import { bodyStyle, joined } from "../boxes/boxViews";
+import type { Page } from "../pages/Page";
+import { DynamicPages } from "./DynamicPages";
+import "./rows.css";
+
+drawComponents(DynamicPages, (pages) => (
+  <div
+    ref={pages.drawnAs}
+    className={joined("rows", `rows-dock-${pages.toolbarDock ?? "bottom"}`, "form-pages", pages.cls)}
+    style={boxStyle(pages)}
+  >
+    <div className="rows-body" style={bodyStyle(pages)}>
+      <Tabs
+        label="Pages"
+        active={pages.activePage?.id}
+        onActivate={(id) => pages.set({ activePage: pages.children.find((page) => page.id === id) })}
+        maxText={30}
+        pages={pages.children.map((page) => ({
+          id: page.id,
+          text: pages.tabTextOf(page),
+          hidden: page.hidden,
+          className: (page as Page).isInvalid ? "vexo-page-invalid-tab" : undefined,
+          content: <ComponentView component={page} />,
+        }))}
+      />
+    </div>
+    {pages.toolbar && !pages.isReadOnly && <PageBar pages={pages} />}
+  </div>
+));
+
+const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
+  <div role="toolbar" className="rows-bar" style={{ justifyContent: pages.toolbarPack ?? "center" }}>
+    <Button glyph={61543} look="vexo-button-text-secondary" onClick={() => pages.addPage()}>
+      {pages.toolbarAddText || "Add Page"}
+    </Button>
+    <Button glyph={61544} look="vexo-button-text-secondary" onClick={() => pages.confirmRemoveChild()}>
+      {pages.toolbarRemoveText || "Remove Page"}
+    </Button>
+  </div>
+));

@@ -1,0 +1,158 @@
+import { type Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
+import { readLayout } from "../../../ui/components/layout/readLayout";
+import { titleSettings } from "../boxes/Panel";
+import { type Direction, stepOf } from "./moveArrows";
+import { Repeatable } from "./Repeatable";
+
+/** What the rows are being changed by, each with a tool of its own. */
+export type RowMode = "remove" | "move";
+
+const panelSettings = {
+  ...titleSettings,
+  /** Hidden while it has no rows. */
+  hideEmpty: false,
+  /** The camera stays open, photo after photo. */
+  burstMode: false,
+  mode: optional<RowMode>(),
+  /** The number of columns that its layout has room for at the moment. */
+  columnsShown: optional<number>(),
+};
+
+/** A button anywhere on the form that does something with the rows of a panel. */
+export interface RowButton extends Component {
+  readonly action: "add" | "move" | "remove" | "photo";
+}
+
+const PHOTO_TYPES = ["photofield", "canvas"];
+const PHOTO_EVENTS = ["takephoto", "getphotoalbum", "photochange"];
+
+/**
+ * A group of fields that repeats: a row for each that the document has. Beside the events of rows it fires
+ * photochange (panel, files), takephoto and getphotoalbum (panel) for photos that make new rows.
+ */
+export class DynamicPanel extends settings(panelSettings, Repeatable) {
+  protected override readonly rowCls = "dynamicpanel_child";
+  #buttons: RowButton[] = [];
+
+  override init(): void {
+    super.init();
+    this.#hideWhileEmpty();
+  }
+
+  /** The photo or drawing field that every row has; with it the panel is an album. */
+  get photoPattern(): Readonly<Settings> | undefined {
+    return this.getFirstFieldByXType(PHOTO_TYPES);
+  }
+
+  /** The first field of one of the types in the pattern, not in a part with a key of its own. */
+  getFirstFieldByXType(types: readonly string[]): Readonly<Settings> | undefined {
+    return firstOf(this.items as readonly Readonly<Settings>[], types, true);
+  }
+
+  /** The photo or drawing field of a row. Rows are added until there is one. */
+  getImageFieldAt(position: number): Component | undefined {
+    while (this.children.length <= position && this.addChild()) {}
+    const row = this.children[position];
+    const isPhoto = (component: Component) => PHOTO_TYPES.includes(component.type);
+    return row && isPhoto(row) ? row : row?.down(isPhoto);
+  }
+
+  /** Turns the tools of a mode on or off. One mode ends the other. */
+  toggle(mode: RowMode, isOn = this.mode !== mode): void {
+    this.set({ mode: isOn ? mode : undefined });
+    this.updateButtons();
+  }
+
+  /** How many rows stand side by side. */
+  getColumnsNumber(): number {
+    const { type, columns } = readLayout(this);
+    if (type === "hbox") return Number.POSITIVE_INFINITY;
+    if (type === "table") return Number(columns) || Number.POSITIVE_INFINITY;
+    if (type !== "grid") return 1;
+    const [pattern] = this.items as readonly Readonly<Settings>[];
+    const shown = this.columnsShown ?? (Number(columns) || 1);
+    return Math.max(1, Math.floor(shown / (Number(pattern?.colspan) || 1)));
+  }
+
+  stepRow(row: Component, direction: Direction): readonly Component[] | undefined {
+    const perLine = Math.min(this.getColumnsNumber(), this.children.length);
+    return this.moveChild(row, stepOf(direction, perLine));
+  }
+
+  /** Lets a button of the form add, remove or move rows, or take photos for them. */
+  registerButton(button: RowButton): void {
+    this.#buttons.push(button);
+    const { action } = button;
+    if (this.isReadOnly) button.set({ readOnly: true });
+    else if (action === "add") button.on("click", () => void this.addChild(), this.ended);
+    else if (action === "photo") this.#relayPhotos(button);
+    else button.on("click", () => this.toggle(action), this.ended);
+    this.updateButtons();
+  }
+
+  /** Shows on the form's buttons what can be done now. */
+  updateButtons(): void {
+    for (const button of this.#buttons) {
+      const isUseless = button.readOnly || (button.get("hideEmpty") && this.children.length === 0);
+      button.set({
+        hidden: Boolean(isUseless),
+        disabled: this.mode !== undefined && this.mode !== button.action,
+        pressed: this.mode === button.action,
+      });
+    }
+  }
+
+  override addChild(position?: number): Component | undefined {
+    const row = super.addChild(position);
+    this.#rowsChanged();
+    return row;
+  }
+
+  override removeChild(child: Component | number): void {
+    if (this.children.length === 1) this.toggle("remove", false);
+    super.removeChild(child);
+    this.#rowsChanged();
+  }
+
+  #rowsChanged(): void {
+    this.#hideWhileEmpty();
+    this.updateButtons();
+  }
+
+  #hideWhileEmpty(): void {
+    if (this.hideEmpty) this.set({ hidden: this.children.length === 0 });
+  }
+
+  #relayPhotos(button: RowButton): void {
+    for (const event of PHOTO_EVENTS) {
+      button.on(
+        event,
+        (_: Component, ...told: unknown[]) => void this.fire(event, this, ...told),
+        this.ended,
+      );
+    }
+  }
+}
+
+function firstOf(
+  items: readonly Readonly<Settings>[],
+  types: readonly string[],
+  isPattern = false,
+): Readonly<Settings> | undefined {
+  for (const item of items) {
+    if (types.includes(String(item.xtype))) return item;
+    const isSameRow = isPattern || !item.key || item.shallow;
+    const inner = isSameRow ? ((item.items ?? []) as readonly Readonly<Settings>[]) : [];
+    const found = firstOf(inner, types);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+registerType("dynamicpanel", DynamicPanel);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    dynamicpanel: typeof DynamicPanel;
+  }
+}

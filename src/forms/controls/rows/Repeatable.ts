@@ -1,0 +1,127 @@
+import { autoId } from "../../../base/ids";
+import { type Component, optional, type Settings, settings } from "../../../ui/Component";
+import { Container, type Item } from "../../../ui/components/Container";
+
+const repeatableSettings = {
+  /** How many rows are wanted. Rows with data stay, whatever is wanted. */
+  rows: optional<number>(),
+  /** How many rows the document has; set before the container is made. */
+  rowsAtStart: optional<number>(),
+  /** Where new rows go; at the end when not given. */
+  insertAt: optional<number>(),
+  hideEmptyChildren: false,
+  /** Whether the document holds nothing in a row. */
+  isRowEmpty: optional<(row: number) => boolean>(),
+  toolbar: false,
+  toolbarDock: optional<"top" | "bottom" | "left" | "right">(),
+  toolbarPack: optional<string>(),
+  /** Its key is not added to the keys of its rows. */
+  shallow: false,
+};
+
+/**
+ * Repeats its one item, a row for each that the document has. Events, after the change: insert (container, row),
+ * delete (container, row), swap (container, from, to).
+ */
+export class Repeatable extends settings(repeatableSettings, Container) {
+  readonly isDynamic = true;
+  /** A style class that each row gets. */
+  protected readonly rowCls: string = "";
+  #pattern: Readonly<Settings> | undefined;
+
+  override init(): void {
+    const [pattern] = this.items as readonly Readonly<Settings>[];
+    if (pattern) {
+      this.#pattern = { ...pattern, cls: [this.rowCls, pattern.cls].filter(Boolean).join(" ") || undefined };
+      const count = this.rowsAtStart ?? this.rows ?? 1;
+      this.set({ items: Array.from({ length: count }, (_, row) => this.#copyFor(row)) });
+    }
+    super.init();
+  }
+
+  override keyPathOf(row: Component): string {
+    if (!this.key || this.shallow) return this.keyPath;
+    return `${this.dataKey}.${row.get("rowIndex")}.`;
+  }
+
+  /** Adds a row: at the end, then at its place, so that the data of the others moves as for any moved row. */
+  addChild(position = this.insertAt): Component | undefined {
+    if (!this.#pattern) return;
+    const end = this.children.length;
+    const row = super.insert(end, this.#copyFor(end));
+    this.fire("insert", this, end);
+    if (typeof position === "number") this.moveChild(row, position - end);
+    return row;
+  }
+
+  /** Removes a row. The last one leaves an empty row behind, unless the template wants none. */
+  removeChild(child: Component | number): void {
+    const row = this.#rowOf(child);
+    if (!row) return;
+    const position = this.children.indexOf(row);
+    this.remove(row);
+    this.#renumber(position);
+    this.fire("delete", this, position);
+    if (this.children.length === 0 && this.rows !== 0) this.addChild();
+  }
+
+  /**
+   * Moves a row by an offset, as far as there is room. Answers the rows that have another place now: first the one
+   * farthest from the moved row, which comes last.
+   */
+  moveChild(child: Component | number, offset: number): readonly Component[] | undefined {
+    const row = this.#rowOf(child);
+    if (!row) return;
+    const from = this.children.indexOf(row);
+    const to = Math.max(0, Math.min(this.children.length - 1, from + offset));
+    if (to === from) return;
+
+    this.move(row, to);
+    this.#renumber(Math.min(from, to));
+    this.fire("swap", this, from, to);
+    const changed = this.children.slice(Math.min(from, to), Math.max(from, to) + 1);
+    return from < to ? changed : changed.reverse();
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (name === "rows" && this.isReady && typeof value === "number") this.#fit(value);
+  }
+
+  /** Adds what is missing; removes from the end what is too much, up to the first row with data. */
+  #fit(wanted: number): void {
+    while (this.children.length < wanted && this.addChild()) {}
+    while (this.children.length > wanted && this.#isEmpty(this.children.length - 1)) {
+      this.removeChild(this.children.length - 1);
+    }
+  }
+
+  #isEmpty(row: number): boolean {
+    if (this.isRowEmpty) return this.isRowEmpty(row);
+    return !this.children[row].all().some((component) => component.get("value"));
+  }
+
+  #copyFor(rowIndex: number): Item {
+    const isNew = this.isReady || rowIndex > 0;
+    return {
+      ...this.#pattern,
+      rowIndex,
+      ...(isNew && { itemId: autoId(true), initialItemId: this.#pattern?.itemId }),
+      ...(this.hideEmptyChildren && this.#isEmptyAtStart(rowIndex) && { hidden: true }),
+    };
+  }
+
+  #isEmptyAtStart(row: number): boolean {
+    return this.isReady || (this.isRowEmpty?.(row) ?? true);
+  }
+
+  #renumber(from: number): void {
+    for (const [position, row] of this.children.entries()) {
+      if (position >= from) row.set({ rowIndex: position });
+    }
+  }
+
+  #rowOf(child: Component | number): Component | undefined {
+    return typeof child === "number" ? this.children[child] : child;
+  }
+}

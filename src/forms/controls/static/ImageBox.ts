@@ -1,0 +1,35 @@
+import { Component, optional, registerType, settings } from "../../../ui/Component";
+
+const imageSettings = {
+  src: optional<string>(),
+  alt: optional<string>(),
+  loaded: false,
+  loadFailed: false,
+  printSizeFactor: optional<number>(),
+};
+
+/** A picture that belongs to the template. Events: load, error (image). */
+export class ImageBox extends settings(imageSettings, Component) {
+  setSrc(address: string | null): void {
+    this.set({ src: address ?? undefined, loaded: false, loadFailed: false });
+  }
+
+  /** The picture can't be shown: its file is missing. */
+  setLoadingFailed(): void {
+    this.set({ loadFailed: true });
+    this.fire("error", this);
+  }
+
+  hasLoaded(): void {
+    this.set({ loaded: true });
+    this.fire("load", this);
+  }
+}
+
+registerType("image", ImageBox);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    image: typeof ImageBox;
+  }
+}

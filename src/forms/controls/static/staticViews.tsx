@@ -1,0 +1,26 @@
+import { boxStyle } from "../../../ui/components/boxStyle";
+import { drawComponents } from "../../../ui/components/ComponentView";
+import { FormattedText } from "../../../ui/fields/FormattedText";
+import { ImageBox } from "./ImageBox";
+import { Label } from "./Label";
+import "./static.css";
+
+drawComponents(Label, (label) => (
+  <div ref={label.drawnAs} className="form-label" style={boxStyle(label)} data-tip={label.tooltip}>
+    <FormattedText>{label.text ?? ""}</FormattedText>
+  </div>
+));
+
+drawComponents(ImageBox, (image) => (
+  <div ref={image.drawnAs} className="form-image" style={boxStyle(image)}>
+    {image.loadFailed && <span className="missing-file">File Not Found</span>}
+    {image.src && !image.loadFailed && (
+      <img
+        src={image.src}
+        alt={image.alt ?? ""}
+        onLoad={() => image.hasLoaded()}
+        onError={() => image.setLoadingFailed()}
+      />
+    )}
+  </div>
+));

@@ -1,0 +1,199 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { Form } from "../../data/documents/Form";
+import { Template } from "../../data/templates/Template";
+import { type Component, create } from "../../ui/Component";
+import type { Container } from "../../ui/components/Container";
+import type { BaseField } from "../../ui/fields/BaseField";
+import "../controls/types";
+import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import { FormController } from "./FormController";
+import type { FormMode } from "./OpenForm";
+
+const clock = new ManualClock();
+let controller: FormController;
+
+beforeEach(() => {
+  setClock(clock);
+  controller = new FormController();
+});
+afterEach(async () => {
+  const isFree = controller.reset();
+  await clock.advance(300);
+  await isFree;
+  setClock();
+});
+
+const qty = { xtype: "numberfield", key: "qty", keyName: "Quantity" };
+const price = { xtype: "numberfield", key: "price" };
+const rowTotal = { xtype: "numberfield", key: "sum", readOnly: true };
+const items = {
+  xtype: "dynamicpanel",
+  key: "items",
+  items: [{ xtype: "container", itemId: "_row", items: [qty, price, rowTotal] }],
+};
+
+interface Options {
+  mode?: FormMode;
+  data?: Record<string, unknown>;
+  template?: object;
+}
+
+/** Opens a form of one page. */
+function open(components: PageComponent[], { mode = "enabled", data = {}, template = {} }: Options = {}) {
+  const record = new Template({
+    pages: [{ xtype: "page", itemId: "_page", items: components }],
+    ...template,
+  });
+  record.updateProperties();
+  const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
+  void controller.setup(mode, document, record);
+  const pages = create("container", { items: record.pages }) as Container;
+  controller.current?.start();
+  return { document, pages, template: record };
+}
+
+function find<C extends Component = BaseField>(key: string): C {
+  return controller.current!.fields.getField(key) as C;
+}
+
+/** The user fills a field in. */
+async function type(key: string, value: unknown): Promise<void> {
+  find(key).setValue(value);
+  await clock.advance(10);
+}
+
+function dataOf(document: Form): Record<string, unknown> {
+  return Object.fromEntries(document.data.map(({ k, v }) => [k, v]));
+}
+
+test("what is filled in is stored, and what is emptied is gone", async () => {
+  const { document } = open([{ xtype: "textfield", key: "name" }], { data: { name: "Bolt" } });
+  expect(find("name").getValue()).toBe("Bolt");
+  await type("name", "Nut");
+  expect(document.getValue("name")).toBe("Nut");
+  await type("name", "");
+  expect(document.data).toEqual([]);
+});
+
+test("totals follow each row, and rows keep their data when one comes, goes or moves", async () => {
+  const calculations = [
+    { formula: "{items.qty} * {items.price}", display: "{items.sum}" },
+    { formula: "sum({items.sum})", display: "{total}" },
+  ];
+  const { document } = open([items, { xtype: "numberfield", key: "total" }], {
+    template: { calculations },
+    data: { "items.0.qty": 2, "items.0.price": 5, "items.1.qty": 1, "items.1.price": 7 },
+  });
+  expect(dataOf(document)).toMatchObject({ "items.0.sum": 10, "items.1.sum": 7, total: 17 });
+  expect(find("total").getValue()).toBe(17);
+
+  const panel = find<DynamicPanel>("items");
+  panel.addChild(0);
+  await type("items.0.qty", 3);
+  await type("items.0.price", 1);
+  expect(dataOf(document)).toMatchObject({
+    "items.0.sum": 3,
+    "items.1.sum": 10,
+    "items.2.sum": 7,
+    total: 20,
+  });
+
+  panel.moveChild(2, -2);
+  expect(dataOf(document)).toMatchObject({
+    "items.0.sum": 7,
+    "items.1.sum": 3,
+    "items.2.sum": 10,
+    total: 20,
+  });
+  panel.removeChild(1);
+  expect(dataOf(document)).toMatchObject({ "items.0.price": 7, "items.1.price": 5, total: 17 });
+  expect(document.countData("items")).toBe(2);
+});
+
+test("text typed right before a row is added stays in its own row", () => {
+  const { document } = open([items], { data: { "items.0.qty": 1, "items.1.qty": 2 } });
+  find("items.1.qty").setValue(20);
+  find<DynamicPanel>("items").addChild(0);
+  expect(dataOf(document)).toEqual({ "items.1.qty": 1, "items.2.qty": 20 });
+});
+
+test("all rules of a field decide together, and a new row gets its looks at once", async () => {
+  const rule = (formula: string, config: object) => ({
+    rule: formula,
+    fields: ["items.qty"],
+    style: {},
+    config,
+  });
+  const conditionalStyles = [
+    rule("{kind} == 'a'", { readOnly: true }),
+    rule("value > 5", { readOnly: true }),
+  ];
+  open([{ xtype: "textfield", key: "kind" }, items], {
+    template: { conditionalStyles },
+    data: { kind: "a", "items.0.qty": 9 },
+  });
+  expect(find("items.0.qty").readOnly).toBe(true);
+  await type("kind", "b");
+  expect(find("items.0.qty").readOnly).toBe(true);
+  await type("items.0.qty", 1);
+  expect(find("items.0.qty").readOnly).toBe(false);
+
+  await type("kind", "a");
+  find<DynamicPanel>("items").addChild();
+  expect(find("items.1.qty").readOnly).toBe(true);
+});
+
+test("a repeater's target shows the source and stores nothing, also when rows come and go", async () => {
+  const copy = { ...items, key: "copy", items: [{ xtype: "container", items: [{ ...qty, key: "amount" }] }] };
+  const repeaters = [
+    { from: "items", to: ["copy"] },
+    { from: "items.qty", to: ["copy.amount"] },
+  ];
+  const { document } = open([items, copy], {
+    template: { repeaters },
+    data: { "items.0.qty": 1, "items.1.qty": 2 },
+  });
+  const shown = () =>
+    find<DynamicPanel>("copy").children.map((_, row) => find(`copy.${row}.amount`).getValue());
+  expect(shown()).toEqual([1, 2]);
+  await type("items.1.qty", 5);
+  find<DynamicPanel>("items").addChild(1);
+  expect(shown()).toEqual([1, null, 5]);
+  find<DynamicPanel>("items").removeChild(0);
+  expect(shown()).toEqual([null, 5]);
+  expect(Object.keys(dataOf(document))).toEqual(["items.1.qty"]);
+});
+
+test("a document that is only looked at isn't changed, and shows no empty parts", async () => {
+  const { document } = open(
+    [
+      { xtype: "textfield", key: "name" },
+      { xtype: "textfield", key: "note", hideEmpty: true },
+    ],
+    {
+      mode: "disabled",
+      data: { name: "Bolt" },
+    },
+  );
+  expect([find("name").readOnly, find("note").hidden]).toEqual([true, true]);
+  await type("name", "Nut");
+  expect(document.getValue("name")).toBe("Bolt");
+});
+
+test("formulas that feed each other end, and are reported", async () => {
+  const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const calculations = [
+    { formula: "{a} + 1", display: "{b}" },
+    { formula: "{b} + 1", display: "{a}" },
+  ];
+  open(
+    [
+      { ...qty, key: "a" },
+      { ...qty, key: "b" },
+    ],
+    { template: { calculations } },
+  );
+  expect(report).toHaveBeenCalledWith(expect.stringContaining("feeds itself"));
+});
