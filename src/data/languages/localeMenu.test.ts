@@ -16,7 +16,7 @@ test("ticking a language makes a new selection of all languages", () => {
   expect(ticked()).toEqual(["German"]);
   menu()
     .find(({ text }) => text === "French")
-    ?.run?.(undefined as never);
+    ?.run?.();
   expect([ticked(), first]).toEqual([["French", "German"], { de: true }]);
   expect(Object.keys(selection)).toHaveLength(Languages.records.length);
 });
