@@ -1,9 +1,10 @@
 import { observable } from "mobx";
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { handleErrorsWith } from "../base/raise";
 import { AppThemeProvider } from "./AppThemeProvider";
-import { type Directory, openFrom, Screen, ViewController, view, Windows } from "./screens";
+import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view, Windows } from "./screens";
 import { appTheme } from "./theme";
 import { Window } from "./windows/Window";
 
@@ -12,6 +13,37 @@ class Viewport extends ViewController {
     @observable accessor isOnline = true;
   })();
 }
+
+/** Asks before it closes, and is kept for the next time. */
+class SwitchAccountController extends ViewController {
+  @observable accessor search = "";
+  mayLeave = true;
+
+  override async mayClose(): Promise<boolean> {
+    return this.mayLeave;
+  }
+}
+const created = vi.fn();
+const SwitchAccount = view(
+  class extends SwitchAccountController {
+    constructor(...given: ConstructorParameters<typeof SwitchAccountController>) {
+      super(...given);
+      created(this);
+    }
+  },
+  (account: SwitchAccountController) => (
+    <Window title="Switch Account" onClose={() => account.close()}>
+      <input
+        aria-label="Search"
+        value={account.search}
+        onChange={({ target }) => {
+          account.search = target.value;
+        }}
+      />
+    </Window>
+  ),
+  { keep: true },
+);
 
 class LoginController extends ViewController<undefined, boolean> {}
 const Login = view(LoginController, (login: LoginController) => (
@@ -40,6 +72,7 @@ const Portal = view(PortalController, (portal: PortalController) => (
 
 const screens: Directory = {
   "vexo-login": async () => ({ default: Login }),
+  "vexo-switch-account": async () => ({ default: SwitchAccount }),
   portal: async () => ({ default: Portal }),
 };
 
@@ -59,6 +92,8 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  viewport.end();
+  created.mockReset();
   root.unmount();
   document.body.replaceChildren();
 });
@@ -70,4 +105,66 @@ test("a screen inside another opens a window and gets its answer", async () => {
   await page.getByRole("button", { name: "Sign in" }).click();
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("status").last()).toHaveTextContent("true,false");
+});
+
+test("a screen reads and sets what the screens around it hold", async () => {
+  await expect.element(page.getByText("online")).toBeVisible();
+  const login = new LoginController(undefined, new PortalController({}, viewport));
+  login.setInherited("isOnline", false);
+  await expect.element(page.getByText("offline")).toBeVisible();
+  expect(() => login.setInherited("isOnlin", true)).toThrow("isOnlin");
+});
+
+test("a kept window can refuse to close, and comes back as it was left", async () => {
+  const dialog = page.getByRole("dialog", { name: "Switch Account" });
+  let closed = open("vexo-switch-account", undefined);
+  await page.getByLabelText("Search").fill("Acme");
+  const account: SwitchAccountController = created.mock.lastCall?.[0];
+  account.mayLeave = false;
+  await account.close();
+  await expect.element(dialog).toBeVisible();
+
+  account.mayLeave = true;
+  await account.close();
+  await closed;
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  closed = open("vexo-switch-account", undefined);
+  await expect.element(page.getByLabelText("Search")).toHaveValue("Acme");
+  expect(created).toHaveBeenCalledOnce();
+  account.mayLeave = false;
+  account.end();
+  await closed;
+  await expect.element(dialog).not.toBeInTheDocument();
+});
+
+test("a screen that isn't built, can't be drawn or has lost its opener opens nothing", async () => {
+  const report = vi.fn();
+  const before = handleErrorsWith(report);
+  expect(hasScreen("account-setpassword")).toBe(false);
+  await open("account-setpassword", undefined);
+  expect(report.mock.lastCall?.[0].msg).toContain("account-setpassword");
+
+  const opener = new PortalController({}, viewport);
+  const opened = opener.open("vexo-login");
+  opener.end();
+  expect(await opened).toBeUndefined();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  handleErrorsWith(before);
+});
+
+test("a masked window can't be closed by Escape", async () => {
+  const closed = open("vexo-switch-account", undefined);
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  const account: SwitchAccountController = created.mock.lastCall?.[0];
+  await Promise.all([account.setLoading("Switching..."), account.setLoading()]);
+  await expect.element(page.getByText("Loading...")).toBeVisible();
+  account.setLoading(false);
+  await expect.element(page.getByText("Switching...")).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  expect(account.hidden).toBe(false);
+  account.setLoading(false);
+  await expect.element(page.getByText("Switching...")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Escape}");
+  await closed;
 });

@@ -40,6 +40,13 @@ export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer>
   @observable accessor text = this.inputs.input ?? "";
 
   press = (button?: BoxButton) => this.close({ button, text: this.text });
+
+  /** Enter in the text stands for the button that agrees. */
+  agree = () => {
+    const { buttons } = this.inputs;
+    if (buttons.ok) this.press("ok");
+    else if (buttons.yes) this.press("yes");
+  };
 }
 
 const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
@@ -68,6 +75,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
           onChange={(event) => {
             box.text = event.target.value;
           }}
+          onKeyDown={(event) => event.key === "Enter" && box.agree()}
         />
       )}
     </Window>

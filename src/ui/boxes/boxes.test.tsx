@@ -1,0 +1,105 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { ManualClock, setClock } from "../../base/clock";
+import { AppThemeProvider } from "../AppThemeProvider";
+import { Windows } from "../screens";
+import { appTheme } from "../theme";
+import { UI } from "../UI";
+import { Progress } from "./Progress";
+
+let root: Root;
+
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <Windows />
+    </AppThemeProvider>,
+  );
+});
+
+afterEach(() => {
+  root.unmount();
+  setClock();
+  document.body.replaceChildren();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+
+test("only Yes means yes", async () => {
+  const ways = [
+    [() => button("Yes").click(), true],
+    [() => button("No").click(), false],
+    [() => button("Close").click(), false],
+    [() => userEvent.keyboard("{Escape}"), false],
+  ] as const;
+  for (const [answer, expected] of ways) {
+    const confirmed = UI.confirm("Share", "Share this document?");
+    await expect.element(page.getByRole("dialog", { name: "Share" })).toBeVisible();
+    await answer();
+    expect(await confirmed).toBe(expected);
+  }
+});
+
+test("a box has its buttons in one order, its own texts, and a text to type", async () => {
+  const buttons = { yes: "Overwrite", no: "Skip", cancel: "Stop" };
+  const answered = UI.messageBox({ title: "Import", message: "", buttons, closable: false, input: "a" });
+  await page.getByRole("textbox").fill("b");
+  await userEvent.keyboard("{Escape}");
+  const texts = page.getByRole("dialog").getByRole("button").elements();
+  expect(texts.map((one) => one.textContent)).toEqual(["Stop", "Skip", "Overwrite"]);
+  await button("Overwrite").click();
+  expect(await answered).toEqual({ button: "yes", text: "b" });
+});
+
+test("Enter in the text presses the button that agrees", async () => {
+  const answered = UI.messageBox({
+    title: "Rename",
+    message: "",
+    buttons: { cancel: "Keep", ok: "Rename" },
+    input: "",
+  });
+  await page.getByRole("textbox").fill("Filter");
+  await userEvent.keyboard("{Enter}");
+  expect(await answered).toEqual({ button: "ok", text: "Filter" });
+});
+
+test("markup in a message can't act, and a component's name is text", async () => {
+  UI.templateConfigurationError('<img src="x" onerror="alert(1)">No list', {
+    keyName: "<b>Site</b>",
+    key: "site",
+  });
+  const box = page.getByRole("dialog");
+  await expect.element(box).toHaveTextContent("No listField: <b>Site</b> (site)");
+  expect(box.element().querySelector("[onerror]")).toBeNull();
+  await button("OK").click();
+});
+
+test("a short message stays 3 s from its own showing, and there is only one", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const shown = () => document.querySelector(".ghostmsg")?.textContent;
+  UI.ghostMsg("First");
+  await clock.advance(2000);
+  UI.ghostMsg("Second<br>line");
+  await clock.advance(2999);
+  await expect.poll(shown).toBe("Secondline");
+  await clock.advance(501);
+  await expect.poll(shown).toBeUndefined();
+});
+
+test("a progress window counts what is reported, until the user cancels", async () => {
+  const progress = Progress.open();
+  expect([progress.update("+"), progress.update("+"), progress.update("-")]).toEqual([true, true, true]);
+  await expect.element(page.getByText("50 %")).toBeVisible();
+  // A transfer that is tried again ends twice, but was announced once.
+  progress.update("-");
+  progress.update("-");
+  expect([progress.done, progress.max]).toEqual([3, 3]);
+  await button("Cancel").click();
+  await expect.element(button("Cancelled")).toBeVisible();
+  expect(progress.update("-")).toBe(false);
+  progress.end();
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+});
