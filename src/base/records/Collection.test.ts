@@ -223,3 +223,16 @@ test("a record's place is the one in the source, whatever is shown; removals tel
   tags.remove([tags.records[3], tags.records[1]], "edit");
   expect(removed).toHaveBeenCalledWith(["b", "d"], "edit", [1, 3]);
 });
+
+test("a collection that ends with its screen lets go of its records; others still share them", async () => {
+  await tags.load();
+  const [tag] = tags.records;
+  const end = new AbortController();
+  const chosen = new Collection(Tag, { until: end.signal });
+  chosen.loadData([{ tagId: tag.tagId }], { add: true });
+  expect(tag.holders).toEqual([tags, chosen]);
+  end.abort();
+  expect(tag.holders).toEqual([tags]);
+  tags.loadData([{ tagId: tag.tagId, name: "Same" }]);
+  expect([tags.records[0], tag.name]).toEqual([tag, "Same"]);
+});

@@ -17,6 +17,8 @@ export interface CollectionOptions<R extends Entity> extends RecordListOptions<R
   storage?: Storage<R>;
   /** Every addition, change and removal is written at once; otherwise only on `save`. */
   writesAtOnce?: boolean;
+  /** Ends the collection, which lets go of its records then: the signal of the screen that it belongs to. */
+  until?: AbortSignal;
 }
 
 export interface LoadOptions extends ReadRequest {
@@ -51,6 +53,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.#writes = new WriteQueue<R>(options.storage);
     if (this.writesAtOnce) writeAtOnce(this);
     if (options.id) registerCollection(options.id, this);
+    options.until?.addEventListener("abort", () => this.reset(), { once: true });
   }
 
   /** Reads from the storage. A reload is never a removal: nothing is deleted anywhere. */
@@ -94,7 +97,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.batch(() => {
       const records = this.list.slice();
       this.replaceAll([]);
-      for (const record of records) forgetShared(record);
+      for (const record of records) if (!record.holders.length) forgetShared(record);
       this.isLoaded = false;
       this.isLoading = false;
       this.total = undefined;

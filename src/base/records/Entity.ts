@@ -59,8 +59,11 @@ export class Entity {
   #isNew = true;
 
   constructor(data: Values = {}) {
-    for (const [name, field] of storedFields(this.#fields))
-      this.#put(name, data[name] === undefined ? field.initial() : data[name]);
+    for (const [name, field] of storedFields(this.#fields)) {
+      const value = data[name] === undefined ? field.initial() : data[name];
+      if (field.owned) this.#put(name, value);
+      else this.#values[name] = value;
+    }
     for (const name of this.#undeclaredIn(data)) this.#values[name] = data[name];
   }
 

@@ -200,7 +200,8 @@ export class RecordList<R extends Entity> implements RecordHolder {
   #idChanged(record: R, reason: Reason): void {
     const twin = this.#index.put(record);
     if (twin && reason === "load") {
-      this.remove(twin, "load");
+      this.#records.remove(twin);
+      this.#release(twin);
       this.#index.put(record);
     }
     share(record);

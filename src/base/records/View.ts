@@ -16,6 +16,8 @@ export class View<R extends Entity> {
   /** Filters by name, so that each can be changed or dropped without touching the others. */
   readonly filters = observable.map<string, Filter<R>>({}, { deep: false });
   @observableRef accessor sorters: readonly Sorter<R>[];
+  /** What was shown last: the next order is seldom much different, and found faster from there. */
+  #last: readonly R[] = [];
 
   constructor(
     readonly source: { readonly records: readonly R[] },
@@ -26,11 +28,12 @@ export class View<R extends Entity> {
   }
 
   /** Stays the same list while its content does. */
-  @computed({ equals: compareShallow })
-  get records(): readonly R[] {
+  @computed get records(): readonly R[] {
     const shown = this.#accepted;
     const keys = this.#sortKeys;
-    return untracked(() => arrange(shown, keys, this.sorters));
+    const next = untracked(() => arrange(shown, keys, this.sorters, this.#last));
+    if (!compareShallow(next, this.#last)) this.#last = next;
+    return this.#last;
   }
 
   get length(): number {
@@ -58,9 +61,14 @@ export class View<R extends Entity> {
   }
 }
 
-function arrange<R>(records: readonly R[], keys: unknown[][], sorters: readonly Sorter<R>[]): readonly R[] {
+function arrange<R>(
+  records: readonly R[],
+  keys: unknown[][],
+  sorters: readonly Sorter<R>[],
+  last: readonly R[],
+): readonly R[] {
   if (!sorters.length) return [...records];
-  const order = records.map((_, index) => index);
+  const order = placesInOrderOf(last, records);
   order.sort((a, b) => {
     for (const [level, { compare = compareValues, descending }] of sorters.entries()) {
       const difference = compare(keys[level][a] as never, keys[level][b] as never);
@@ -69,6 +77,13 @@ function arrange<R>(records: readonly R[], keys: unknown[][], sorters: readonly 
     return a - b;
   });
   return order.map((index) => records[index]);
+}
+
+/** The places of all records: those listed last in that order, then the others. */
+function placesInOrderOf<R>(last: readonly R[], records: readonly R[]): number[] {
+  const places = new Map(records.map((record, index) => [record, index]));
+  const known = last.filter((record) => places.has(record));
+  return [...new Set([...known, ...records])].map((record) => places.get(record) as number);
 }
 
 function sameKeys(a: unknown[][], b: unknown[][]): boolean {

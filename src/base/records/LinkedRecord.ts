@@ -1,0 +1,31 @@
+import { observableRef, reaction, runInAction } from "mobx";
+import type { Entity } from "./Entity";
+import { reportFailure } from "./WriteQueue";
+
+/** The record of an id that can change. It is read anew each time it does. */
+export class LinkedRecord<R extends Entity> {
+  /** None while there is no id, and until its record has come. */
+  @observableRef accessor record: R | undefined;
+  #id: string | undefined;
+
+  constructor(id: () => string | undefined, read: (id: string) => Promise<R>, until?: AbortSignal) {
+    reaction(id, (next) => void this.#follow(next, read), { fireImmediately: true, signal: until });
+  }
+
+  async #follow(id: string | undefined, read: (id: string) => Promise<R>): Promise<void> {
+    this.#id = id;
+    this.#show(undefined);
+    try {
+      const record = id === undefined ? undefined : await read(id);
+      if (this.#id === id) this.#show(record); // another id may have come meanwhile
+    } catch (error) {
+      reportFailure(error);
+    }
+  }
+
+  #show(record: R | undefined): void {
+    runInAction(() => {
+      this.record = record;
+    });
+  }
+}
