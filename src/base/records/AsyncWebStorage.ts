@@ -61,7 +61,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
   }
 
   async erase(record: R): Promise<void> {
-    const id = record.getId() ?? "";
+    const id = this.#storedId(record);
     const key = this.#keys.get(id);
     if (key === undefined) return;
     this.#keys.delete(id);
@@ -86,12 +86,16 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
 
   #put(record: R): void {
     const id = ensureId(record, () => crypto.randomUUID());
-    const before = String(record.savedValue(this.idField) ?? id);
+    const before = this.#storedId(record);
     const key = this.#keys.get(before) ?? id;
     this.#keys.delete(before);
     this.#keys.set(id, key);
     this.#write(key, { [this.idField]: id, ...record.toStored() });
     record.commit();
+  }
+
+  #storedId(record: R): string {
+    return String(record.savedValue(this.idField) ?? "");
   }
 
   #write(key: string, row: Row | undefined): void {

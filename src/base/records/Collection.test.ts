@@ -71,7 +71,9 @@ test("a view shows what its filters accept, in its order, while the source keeps
   tags.find("1")?.set({ index: 7 });
   tags.find("1")?.set({ name: "Gone" });
   tags.find("1")?.set({ name: "Fun" });
-  expect(names).toEqual(["Done,Urgent", "Urgent,Zero", "Zero"]);
+  tags.view.filters.clear();
+  tags.view.sorters = [{ by: "name", descending: true }];
+  expect(names).toEqual(["Done,Urgent", "Urgent,Zero", "Zero", "Fun,Zero", "Zero,Fun"]);
   expect(tags.records.map((tag) => tag.name)).toEqual(["Zero", "Fun"]);
   expect(tags.find("1")?.label).toBe("#Fun");
 });

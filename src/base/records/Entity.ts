@@ -1,9 +1,9 @@
 import { compareStructural, createAtom, type IAtom, runInAction } from "mobx";
 import { copyDeep } from "../copyDeep";
 import type { Field } from "./fields";
-import { errorsOf, type FieldTable, rawValue, readField, storedFields } from "./fieldTable";
+import { errorsOf, type FieldTable, isEqual, rawValue, readField, storedFields } from "./fieldTable";
 import { OwnedRecords, ownedClass } from "./OwnedRecords";
-import { UnsavedChanges } from "./UnsavedChanges";
+import { type Snapshot, UnsavedChanges } from "./UnsavedChanges";
 
 /** Why something changed: the user, the program, what storage or server answered, or a change taken back. */
 export type Reason = "edit" | "program" | "load" | "commit" | "reject";
@@ -20,12 +20,6 @@ export interface RecordSettings {
   shared: boolean;
   /** In a tree, the member that lists a record's children. */
   children: string;
-}
-
-/** What a record held when it was handed to a storage. */
-export interface Snapshot {
-  readonly revision: number;
-  readonly values: Readonly<Record<string, unknown>>;
 }
 
 /** Whoever holds a record and must hear of its changes. */
@@ -118,7 +112,7 @@ export class Entity {
         for (const name of names) {
           this.#unsaved.note(name);
           this.#put(name, changes[name]);
-          if (!this.#ownedField(name)) this.#unsaved.forgetIfSaved(name);
+          if (this.#isBackAtSaved(name)) this.#unsaved.forget(name);
         }
         this.#changed(names, reason);
       });
@@ -144,7 +138,8 @@ export class Entity {
       const names: string[] = [];
       for (const [name, field] of storedFields(this.#fields)) {
         const raw = rawValue(name, field, data);
-        if ((raw !== undefined || whole) && this.#loadField(name, field, raw, data)) names.push(name);
+        const isMeant = raw !== undefined || (whole && name !== this.#settings.id);
+        if (isMeant && this.#loadField(name, field, raw, data)) names.push(name);
       }
       for (const name of this.#undeclaredIn(data)) if (this.#loadValue(name, data[name])) names.push(name);
       if (names.length || wasNew) this.#changed(names, "load");
@@ -251,11 +246,12 @@ export class Entity {
   #accepts(name: string, next: unknown): boolean {
     const field = this.#fields[name];
     if (field ? "derive" in field : this.#settings.undeclared === "drop") return false;
-    const equal = ((field as Field<never> | undefined)?.equal ?? Object.is) as (
-      a: unknown,
-      b: unknown,
-    ) => boolean;
-    return !equal(this.#values[name], next);
+    return !isEqual(field as Field<never> | undefined, this.#values[name], next);
+  }
+
+  #isBackAtSaved(name: string): boolean {
+    const field = this.#fields[name] as Field<never> | undefined;
+    return !field?.owned && isEqual(field, this.#values[name], this.#unsaved.savedValue(name));
   }
 
   #loadField(name: string, field: Field<never>, raw: unknown, data: Values): boolean {
@@ -264,16 +260,13 @@ export class Entity {
       this.#values[name] = rows;
       return differ;
     }
-    return this.#loadValue(
-      name,
-      readField(field, raw, data),
-      field.equal as typeof compareStructural | undefined,
-    );
+    return this.#loadValue(name, readField(field, raw, data), field);
   }
 
   /** Equal content keeps the list or object that is there: whoever depends on it needn't start anew. */
-  #loadValue(name: string, next: unknown, equal = compareStructural): boolean {
-    if (this.#unsaved.reload(name, next) || equal(this.#values[name], next)) return false;
+  #loadValue(name: string, next: unknown, field?: Field<never>): boolean {
+    if (this.#unsaved.reload(name, next)) return false;
+    if (isEqual(field, this.#values[name], next, compareStructural)) return false;
     this.#put(name, next);
     return true;
   }

@@ -1,5 +1,6 @@
 import type { Entity, Reason, RecordHolder } from "./Entity";
 import type { Field } from "./fields";
+import { isOwnDoing } from "./isOwnDoing";
 
 type Row = Readonly<Record<string, unknown>>;
 type OwnedClass = (new (data?: Row) => Entity) & Pick<typeof Entity, "settings">;
@@ -17,12 +18,12 @@ export class OwnedRecords {
     present: readonly Entity[],
     raw: unknown,
   ): { rows: readonly Entity[]; differ: boolean } {
-    const known = new Map(present.map((record, index) => [record.getId() ?? index, record]));
+    const byId = new Map(present.map((record) => [record.getId(), record]));
     let differ = false;
     const rows = (Array.isArray(raw) ? (raw as Row[]) : []).map((row, index) => {
       const Class = ownedClass(field, row);
       const id = row[Class.settings.id];
-      const record = known.get(id === undefined || id === null || id === "" ? index : String(id));
+      const record = id ? byId.get(String(id)) : present[index];
       const taken = record?.constructor === Class ? record : new Class();
       if (taken.load(row, { whole: taken === record }).length) differ = true;
       return taken;
@@ -45,7 +46,7 @@ export class OwnedRecords {
     if (known) return known;
     const owner: RecordHolder = {
       recordChanged: (_record, _names, reason) => {
-        if (reason === "edit" || reason === "program") this.touch(name, reason);
+        if (isOwnDoing(reason)) this.touch(name, reason);
       },
     };
     this.#owners.set(name, owner);

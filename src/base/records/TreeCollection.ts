@@ -1,6 +1,6 @@
 import { computed, observable, observableRef } from "mobx";
 import { Collection } from "./Collection";
-import type { Entity } from "./Entity";
+import type { Entity, Reason } from "./Entity";
 import { loaded } from "./records";
 
 type Row = Record<string, unknown>;
@@ -96,15 +96,21 @@ export class TreeCollection<R extends Entity> extends Collection<R> {
   }
 
   /** Removes nodes with all that lies below them. */
-  override remove(nodes: R | readonly R[], ...reason: [Parameters<Collection<R>["remove"]>[1]?]): void {
+  override remove(nodes: R | readonly R[], reason: Reason = "program"): void {
     const given = Array.isArray(nodes) ? (nodes as readonly R[]) : [nodes as R];
-    super.remove([...new Set(given.flatMap((node) => [node, ...this.descendantsOf(node)]))], ...reason);
+    super.remove(
+      given.flatMap((node) => [node, ...this.descendantsOf(node)]),
+      reason,
+    );
   }
 
   /** A deletion takes along what lies below. */
   override get removed(): readonly R[] {
     const removed = new Set(super.removed);
-    return [...removed].filter((node) => !removed.has(this.#parents.get(node) as R));
+    return [...removed].filter((node) => {
+      const parent = this.#parents.get(node);
+      return !parent || !removed.has(parent);
+    });
   }
 
   override commit(): void {

@@ -1,5 +1,11 @@
 type Values = Record<string, unknown>;
 
+/** What a record held when it was handed to a storage. */
+export interface Snapshot {
+  readonly revision: number;
+  readonly values: Readonly<Values>;
+}
+
 interface Change {
   saved: unknown;
   revision: number;
@@ -35,9 +41,8 @@ export class UnsavedChanges {
     this.#changes.set(name, { saved, revision: this.revision });
   }
 
-  /** A value that is back at what was saved is no change. */
-  forgetIfSaved(name: string): void {
-    if (Object.is(this.savedValue(name), this.values[name])) this.#changes?.delete(name);
+  forget(name: string): void {
+    this.#changes?.delete(name);
   }
 
   /** Takes over a newly loaded value as the saved one, if the present one is a change. */
@@ -48,7 +53,7 @@ export class UnsavedChanges {
   }
 
   /** What was changed up to the snapshot counts as saved. Answers its names. */
-  commit(snapshot: { revision: number; values: Readonly<Values> }): string[] {
+  commit(snapshot: Snapshot): string[] {
     const changes = [...(this.#changes ?? [])];
     const saved = changes.filter(([, change]) => change.revision <= snapshot.revision).map(([name]) => name);
     for (const name of saved) this.#changes?.delete(name);

@@ -31,7 +31,8 @@ export class View<R extends Entity> {
   @computed get records(): readonly R[] {
     const shown = this.#accepted;
     const keys = this.#sortKeys;
-    const next = untracked(() => arrange(shown, keys, this.sorters, this.#last));
+    const { sorters } = this; // their direction may change while the keys stay
+    const next = untracked(() => arrange(shown, keys, sorters, this.#last));
     if (!compareShallow(next, this.#last)) this.#last = next;
     return this.#last;
   }

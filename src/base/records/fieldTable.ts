@@ -24,6 +24,16 @@ export function rawValue(name: string, field: Field<never>, data: Values): unkno
     .reduce<unknown>((value, member) => (value as Values | null | undefined)?.[member], data);
 }
 
+/** Whether two values of a field are the same to it. */
+export function isEqual(
+  field: Field<never> | undefined,
+  a: unknown,
+  b: unknown,
+  otherwise = Object.is,
+): boolean {
+  return field?.equal ? field.equal(a as never, b as never) : otherwise(a, b);
+}
+
 export function readField(field: Field<never>, raw: unknown, data: Values): unknown {
   if (raw === undefined || (raw === null && !field.optional)) return field.initial();
   return field.read ? field.read(raw, data) : raw;
