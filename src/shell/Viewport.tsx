@@ -27,10 +27,8 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
   return (
     <main className="vexo-viewport" data-environment={environment === "Production" ? undefined : environment}>
       {hasFailed && <StartFailure />}
-      {content && (
-        <Screen key={content.alias} alias={content.alias} inputs={content.inputs} parent={viewport} />
-      )}
-      <Mask text={mask.text} />
+      {content && <Screen key={content.id} alias={content.alias} inputs={content.inputs} parent={viewport} />}
+      <Mask text={mask.text} overWindows={mask.overWindows} />
     </main>
   );
 });

@@ -14,6 +14,7 @@ import { Glyph } from "../Glyph";
 import { pageSize } from "../pageSize";
 import { ScreenContext } from "../screens/ScreenContext";
 import { growFrom } from "./growFrom";
+import { keepScroll } from "./keepScroll";
 import type { CloseReason } from "./Layer";
 import { Mask } from "./Mask";
 import { LayerContext, useLayer } from "./useLayer";
@@ -69,7 +70,9 @@ export const Window = observer((props: WindowProps) => {
 
   useLayoutEffect(() => {
     if (origin && panel.current) growFrom(panel.current, origin);
-  }, [origin]);
+    // The on-screen keyboard moves the page beneath.
+    return frame.isFull && origin ? keepScroll(origin) : undefined;
+  }, [origin, frame.isFull]);
 
   return createPortal(
     <LayerContext value={layer}>

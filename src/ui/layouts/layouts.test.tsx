@@ -1,0 +1,109 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AppThemeProvider } from "../AppThemeProvider";
+import { appTheme } from "../theme";
+import { ActiveCard } from "./ActiveCard";
+import { Region } from "./Region";
+import { Split } from "./Split";
+import { type TabPage, Tabs } from "./Tabs";
+
+let root: Root;
+
+beforeEach(() => {
+  localStorage.clear();
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+function show(content: ReactNode): void {
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <div style={{ width: 400, height: 200, display: "flex" }}>{content}</div>
+    </AppThemeProvider>,
+  );
+}
+
+const tab = (name: string) => page.getByRole("tab", { name, exact: true });
+const text = (name: string) => page.getByRole("textbox", { name, exact: true });
+const pageOf = (name: string): TabPage => ({
+  id: name,
+  text: name,
+  content: (
+    <div style={{ height: 1000 }}>
+      <input aria-label={name} />
+    </div>
+  ),
+});
+const Example = observer(({ active, names }: { active: ActiveCard; names: string[] }) => (
+  <Tabs label="Pages" pages={names.map(pageOf)} active={active.id} onActivate={active.show} />
+));
+
+test("a page is drawn when it is first shown, and keeps what it holds while others come and go", async () => {
+  const active = new ActiveCard("First");
+  show(<Example active={active} names={["First", "Second"]} />);
+  await text("First").fill("typed");
+  expect(text("Second").elements()).toHaveLength(0);
+  const card = () => text("First").element().closest(".card") as Element;
+  card().scrollTop = 150;
+  await tab("Second").click();
+  await expect.element(text("Second")).toBeVisible();
+  show(<Example active={active} names={["Second", "New", "First"]} />);
+  await tab("First").click();
+  await expect.element(text("First")).toHaveValue("typed");
+  expect(card().scrollTop).toBe(150);
+});
+
+test("leaving a page can be refused, to a click and to code", async () => {
+  const active = new ActiveCard("First");
+  active.mayLeave = async () => false;
+  show(<Example active={active} names={["First", "Second"]} />);
+  await tab("Second").click();
+  expect(await active.show("Second")).toBe(false);
+  await expect.element(tab("First")).toHaveAttribute("aria-selected", "true");
+  active.mayLeave = () => true;
+  await tab("Second").click();
+  await expect.element(tab("Second")).toHaveAttribute("aria-selected", "true");
+});
+
+test("a menu lists the tabs when they don't fit", async () => {
+  const active = new ActiveCard("First");
+  const list = page.getByRole("button", { name: "All tabs" });
+  show(<Example active={active} names={["First", "Second"]} />);
+  await expect.element(tab("First")).toBeVisible();
+  expect(list.elements()).toHaveLength(0);
+  show(
+    <Example active={active} names={["First", "Second", "Third", "Fourth", "Fifth", "Sixth", "Seventh"]} />,
+  );
+  await list.click();
+  await page.getByRole("menuitem", { name: "Seventh" }).click();
+  await expect.element(text("Seventh")).toBeVisible();
+});
+
+test("a region keeps the size that it was dragged to, within its limits", async () => {
+  const settings = { size: 100, min: 60, max: 300, stateId: "test-region" };
+  const region = new Region(settings);
+  show(
+    <Split side="right" region={region} label="notes" collapsible panel={<p>Notes</p>}>
+      Document
+    </Split>,
+  );
+  const bar = page.getByRole("separator");
+  await userEvent.dragAndDrop(bar, page.getByText("Document"), {
+    sourcePosition: { x: 4, y: 10 },
+    targetPosition: { x: 200, y: 10 },
+  });
+  const dragged = region.size;
+  expect(dragged).toBeGreaterThan(150);
+  expect(dragged).toBeLessThan(300);
+  region.resize(1000);
+  expect(region.size).toBe(300);
+  await page.getByRole("button", { name: "Hide notes" }).click();
+  expect(new Region(settings)).toMatchObject({ size: 300, collapsed: true });
+});
