@@ -34,7 +34,7 @@ export class Configurable {
     return this.#values[name];
   }
 
-  /** Changes settings in one step. Locked ones keep their value. */
+  /** Changes settings in one step. Locked ones keep their value; undefined stands for the default. */
   set(changes: Readonly<Settings>): void {
     runInAction(() => {
       for (const name of Object.keys(changes)) if (!this.#locked?.has(name)) this.write(name, changes[name]);
@@ -67,7 +67,8 @@ export class Configurable {
   }
 
   /** Every change of a setting comes through here. Classes override it for settings that do more. */
-  protected write(name: string, value: unknown): void {
+  protected write(name: string, given: unknown): void {
+    const value = given === undefined ? defaultsOf(this.constructor as typeof Configurable)[name] : given;
     if (Object.is(this.#values[name], value)) return;
     this.#values[name] = value;
     this.#atom.reportChanged();

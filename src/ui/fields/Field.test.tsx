@@ -4,9 +4,11 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { Field } from "./Field";
+import { Field, FormOfFields } from "./Field";
+import { FieldForm } from "./FieldForm";
 
 class Tag extends record({ name: text("") }) {}
+class Person extends record({ name: text(""), city: text("") }) {}
 class Model {
   @observable accessor name = "Ann";
 }
@@ -41,4 +43,26 @@ test("a field shows and changes a record and a model", async () => {
   await userEvent.keyboard("{Tab}");
   await expect.element(page.getByText("Required")).toBeVisible();
   expect(model.name).toBe("");
+});
+
+test("a form of fields shows what is wrong, and writes back only what the user has changed", async () => {
+  const form = new FieldForm();
+  const person = new Person({ name: "Ann", city: "Bern" });
+  root.render(
+    <FormOfFields value={form}>
+      <Field type="textfield" label="Name" name="name" allowBlank={false} />
+      <Field type="textfield" label="City" name="city" />
+    </FormOfFields>,
+  );
+  await expect.element(page.getByLabelText("Name")).toBeVisible();
+  expect(form.validate()).toBe(false);
+  await expect.element(page.getByLabelText("Name")).toHaveFocus();
+
+  form.loadRecord(person);
+  person.set({ city: "Basel" });
+  await page.getByLabelText("Name").fill("Bob");
+  form.updateRecord();
+  expect([person.name, person.city, form.validate()]).toEqual(["Bob", "Basel", true]);
+  form.reset();
+  await expect.element(page.getByLabelText("Name")).toHaveValue("Ann");
 });

@@ -1,10 +1,22 @@
 import { reaction, runInAction } from "mobx";
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { Entity } from "../../base/records/Entity";
 import { type ComponentTypes, create, type Settings } from "../Component";
 import { ComponentView } from "../components/ComponentView";
 import type { BaseField } from "./BaseField";
+import type { FieldForm } from "./FieldForm";
 import "./views";
+
+/** The form that the fields within belong to: `<FormOfFields value={form}>`. */
+export const FormOfFields = createContext<FieldForm | undefined>(undefined);
 
 /** A member of a record, a model or a controller that a field shows and changes. */
 export type Binding<Model extends object> = readonly [model: Model, member: keyof Model & string];
@@ -33,6 +45,9 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
     return create(type as string, { ...defaultsInWindows, ...settings, value }) as BaseField;
   });
   useSettings(field, settings);
+
+  const form = useContext(FormOfFields);
+  useLayoutEffect(() => form?.add(field), [form, field]);
 
   const heard = useRef(onChange);
   heard.current = onChange;
