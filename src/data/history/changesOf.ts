@@ -19,8 +19,8 @@ export function changesOf(version: FormVersion, versions: readonly FormVersion[]
   const changes = [
     ...Object.entries(version.tags).map(([tag, wasSet]) => ({
       key: "Tag",
-      before: wasSet && tag,
-      after: !wasSet && tag,
+      before: wasSet ? tag : undefined,
+      after: wasSet ? undefined : tag,
     })),
     ...version.data.map(({ k, v }) => ({ key: k, before: v, after: laterValues.get(k) })),
     ...version.files.map((file) => ({

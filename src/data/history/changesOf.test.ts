@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { changesOf } from "./changesOf";
+import { FormVersion } from "./FormVersion";
+
+test("a change has the value before it, and the one that the next change found", () => {
+  const [first, ...later] = [
+    {
+      tags: { Approved: true, Rejected: false },
+      data: [
+        { k: "a", v: 0 },
+        { k: "b", v: [] },
+        { k: "c", v: "gone" },
+      ],
+      files: [
+        { key: "p", fileId: "1.jpeg" },
+        { key: "p", property: "thumbSrc" as const, fileId: "raw" },
+      ],
+    },
+    { data: [{ k: "a", v: false }] },
+    {
+      latest: true,
+      data: [
+        { k: "a", v: 2 },
+        { k: "b", v: "text" },
+      ],
+      files: [{ key: "p", fileId: "2.png" }],
+    },
+  ].map((data) => new FormVersion(data));
+  expect(changesOf(first, [first, ...later]).map(({ key, before, after }) => [key, before, after])).toEqual([
+    ["Tag", "Approved", "—"],
+    ["Tag", "—", "Rejected"],
+    ["a", 0, false],
+    ["b", "—", "text"],
+    ["c", "gone", "—"],
+    ["p", "JPEG File", "PNG File"],
+    ["p", "RAW File", "—"],
+  ]);
+});
