@@ -2,6 +2,7 @@ import type { Entity } from "../../base/records/Entity";
 import type { Column } from "./columns/Column";
 import type { CellChange } from "./editing/CellChange";
 import type { RecordRow, Row } from "./rows/Row";
+import type { Area } from "./selection/Selection";
 
 /** What a pointer met in a grid. */
 export interface Hit<R extends Entity = Entity> {
@@ -27,7 +28,10 @@ export interface GridEvents<R extends Entity> {
   key: [event: KeyboardEvent];
 
   selectionchange: [records: readonly R[]];
+  /** The corner of a selection was dragged: what it covers now, and what it is to cover. */
+  beforeselectionextend: [from: Area<R>, to: Area<R>];
   sortchange: [];
+  filterchange: [];
   beforeexpand: [row: RecordRow<R>];
   expand: [row: RecordRow<R>];
   collapse: [row: RecordRow<R>];

@@ -2,18 +2,22 @@ import { action, computed, observable, observableRef } from "mobx";
 import type { CSSProperties, ReactNode } from "react";
 import { Emitter } from "../../base/Emitter";
 import type { Entity } from "../../base/records/Entity";
+import type { Component } from "../Component";
 import { CellFocus } from "./CellFocus";
 import { CellMarks } from "./CellMarks";
+import { CellClipboard } from "./clipboard/CellClipboard";
 import type { Column } from "./columns/Column";
 import type { ColumnSettings } from "./columns/ColumnSettings";
 import { Columns } from "./columns/Columns";
 import { CellEditing } from "./editing/CellEditing";
+import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
 import type { GridView, ScrollAlign } from "./GridView";
 import type { GroupRow, RecordRow } from "./rows/Row";
 import { Rows, type RowsSettings } from "./rows/Rows";
 import { RowSelection } from "./selection/RowSelection";
 import type { Selection } from "./selection/Selection";
+import { getSummary } from "./summaries/getSummary";
 
 export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>> {
   /** Rows of another grid: both act as one surface, each with its own columns. */
@@ -24,6 +28,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   /** Ends the list with an empty row. What is typed into it makes it a record of the source. */
   newRow?: { create(): R; add(record: R): void };
 
+  /** The component that the grid belongs to: editors inherit its settings. */
+  owner?: Component;
   readOnly?: boolean;
   /** How many clicks open an editor: 1 by default. */
   clicksToEdit?: 1 | 2;
@@ -44,6 +50,10 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   trackOver?: boolean;
   /** Columns can be moved by dragging their headers. */
   movableColumns?: boolean;
+  /** Copies and pastes cells. */
+  hasClipboard?: boolean;
+  /** Sums leave out values below zero. */
+  ignoreBelowZero?: boolean;
   /** What the grid shows without rows. */
   emptyText?: ReactNode;
   rowClass?(record: R): string | undefined;
@@ -64,9 +74,13 @@ export class GridModel<R extends Entity = Entity> {
   readonly rows: Rows<R>;
   readonly focus: CellFocus<R>;
   readonly editing: CellEditing<R>;
+  readonly filters: ColumnFilters<R>;
+  readonly clipboard: CellClipboard<R>;
   readonly marks = new CellMarks<R>();
   @observableRef accessor selection: Selection<R>;
   @observable accessor readOnly: boolean;
+  /** The column whose menu is open. */
+  @observableRef accessor openedHeader: Column<R> | undefined;
   /** While the grid is drawn. */
   view: GridView | undefined;
 
@@ -75,6 +89,8 @@ export class GridModel<R extends Entity = Entity> {
     this.rows = settings.rows ?? new Rows({ ...settings, source: settings.source ?? { records: [] } });
     this.focus = new CellFocus(this);
     this.editing = new CellEditing(this);
+    this.filters = new ColumnFilters(this);
+    this.clipboard = new CellClipboard(this);
     this.readOnly = settings.readOnly ?? false;
     this.selection = settings.selection ?? new RowSelection<R>();
     this.selection.attach(this);
@@ -116,6 +132,11 @@ export class GridModel<R extends Entity = Entity> {
     const others = this.settings.multiColumnSort ? this.rows.sorters.filter((other) => other.id !== id) : [];
     this.rows.sorters = [sorter, ...others];
     this.events.fire("sortchange");
+  }
+
+  /** The summary of a column, over some records or all that are shown. */
+  summaryOf(column: Column<R>, records: readonly R[] = this.rows.records): unknown {
+    return getSummary(records, column.settings.summaryType, (record) => column.value(record), this.settings);
   }
 
   /** Back to the order of the source. */

@@ -34,6 +34,11 @@ export class Column<R extends Entity = Entity> {
     return this.settings.align ?? (this.columns ? "center" : "left");
   }
 
+  get isSortable(): boolean {
+    const { sortable = true, numbersRows } = this.settings;
+    return sortable && !numbersRows && !this.columns;
+  }
+
   /** Its header as text, for menus and labels. */
   get label(): string {
     const { text, tooltip } = this.settings;
@@ -72,9 +77,42 @@ export class Column<R extends Entity = Entity> {
     return this.settings.sortValue ? this.settings.sortValue(record) : this.value(record);
   }
 
+  /** What a cell says in words, where it shows nothing but text. */
+  textOf(record: R): string {
+    return this.#textFor(this.value(record), record);
+  }
+
   draw(value: unknown, cell: Cell<R>): ReactNode {
     const { render } = this.settings;
-    return render ? render(value, cell.record, cell) : asText(value);
+    return render ? render(value, cell.record, cell) : this.#textFor(value, cell.record);
+  }
+
+  drawSummary(summary: unknown): ReactNode {
+    const { renderSummary, toText } = this.settings;
+    return (renderSummary ?? toText ?? asText)(summary);
+  }
+
+  #textFor(value: unknown, record: R): string {
+    const { toText } = this.settings;
+    return toText ? toText(value, record) : asText(value);
+  }
+
+  /** The value that a copy of the cell carries. */
+  copyValue(record: R): unknown {
+    return this.settings.copyValue ? this.settings.copyValue(record) : this.value(record);
+  }
+
+  /** Reads a pasted text. An empty one clears the cell. */
+  read(text: string, record: R): unknown {
+    if (!text.trim()) return this.emptyValue(record);
+    return this.settings.parse ? this.settings.parse(text, record) : text;
+  }
+
+  /** What the column's field holds while it holds nothing. */
+  emptyValue(record: R): unknown {
+    const { fields } = record.constructor as typeof Entity;
+    const field = fields[this.settings.dataIndex ?? ""];
+    return field && "initial" in field ? (field.initial() ?? null) : null;
   }
 
   changes(value: unknown, record: R): Record<string, unknown> {

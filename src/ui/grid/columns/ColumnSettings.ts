@@ -1,7 +1,10 @@
 import type { CSSProperties, ReactNode } from "react";
 import type { Entity } from "../../../base/records/Entity";
-import type { CellEditorSettings } from "../editing/CellEditor";
+import type { BaseField } from "../../fields/BaseField";
+import type { EditorSettings } from "../editing/EditorSettings";
 import type { FilterKind } from "../filters/FilterKind";
+import type { filterKinds } from "../filters/filterKinds";
+import type { GridModel } from "../GridModel";
 import type { RecordRow } from "../rows/Row";
 import type { SummaryType } from "../summaries/getSummary";
 import type { Column } from "./Column";
@@ -10,6 +13,7 @@ export type Align = "left" | "center" | "right";
 
 /** One cell, as the functions of its column get it. */
 export interface Cell<R extends Entity = Entity> {
+  readonly grid: GridModel<R>;
   readonly column: Column<R>;
   readonly row: RecordRow<R>;
   readonly record: R;
@@ -50,11 +54,14 @@ export interface ColumnSettings<R extends Entity = Entity> {
   cellWrap?: boolean;
   /** Draws the tree's lines and openers. */
   tree?: boolean;
-  /** A number for each row, counted as they are shown. */
+  /** Its cells stand for their rows: they hold nothing that can be copied. */
   numbersRows?: boolean;
 
   /** What the column shows, sorts, filters and sums up; the record's field by default. */
   value?(record: R): unknown;
+  /** The value in words. */
+  toText?(value: unknown, record?: R): string;
+  /** What a cell shows, where it is more than text. */
   render?(value: unknown, record: R, cell: Cell<R>): ReactNode;
   /** Shown in grey in empty cells. */
   emptyCellText?: string;
@@ -68,7 +75,10 @@ export interface ColumnSettings<R extends Entity = Entity> {
   compare?(a: unknown, b: unknown): number;
 
   readOnly?: boolean;
-  editor?: CellEditorSettings<R>;
+  /** The field that edits its cells; a function chooses one for each row. */
+  editor?: EditorSettings | ((record: R, cell: Cell<R>) => EditorSettings | undefined);
+  /** Makes the field ready for a cell, before it gets the value. */
+  prepareEditor?(field: BaseField, record: R, cell: Cell<R>): void;
   /** Answers what is wrong with a value, or nothing. */
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */
@@ -78,9 +88,13 @@ export interface ColumnSettings<R extends Entity = Entity> {
   /** A press or the space key turns it over, without an editor. */
   toggles?: boolean;
 
-  filter?: FilterKind | false;
-  summaryType?: SummaryType;
+  filter?: keyof typeof filterKinds | FilterKind | false;
+  /** The user can group the rows by it. */
+  groupable?: boolean;
+  summaryType?: SummaryType<R>;
   renderSummary?(summary: unknown): ReactNode;
+  /** What a copy of the cell carries, where it is not the value. */
+  copyValue?(record: R): unknown;
   /** Left out when cells are copied. */
   ignoreExport?: boolean;
 }

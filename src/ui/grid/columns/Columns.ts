@@ -94,7 +94,7 @@ export class Columns<R extends Entity> {
     if (column === before) return;
     const others = this.list.filter((other) => other !== column);
     const place = before ? others.indexOf(before) : others.length;
-    this.list = others.toSpliced(place < 0 ? others.length : place, 0, column);
+    this.list = place < 0 ? [...others, column] : [...others.slice(0, place), column, ...others.slice(place)];
   }
 
   /** Takes over what the grid's view shows. */

@@ -17,5 +17,7 @@ export interface CellChange<R extends Entity = Entity> {
   readonly originalValue: unknown;
   /** The new value. While it is checked, a listener may set another. */
   value: unknown;
+  /** Set by a listener that refuses the new value: the edit ends, and the cell keeps its old one. */
+  cancel?: boolean;
   readonly by: ChangedBy;
 }

@@ -1,17 +1,17 @@
 import { action, observableRef, reaction, runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
+import { create } from "../../Component";
+import { BaseField } from "../../fields/BaseField";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
 import type { CellChange, ChangedBy } from "./CellChange";
-import type { CellEditor } from "./CellEditor";
+import type { EditorSettings } from "./EditorSettings";
 
 /** The edit that is going on. */
 export interface Edit<R extends Entity> extends Cell<R> {
-  readonly editor: CellEditor;
+  readonly field: BaseField;
   readonly change: CellChange<R>;
-  /** What the editor held at the start: leaving it so changes nothing. */
-  readonly startValue: unknown;
 }
 
 /**
@@ -20,7 +20,7 @@ export interface Edit<R extends Entity> extends Cell<R> {
  */
 export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
-  readonly #editors = new WeakMap<Column<R>, CellEditor>();
+  readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
   constructor(readonly grid: GridModel<R>) {}
 
@@ -60,22 +60,29 @@ export class CellEditing<R extends Entity> {
     if (!row || column.settings.toggles || !column.settings.editor || !this.complete()) return false;
     const change = this.#changeOf(record, column, "editor");
     if (!this.#allows(change)) return false;
-    const editor = this.editorFor({ column, row, record });
+    const field = this.fieldFor({ grid: this.grid, column, row, record });
+    if (!field) return false;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
-      this.edit = { column, row, record, editor, change, startValue: editor.getValue() };
+      this.edit = { grid: this.grid, column, row, record, field, change };
     });
     return true;
   }
 
-  /** The column's editor, set to a cell. It can be read without being drawn. */
-  editorFor(cell: Cell<R>): CellEditor {
-    const make = cell.column.settings.editor;
-    if (!make) throw new Error(`Column "${cell.column.id}" has no editor.`);
-    const editor = make(cell, this.#editors.get(cell.column));
-    this.#editors.set(cell.column, editor);
-    editor.setValue(cell.column.value(cell.record));
-    return editor;
+  /**
+   * The field that edits a column, set to a cell. It can be read and written without being drawn.
+   * Each column has one, unless its settings differ from row to row.
+   */
+  fieldFor(cell: Cell<R>): BaseField | undefined {
+    const { editor, prepareEditor } = cell.column.settings;
+    const settings = typeof editor === "function" ? editor(cell.record, cell) : editor;
+    const field = settings && this.#fieldOf(cell.column, settings);
+    if (!field) return undefined;
+    prepareEditor?.(field, cell.record, cell);
+    field.silently(() => field.setValue(cell.column.value(cell.record)));
+    field.showErrors([]);
+    field.commit();
+    return field;
   }
 
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
@@ -83,16 +90,19 @@ export class CellEditing<R extends Entity> {
   complete(): boolean {
     const { edit } = this;
     if (!edit) return true;
-    const value = edit.editor.getValue();
-    if (Object.is(value, edit.startValue)) {
+    const { field, change, record } = edit;
+    if (!field.validate()) return false;
+    change.value = field.getValue();
+    if (!field.isDirty) {
       this.cancel();
       return true;
     }
-    if (edit.editor.error) return false;
-    edit.change.value = value;
-    if (!this.#isRight(edit.change)) return false;
+    if (!this.#isRight(change)) {
+      if (change.cancel) this.cancel();
+      return Boolean(change.cancel);
+    }
     this.edit = undefined;
-    this.#write(edit.record, [edit.change]);
+    this.#write(record, [change]);
     return true;
   }
 
@@ -122,6 +132,21 @@ export class CellEditing<R extends Entity> {
   /** Completes the edit, or cancels it when that is refused. */
   #end(): void {
     if (!this.complete()) this.cancel();
+  }
+
+  #fieldOf(column: Column<R>, settings: EditorSettings): BaseField {
+    const known = this.#fields.get(column);
+    if (known?.settings === settings) return known.field;
+    known?.field.destroy();
+    const field = settings instanceof BaseField ? settings : this.#create(settings);
+    this.#fields.set(column, { settings, field });
+    return field;
+  }
+
+  #create({ xtype, ...settings }: Exclude<EditorSettings, BaseField>): BaseField {
+    const field = create(xtype, { selectOnFocus: true, ...settings }, this.grid.settings.owner);
+    if (field instanceof BaseField) return field;
+    throw new Error(`"${xtype}" is no field.`);
   }
 
   #changeOf(record: R, column: Column<R>, by: ChangedBy): CellChange<R> {

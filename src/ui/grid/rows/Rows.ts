@@ -1,4 +1,12 @@
-import { action, computed, observable, observableRef, untracked } from "mobx";
+import {
+  action,
+  computed,
+  type ObservableMap,
+  observable,
+  observableRef,
+  runInAction,
+  untracked,
+} from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { Filter } from "../../../base/records/View";
 import type { GroupRow, RecordRow, Row, SummaryRow } from "./Row";
@@ -8,6 +16,18 @@ import { type Order, sortByKeys } from "./sortByKeys";
 /** A collection, a view on one, or any list that tells of its changes. */
 export interface RecordSource<R extends Entity> {
   readonly records: readonly R[];
+  /** Makes everything done inside one change for those who listen to the source. */
+  batch?<T>(work: () => T): T;
+}
+
+/** A tree collection, or anything like it: its records are those of the top level. */
+export interface TreeSource<R extends Entity> extends RecordSource<R> {
+  /** Which branches are open, by the records' inner keys. */
+  readonly expanded: ObservableMap<string, true>;
+  childrenOf(record: R): readonly R[];
+  /** From the parent up. */
+  ancestorsOf(record: R): readonly R[];
+  isLeaf(record: R): boolean;
 }
 
 export interface Sorter<R extends Entity> extends Order {
@@ -26,11 +46,7 @@ export interface Grouping<R extends Entity> extends Order {
 }
 
 export interface RowsSettings<R extends Entity> {
-  source: RecordSource<R>;
-  /** Makes it a tree. */
-  children?: (record: R) => readonly R[] | undefined;
-  /** What comes without children may still have some: opening it loads them. */
-  isLeaf?: (record: R) => boolean;
+  source: RecordSource<R> | TreeSource<R>;
   /** Order and filters are the source's business: a server's, for example. */
   arrangedBySource?: boolean;
 }
@@ -42,7 +58,7 @@ const partSize = 100;
  * The source keeps its own order. Several grids can share one of these, and act as one surface then.
  */
 export class Rows<R extends Entity> {
-  @observableRef accessor source: RecordSource<R>;
+  @observableRef accessor source: RecordSource<R> | TreeSource<R>;
   @observableRef accessor sorters: readonly Sorter<R>[] = [];
   @observableRef accessor grouping: Grouping<R> | undefined;
   /** Filters by name, so that each can be changed or dropped without touching the others. */
@@ -50,8 +66,7 @@ export class Rows<R extends Entity> {
   /** A record for new entries, always last. It belongs to the source once it holds something. */
   @observableRef accessor draft: R | undefined;
 
-  // Maps, because `has` of an observable set wakes every reader at any change, that of a map only the key's.
-  readonly #opened = observable.map<string, true>();
+  // A map, because `has` of an observable set wakes every reader at any change, that of a map only the key's.
   readonly #closedGroups = observable.map<string, true>();
   readonly #recordRows = new WeakMap<R, RecordRow<R>>();
   #knownGroupRows = new Map<string, GroupRow<R> | SummaryRow<R>>();
@@ -87,6 +102,15 @@ export class Rows<R extends Entity> {
     return new Map(this.source.records.map((record, index) => [record, index]));
   }
 
+  @computed get #numbers(): ReadonlyMap<R, number> {
+    return new Map(this.records.map((record, index) => [record, index + 1]));
+  }
+
+  /** Which of the shown records it is, counted from 1. */
+  numberOf(record: R): number | undefined {
+    return this.#numbers.get(record);
+  }
+
   /** Where a row stands; -1 when it is not shown. */
   indexOf(key: string): number {
     return this.#places.get(key) ?? -1;
@@ -99,47 +123,50 @@ export class Rows<R extends Entity> {
 
   /** The source holds it, shown or not. */
   isListed(record: R): boolean {
-    return this.#sourcePlaces.has(record) || this.ancestorsOf(record).length > 0;
+    return this.#sourcePlaces.has(record) || Boolean(this.tree?.ancestorsOf(record).length);
   }
 
   rowOf(record: R): RecordRow<R> | undefined {
     return this.all[this.indexOf(record.key)] as RecordRow<R> | undefined;
   }
 
-  childrenOf(record: R): readonly R[] {
-    return this.settings.children?.(record) ?? [];
+  /** Many changes of records as one. */
+  batch<T>(work: () => T): T {
+    return runInAction(() => (this.source.batch ? this.source.batch(work) : work()));
+  }
+
+  /** The source, where it is a tree. */
+  get tree(): TreeSource<R> | undefined {
+    return "childrenOf" in this.source ? this.source : undefined;
   }
 
   isOpen(record: R): boolean {
-    return this.#opened.has(record.key);
+    return this.tree?.expanded.has(record.key) ?? false;
   }
 
   @action
   open(record: R): void {
-    this.#opened.set(record.key, true);
+    this.tree?.expanded.set(record.key, true);
   }
 
   @action
   close(record: R): void {
-    this.#opened.delete(record.key);
+    this.tree?.expanded.delete(record.key);
   }
 
+  /** Opens everything below some records: the whole tree, unless they are given. */
   @action
-  openAll(): void {
-    const openBelow = (records: readonly R[]) => {
-      for (const record of records) {
-        const below = this.childrenOf(record);
-        if (!below.length) continue;
-        this.open(record);
-        openBelow(below);
-      }
-    };
-    openBelow(this.source.records);
+  openAll(records: readonly R[] = this.source.records): void {
+    for (const record of records) {
+      const below = this.tree?.childrenOf(record) ?? [];
+      if (below.length) this.open(record);
+      this.openAll(below);
+    }
   }
 
   @action
   closeAll(): void {
-    this.#opened.clear();
+    this.tree?.expanded.clear();
   }
 
   @action
@@ -151,22 +178,8 @@ export class Rows<R extends Entity> {
   /** Opens whatever hides a record. */
   @action
   reveal(record: R): void {
-    for (const ancestor of this.ancestorsOf(record)) this.open(ancestor);
+    for (const ancestor of this.tree?.ancestorsOf(record) ?? []) this.open(ancestor);
     if (this.grouping) this.#closedGroups.delete(groupKey(this.grouping.value(record)));
-  }
-
-  /** From the top down. */
-  ancestorsOf(record: R): readonly R[] {
-    if (!this.settings.children) return [];
-    const find = (records: readonly R[], above: readonly R[]): readonly R[] | undefined => {
-      for (const other of records) {
-        if (other === record) return above;
-        const found = find(this.childrenOf(other), [...above, other]);
-        if (found) return found;
-      }
-      return undefined;
-    };
-    return find(this.source.records, []) ?? [];
   }
 
   /** What order, filters and groups depend on: only a difference in it arranges the rows again. */
@@ -176,14 +189,12 @@ export class Rows<R extends Entity> {
 
   /** The source in parts, so that a changed record has its own part read again, and not everything. */
   @computed get #parts() {
-    const { settings, sorters, grouping } = this;
-    const arranges = !settings.arrangedBySource;
+    const { tree, sorters, grouping } = this;
+    const arranges = !this.settings.arrangedBySource;
     const reading = {
       keys: [...(arranges ? sorters : []), ...(grouping ? [grouping] : [])].map(({ value }) => value),
       filters: arranges ? [...this.filters.values()] : [],
-      children: settings.children,
-      isLeaf: settings.isLeaf,
-      isOpen: (record: R) => this.isOpen(record),
+      tree,
     };
     const records = this.source.records.slice();
     return Array.from({ length: Math.max(1, Math.ceil(records.length / partSize)) }, (_, index) => {
@@ -199,7 +210,7 @@ export class Rows<R extends Entity> {
     above: string,
   ): Row<R>[] {
     const places = sortByKeys(records.length, keys, sorters);
-    if (!this.settings.children) return places.map((place) => this.#rowOf(records[place], 0, "", undefined));
+    if (!this.tree) return places.map((place) => this.#rowOf(records[place], 0, "", undefined));
     return places.flatMap((place, index) => {
       const record = records[place];
       const branch = branches.get(record);

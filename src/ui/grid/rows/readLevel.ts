@@ -1,5 +1,6 @@
 import type { Entity } from "../../../base/records/Entity";
 import type { Filter } from "../../../base/records/View";
+import type { TreeSource } from "./Rows";
 
 /**
  * What was read of the records of a list, or of one branch of a tree, to give each its place.
@@ -21,29 +22,30 @@ export interface Branch<R extends Entity> {
 export interface LevelSettings<R extends Entity> {
   keys: readonly ((record: R) => unknown)[];
   filters: readonly Filter<R>[];
-  children?: (record: R) => readonly R[] | undefined;
-  isLeaf?: (record: R) => boolean;
-  isOpen: (record: R) => boolean;
+  tree: TreeSource<R> | undefined;
 }
 
 /** Reads the records that pass the filters. In a tree, the ancestors of one that passes stay, and are open. */
 export function readLevel<R extends Entity>(all: readonly R[], settings: LevelSettings<R>): Level<R> {
-  const { filters, children } = settings;
-  const branches = readBranches(children ? all : [], settings);
+  const { filters, tree } = settings;
+  const branches = tree ? readBranches(all, tree, settings) : new Map<R, Branch<R>>();
   const passes = (record: R) =>
     filters.every((accepts) => accepts(record)) || Boolean(branches.get(record)?.below.records.length);
   const records = filters.length ? all.filter(passes) : all.slice();
   return { records, keys: settings.keys.map((read) => records.map(read)), branches };
 }
 
-function readBranches<R extends Entity>(all: readonly R[], settings: LevelSettings<R>): Map<R, Branch<R>> {
+function readBranches<R extends Entity>(
+  all: readonly R[],
+  tree: TreeSource<R>,
+  settings: LevelSettings<R>,
+): Map<R, Branch<R>> {
   const isFiltered = settings.filters.length > 0;
   const branches = new Map<R, Branch<R>>();
   for (const record of all) {
-    const children = settings.children?.(record) ?? [];
-    if (!children.length && (settings.isLeaf?.(record) ?? true)) continue;
-    const wished = settings.isOpen(record);
-    const below = readLevel(wished || isFiltered ? children : [], settings);
+    if (tree.isLeaf(record)) continue;
+    const wished = tree.expanded.has(record.key);
+    const below = readLevel(wished || isFiltered ? tree.childrenOf(record) : [], settings);
     branches.set(record, { isOpen: wished || (isFiltered && below.records.length > 0), below });
   }
   return branches;

@@ -2,7 +2,7 @@ import { action, computed, observable, observableRef, reaction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
-import type { Mark, Selection } from "./Selection";
+import type { Area, Mark, Selection } from "./Selection";
 
 export interface RowSelectionSettings<R extends Entity> {
   mode?: "none" | "single" | "multi";
@@ -37,8 +37,20 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     return this.records.length === 1 ? this.records[0] : undefined;
   }
 
+  /** The selected rows in the order in which they stand, with all columns. */
+  get area(): Area<R> | undefined {
+    const grid = this.#grid;
+    if (!grid || !this.records.length) return undefined;
+    const records = grid.rows.records.filter((record) => this.has(record));
+    return { records, columns: grid.columns.shown };
+  }
+
   has(record: R): boolean {
     return this.#selected.has(this.#keyOf(record));
+  }
+
+  maySelect(record: R): boolean {
+    return this.settings.maySelect?.(record) ?? true;
   }
 
   mark(key: string): Mark {
@@ -72,14 +84,14 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   @action
   toggle(record: R): void {
     const isSelected = this.has(record);
-    if (!isSelected && !this.#may(record)) return;
+    if (!isSelected && !this.maySelect(record)) return;
     if (isSelected) this.select(this.records.filter((other) => this.#keyOf(other) !== this.#keyOf(record)));
     else this.select(this.mode === "multi" ? [...this.records, record] : record);
   }
 
-  clear(): void {
+  clear(silent = false): void {
     this.#start = undefined;
-    this.select([]);
+    this.select([], { silent });
   }
 
   /** Every row that is shown and may be selected. */
@@ -101,14 +113,14 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     if (this.settings.checkOnly && !onCheckBox) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
     else if (onCheckBox || this.settings.simple || event.ctrlKey || event.metaKey) this.#turnOver(record);
-    else if (this.#may(record)) this.#selectOnly(record);
+    else if (this.maySelect(record)) this.#selectOnly(record);
   }
 
   move(event: KeyboardEvent): void {
     const record = this.#grid?.focusedRecord;
     if (!record || this.settings.checkOnly || this.settings.simple || event.ctrlKey || event.metaKey) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
-    else if (this.#may(record)) this.#selectOnly(record);
+    else if (this.maySelect(record)) this.#selectOnly(record);
   }
 
   key(event: KeyboardEvent): boolean {
@@ -125,7 +137,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   get #selectable(): R[] {
-    return (this.#grid?.rows.records ?? []).filter((record) => this.#may(record));
+    return (this.#grid?.rows.records ?? []).filter((record) => this.maySelect(record));
   }
 
   #selectOnly(record: R): void {
@@ -143,11 +155,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     const [first, last] = [records.indexOf(from), records.indexOf(to)].sort((a, b) => a - b);
     if (first < 0)
       this.#selectOnly(to); // its start is gone
-    else this.select(records.slice(first, last + 1).filter((record) => this.#may(record)));
-  }
-
-  #may(record: R): boolean {
-    return this.settings.maySelect?.(record) ?? true;
+    else this.select(records.slice(first, last + 1).filter((record) => this.maySelect(record)));
   }
 
   /** Across pages, a record comes back as another object with the same id. */

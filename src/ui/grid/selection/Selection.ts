@@ -1,27 +1,48 @@
 import type { Entity } from "../../../base/records/Entity";
+import type { Column } from "../columns/Column";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 
-/** What is selected in a row: nothing, all of it, or the columns from the first to the last, by their places. */
-export type Mark = "" | "row" | `${number}-${number}`;
+/**
+ * What is selected in a row: nothing, all of it, or ranges of columns by their places, as in "0-2,5-5".
+ * A text, so that only rows for which it differs are drawn again.
+ */
+export type Mark = "" | "row" | (string & {});
+
+/** A block of cells. */
+export interface Area<R extends Entity = Entity> {
+  readonly records: readonly R[];
+  readonly columns: readonly Column<R>[];
+}
 
 /** How a grid selects. Exchangeable: rows, single cells and ranges, or nothing at all. */
 export interface Selection<R extends Entity = Entity> {
   /** The records that a command on the selection concerns. */
   readonly records: readonly R[];
+  /** What is copied. */
+  readonly area: Area<R> | undefined;
+  /** The first of the selected cells, where single ones can be selected. */
+  readonly start?: { readonly record: R; readonly column: Column<R> } | undefined;
   /** Called when a grid takes it. Several grids can share one. */
   attach(grid: GridModel<R>): void;
   /** From now on, what goes from the rows goes from the selection. Answers how to end that. */
   follow?(): () => void;
   mark(key: string): Mark;
-  clear(): void;
+  clear(silent?: boolean): void;
   /** A row was clicked or tapped. */
   click?(hit: Hit<R>): void;
-  /** A mouse button went down, or moved on while down. */
+  /** A mouse button went down, or moved on while down, or came up again. */
   press?(hit: Hit<R>): void;
   drag?(hit: Hit<R>): void;
+  release?(): void;
+  /** A header was clicked. Answers whether it selects by that: the click doesn't sort, then. */
+  clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
   /** The focus went to another cell by the keyboard. */
   move?(event: KeyboardEvent): void;
   /** Answers whether it took the key. */
   key?(event: KeyboardEvent): boolean;
+  /** Dragging over the rows selects cells, not text. */
+  readonly selectsCells?: boolean;
+  /** Where the corner stands by which the selection is extended, if it can be. */
+  readonly corner?: { readonly row: string; readonly column: string } | undefined;
 }

@@ -1,8 +1,12 @@
 import type { Entity } from "../../../base/records/Entity";
 
 /** Works out a summary from the values of a column. */
-export type SummaryFunction = (values: readonly unknown[], records: readonly Entity[]) => unknown;
-export type SummaryType = "count" | "min" | "max" | "sum" | "average" | SummaryFunction;
+export type SummaryFunction<R extends Entity = never> = (
+  values: readonly unknown[],
+  records: readonly R[],
+) => unknown;
+export type SummaryType<R extends Entity = never> =
+  "count" | "min" | "max" | "sum" | "average" | SummaryFunction<R>;
 
 export interface SummarySettings {
   /** The sum leaves out values below zero. */
@@ -10,10 +14,10 @@ export interface SummarySettings {
 }
 
 /** A summary of a column over some records. Nothing to sum up, or an unknown kind, gives an empty text. */
-export function getSummary(
-  records: readonly Entity[],
-  type: SummaryType | string | undefined,
-  read: (record: Entity) => unknown,
+export function getSummary<R extends Entity>(
+  records: readonly R[],
+  type: SummaryType<R> | undefined,
+  read: (record: R) => unknown,
   { ignoreBelowZero = false }: SummarySettings = {},
 ): unknown {
   const values = records.map(read);

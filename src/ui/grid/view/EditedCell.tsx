@@ -1,37 +1,42 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { ComponentView } from "../../components/ComponentView";
 import type { GridModel } from "../GridModel";
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
 export const EditedCell = observer(function EditedCell<R extends Entity>({ grid }: { grid: GridModel<R> }) {
   const ref = useRef<HTMLDivElement>(null);
-  const { edit } = grid.editing;
+  const field = grid.editing.edit?.field;
 
   useEffect(() => {
-    const cell = ref.current;
-    cell?.querySelector<HTMLElement>("input, textarea, select, button, [tabindex]")?.focus();
-    const leave = ({ target }: Event) => {
-      if (cell && isBeside(cell, target as Node)) grid.editing.complete();
-    };
-    document.addEventListener("pointerdown", leave, true);
-    document.addEventListener("focusin", leave);
-    return () => {
-      document.removeEventListener("pointerdown", leave, true);
-      document.removeEventListener("focusin", leave);
-    };
-  }, [grid]);
+    field?.focus();
+    return listenToLeaving(ref.current, () => grid.editing.complete());
+  }, [grid, field]);
 
   return (
     <div ref={ref} className="grid-editor" onKeyDown={(event) => handleEditorKey(grid, event)}>
-      {edit?.editor.draw()}
+      {field && <ComponentView component={field} />}
     </div>
   );
 });
 
-/** Lists, menus and windows that the editor opened lie elsewhere in the page, and don't end it. */
-function isBeside(cell: Node, target: Node): boolean {
-  return !cell.contains(target) && topmost(target) === topmost(cell);
+/** Lists, menus and windows that the editor opened lie elsewhere in the page: going there isn't leaving it. */
+function listenToLeaving(cell: HTMLElement | null, leave: () => void): () => void {
+  const end = new AbortController();
+  const { signal } = end;
+  const meet = ({ target }: Event) => {
+    if (cell && !cell.contains(target as Node) && topmost(target as Node) === topmost(cell)) leave();
+  };
+  document.addEventListener("pointerdown", meet, { signal, capture: true });
+  document.addEventListener("focusin", meet, { signal });
+  // A field that gives up the focus by itself has done its work; one that the whole page left has not.
+  cell?.addEventListener(
+    "focusout",
+    () => queueMicrotask(() => document.hasFocus() && document.activeElement === document.body && leave()),
+    { signal },
+  );
+  return () => end.abort();
 }
 
 function topmost(node: Node): Node | undefined {
@@ -42,8 +47,9 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   const { editing } = grid;
   event.stopPropagation(); // the grid's own keys
   if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+  const isLineBreak = event.key === "Enter" && editing.edit?.field.get("multiline") === true;
   if (event.key === "Escape") editing.cancel();
-  else if (event.key === "Enter" && !editing.edit?.editor.isTextArea) editing.complete();
+  else if (event.key === "Enter" && !isLineBreak) editing.complete();
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
   else return;
   event.preventDefault();

@@ -6,8 +6,10 @@ import { classNames } from "./classNames";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
 import "./grid.css";
+import { handleClipboard } from "./handleClipboard";
 import { handleKey } from "./handleKey";
 import { handlePointer } from "./handlePointer";
+import { SummaryCells } from "./SummaryCells";
 import { useColumnWindow } from "./useColumnWindow";
 import { useRowWindow } from "./useRowWindow";
 import { useWheel } from "./useWheel";
@@ -49,7 +51,7 @@ export const Grid = observer(function Grid<R extends Entity>({
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles that it can have support them
     <div
       ref={root}
-      role={settings.children ? "treegrid" : "grid"}
+      role={grid.rows.tree ? "treegrid" : "grid"}
       aria-label={label}
       aria-rowcount={all.length}
       aria-colcount={columns.shown.length}
@@ -61,11 +63,13 @@ export const Grid = observer(function Grid<R extends Entity>({
         settings.columnLines && "column-lines",
         settings.trackOver && "track-over",
         grid.isMeasured && "measured",
+        grid.selection.selectsCells && "selects-cells",
       )}
       style={{ ...sizes, ...style }}
       tabIndex={0}
-      onKeyDown={(event) => handleKey(grid, event.nativeEvent)}
+      onKeyDown={(event) => event.target === event.currentTarget && handleKey(grid, event.nativeEvent)}
       {...handlePointer(grid)}
+      {...(settings.hasClipboard && handleClipboard(grid))}
     >
       {!settings.hideHeaders && <GridHead grid={grid} />}
       <div ref={canvas} className="grid-canvas" role="rowgroup" style={{ height }}>
@@ -75,6 +79,9 @@ export const Grid = observer(function Grid<R extends Entity>({
           </div>
         ))}
       </div>
+      {columns.shown.some((column) => column.settings.summaryType) && !grid.rows.grouping?.summaries && (
+        <SummaryCells grid={grid} className="grid-foot" />
+      )}
       {!all.length && <div className="grid-empty">{settings.emptyText}</div>}
     </div>
   );

@@ -1,16 +1,23 @@
+import { runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
-import type { CSSProperties, ReactNode } from "react";
+import { type CSSProperties, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { Glyph } from "../../Glyph";
+import { Menu } from "../../menus/Menu";
 import { startDrag } from "../../startDrag";
 import type { Column } from "../columns/Column";
 import type { HeaderCell } from "../columns/headerCells";
 import type { GridModel } from "../GridModel";
 import { classNames } from "./classNames";
+import { headerMenu } from "./headerMenu";
 
 interface HeadProps<R extends Entity> {
   grid: GridModel<R>;
 }
+
+const arrowUp = 0xf062;
+const arrowDown = 0xf063;
+const filterSign = 0xf0b0;
 
 export const GridHead = observer(function GridHead<R extends Entity>({ grid }: HeadProps<R>) {
   return (
@@ -26,15 +33,9 @@ const Header = observer(function Header<R extends Entity>({
   grid,
   header,
 }: HeadProps<R> & { header: HeaderCell<R> }) {
-  const { column, at, span, line, lines } = header;
-  const { text, subtext, glyph, tooltip, sortable = true, resizable = true } = column.settings;
+  const { column, at } = header;
+  const { text, subtext, glyph, tooltip, resizable = true } = column.settings;
   const sorter = grid.rows.sorters.find(({ id }) => id === column.id);
-  const place: CSSProperties = {
-    gridColumn: `${at + 1} / span ${span}`,
-    gridRow: `${line + 1} / span ${lines}`,
-    ...grid.columns.edges.get(column.columns ? grid.columns.shown[at] : column),
-  };
-  const isSortable = sortable && !column.columns && column.settings.numbersRows !== true;
   return (
     <div
       role="columnheader"
@@ -45,33 +46,84 @@ const Header = observer(function Header<R extends Entity>({
         column.align !== "left" && column.align,
         column.columns && "group",
         grid.columns.shown[at].locked && "locked",
-        isSortable && "sortable",
+        column.isSortable && "sortable",
       )}
-      style={place}
-      title={tooltip}
-      onClick={() => isSortable && grid.sort(column)}
-      onKeyDown={undefined}
+      style={placeOf(grid, header)}
+      data-tip={tooltip}
+      onClick={(event) => {
+        if (!grid.selection.clickHeader?.(column, event) && column.isSortable) grid.sort(column);
+      }}
     >
       <span className="grid-header-text">
         {glyph && <Glyph code={glyph} />}
         {text}
         {subtext && <small>{subtext}</small>}
       </span>
-      {sorter && <Glyph className="grid-sorter" code={sorter.descending ? arrowDown : arrowUp} />}
-      {resizable && !column.columns && <Resizer grid={grid} column={column} />}
+      {sorter && <Glyph className="grid-sign" code={sorter.descending ? arrowDown : arrowUp} />}
+      {grid.filters.of(column) && <Glyph className="grid-sign" code={filterSign} />}
+      {!column.columns && <MenuButton grid={grid} column={column} />}
+      {!column.columns && resizable && <Resizer grid={grid} column={column} />}
     </div>
-  ) as ReactNode;
+  );
 });
 
-const arrowUp = 0xf062;
-const arrowDown = 0xf063;
+function placeOf<R extends Entity>({ columns }: GridModel<R>, header: HeaderCell<R>): CSSProperties {
+  const { at, span, line, lines } = header;
+  return {
+    gridColumn: `${at + 1} / span ${span}`,
+    gridRow: `${line + 1} / span ${lines}`,
+    ...columns.edges.get(columns.shown[at]),
+  };
+}
 
-function Resizer<R extends Entity>({ grid, column }: HeadProps<R> & { column: Column<R> }) {
+interface ColumnProps<R extends Entity> extends HeadProps<R> {
+  column: Column<R>;
+}
+
+/** Opens the column's menu. From the keyboard it opens by Alt and the arrow down. */
+const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column }: ColumnProps<R>) {
+  const ref = useRef<HTMLButtonElement>(null);
+  const open = (opened?: Column<R>) =>
+    runInAction(() => {
+      grid.openedHeader = opened;
+    });
+  if (!headerMenu(grid, column).length) return null;
+  const isOpen = grid.openedHeader === column;
+  return (
+    <>
+      <button
+        ref={ref}
+        type="button"
+        tabIndex={-1}
+        className={classNames("grid-header-menu", isOpen && "open")}
+        aria-label={`${column.label}: menu`}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={(event) => {
+          event.stopPropagation(); // no sorting
+          open(column);
+        }}
+      >
+        <Glyph code={0xf078} />
+      </button>
+      {isOpen && ref.current && (
+        <Menu
+          at={ref.current}
+          align="tr-br?"
+          label={column.label}
+          entries={() => headerMenu(grid, column)}
+          onClose={() => open()}
+        />
+      )}
+    </>
+  );
+});
+
+function Resizer<R extends Entity>({ grid, column }: ColumnProps<R>) {
   return (
     <span
       className="grid-resizer"
       onClick={(event) => event.stopPropagation()}
-      onKeyDown={undefined}
       onPointerDown={(event) => {
         const width = grid.columns.widths[grid.columns.places.get(column) ?? 0];
         startDrag(event, (byX) => column.resize(width + byX));

@@ -38,12 +38,12 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
       role="row"
       data-key={row.key}
       aria-selected={state.mark === "row"}
-      aria-level={settings.children && row.depth + 1}
+      aria-level={grid.rows.tree && row.depth + 1}
       aria-expanded={row.isLeaf ? undefined : row.isOpen}
       className={classNames("grid-row", state.mark === "row" && "selected", settings.rowClass?.(record))}
       style={settings.rowStyle?.(record)}
     >
-      {columns.inView.map((column) => drawCell(grid, { column, row, record }, state, isPartial))}
+      {columns.inView.map((column) => drawCell({ grid, column, row, record }, state, isPartial))}
       {body && <div className="grid-body">{body}</div>}
     </div>
   );
@@ -53,6 +53,7 @@ interface RowState {
   mark: Mark;
   focused: string | undefined;
   edited: string | undefined;
+  corner: string | undefined;
 }
 
 function stateOf<R extends Entity>(
@@ -63,20 +64,16 @@ function stateOf<R extends Entity>(
     mark: selection.mark(key),
     focused: focus.rowKey === key ? focus.columnId : undefined,
     edited: editing.edit?.row.key === key ? editing.edit.column.id : undefined,
+    corner: selection.corner?.row === key ? selection.corner.column : undefined,
   };
 }
 
 function sameState(a: RowState, b: RowState): boolean {
-  return a.mark === b.mark && a.focused === b.focused && a.edited === b.edited;
+  return a.mark === b.mark && a.focused === b.focused && a.edited === b.edited && a.corner === b.corner;
 }
 
-function drawCell<R extends Entity>(
-  grid: GridModel<R>,
-  cell: Cell<R>,
-  state: RowState,
-  isPartial: boolean,
-): ReactNode {
-  const { column, record } = cell;
+function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: boolean): ReactNode {
+  const { grid, column, record } = cell;
   const { id, settings } = column;
   const value = column.value(record);
   const mark = grid.marks.of(record, column);
@@ -102,9 +99,10 @@ function drawCell<R extends Entity>(
         settings.cellClass?.(value, record),
       )}
       style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record), mark?.style)}
-      title={mark?.error ?? settings.cellTip?.(value, record)}
+      data-tip={mark?.error ?? settings.cellTip?.(value, record)}
     >
       {isEdited ? <EditedCell grid={grid} /> : contentOf(cell, value)}
+      {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
     </div>
   );
 }
@@ -133,8 +131,10 @@ function styleOf<R extends Entity>(
 
 function isMarked(mark: Mark, place = -1): boolean {
   if (!mark || mark === "row") return false;
-  const [first, last] = mark.split("-").map(Number);
-  return place >= first && place <= last;
+  return mark.split(",").some((range) => {
+    const [first, last] = range.split("-").map(Number);
+    return place >= first && place <= last;
+  });
 }
 
 const GroupHeader = observer(function GroupHeader<R extends Entity>({ grid, row }: RowProps<R, GroupRow<R>>) {
@@ -144,7 +144,13 @@ const GroupHeader = observer(function GroupHeader<R extends Entity>({ grid, row 
     <div role="row" data-key={row.key} aria-expanded={row.isOpen} className="grid-group">
       <div role="gridcell" className="grid-group-text">
         {isCollapsible && <span className={classNames("grid-opener", row.isOpen && "open")} />}
-        {groupHeader ? groupHeader(row) : String(row.value ?? "")}
+        {groupHeader ? (
+          groupHeader(row)
+        ) : (
+          <>
+            {String(row.value ?? "")} <small>{row.records.length}</small>
+          </>
+        )}
       </div>
     </div>
   );

@@ -1,3 +1,4 @@
+import { runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
 
@@ -5,11 +6,20 @@ import type { GridModel } from "../GridModel";
 export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
   if (!grid.events.fire("key", event)) return;
   const isTaken =
+    opensMenu(grid, event) ||
     opensOrCloses(grid, event) ||
     moves(grid, event) ||
     changes(grid, event) ||
     (grid.selection.key?.(event) ?? false);
   if (isTaken) event.preventDefault();
+}
+
+function opensMenu<R extends Entity>(grid: GridModel<R>, { altKey, key }: KeyboardEvent): boolean {
+  if (!altKey || key !== "ArrowDown" || !grid.focus.column) return false;
+  runInAction(() => {
+    grid.openedHeader = grid.focus.column;
+  });
+  return true;
 }
 
 /** On the opener of a tree's branch, the arrows to the sides open and close it first. */

@@ -16,7 +16,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
     };
   return {
     onPointerDown: on("press", press),
-    onPointerUp: on("release"),
+    onPointerUp: on("release", () => grid.selection.release?.()),
     onPointerMove: ({ nativeEvent, buttons }: PointerEvent) => {
       const hit = buttons === 1 && nativeEvent.pointerType === "mouse" && hitOf(grid, nativeEvent);
       if (hit) grid.selection.drag?.(hit);

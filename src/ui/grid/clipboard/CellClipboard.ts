@@ -1,0 +1,100 @@
+import { formatDate } from "../../../base/formatDate";
+import type { Entity } from "../../../base/records/Entity";
+import type { Column } from "../columns/Column";
+import type { GridModel } from "../GridModel";
+import type { Area } from "../selection/Selection";
+import { cellMarkup } from "./cellMarkup";
+
+/** The cells' values, or what they show: as text, or as markup. */
+export type CellFormat = "raw" | "text" | "html";
+
+/** Copies and pastes blocks of cells as spreadsheets do: tabs between cells, a new line for each row. */
+export class CellClipboard<R extends Entity> {
+  constructor(readonly grid: GridModel<R>) {}
+
+  /** The selected cells as text. Cutting empties those that may be changed. */
+  getCellData(format: CellFormat = "raw", erase = false): string {
+    const area = this.#copiedArea;
+    if (!area) return "";
+    const text = area.records
+      .map((record) => area.columns.map((column) => this.#textOf(record, column, format)).join("\t"))
+      .join("\n");
+    if (erase) this.#erase(area);
+    return text;
+  }
+
+  /**
+   * Pastes a block from the start of the selection on. Cells beyond the last column or row are dropped,
+   * those that may not be changed stay as they are.
+   */
+  putCellData(text: string, format: CellFormat = "raw"): void {
+    const { grid } = this;
+    if (grid.readOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
+    const start = this.#start;
+    const rows = blockOf(text);
+    // Taken first: the rows may be sorted anew while they change.
+    const records = grid.rows.records.slice(start.row, start.row + rows.length);
+    const columns = grid.columns.shown.slice(start.column, start.column + rows[0].length);
+    grid.rows.batch(() =>
+      records.forEach((record, index) => {
+        const filled = columns.filter((column) => column.settings.dataIndex);
+        const values = filled.map((column): [Column<R>, unknown] => {
+          const piece = rows[index][columns.indexOf(column)] ?? "";
+          return [column, column.read(piece, record)];
+        });
+        grid.editing.changeRow(record, new Map(values), "paste");
+      }),
+    );
+    grid.events.fire("afterputcelldata", text, format);
+  }
+
+  get #copiedArea(): Area<R> | undefined {
+    const { selection, focus } = this.grid;
+    const focused = focus.record && focus.column && { records: [focus.record], columns: [focus.column] };
+    const area = selection.area ?? focused;
+    return area && { ...area, columns: area.columns.filter((column) => !column.settings.ignoreExport) };
+  }
+
+  get #start(): { row: number; column: number } {
+    const { selection, focus, rows, columns } = this.grid;
+    const record = selection.start?.record ?? focus.record ?? selection.records[0];
+    const column = selection.start?.column ?? focus.column;
+    return {
+      row: record ? Math.max(0, rows.records.indexOf(record)) : 0,
+      column: column ? Math.max(0, columns.shown.indexOf(column)) : 0,
+    };
+  }
+
+  #textOf(record: R, column: Column<R>, format: CellFormat): string {
+    if (format === "raw") return rawText(column.copyValue(record));
+    const markup = cellMarkup(this.grid, record, column);
+    return format === "html"
+      ? markup
+      : (new DOMParser().parseFromString(markup, "text/html").body.textContent ?? "");
+  }
+
+  #erase({ records, columns }: Area<R>): void {
+    const erased = columns.filter((column) => column.settings.dataIndex);
+    this.grid.rows.batch(() => {
+      for (const record of records) {
+        const values = erased.map((column): [Column<R>, unknown] => [column, column.emptyValue(record)]);
+        this.grid.editing.changeRow(record, new Map(values), "cut");
+      }
+    });
+  }
+}
+
+function blockOf(text: string): string[][] {
+  return text
+    .replace(/(?:\r\n|\n|\r)$/, "")
+    .split(/\r\n|\n|\r/)
+    .map((row) => row.split("\t"));
+}
+
+/** Dates are written in ISO 8601, days without a time. */
+function rawText(value: unknown): string {
+  if (value === undefined || value === null) return "";
+  if (!(value instanceof Date)) return String(value);
+  const isDay = !value.getHours() && !value.getMinutes() && !value.getSeconds();
+  return formatDate(value, isDay ? "Y-m-d" : "Y-m-dTH:i:s");
+}

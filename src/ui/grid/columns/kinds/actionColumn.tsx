@@ -1,0 +1,64 @@
+import type { MouseEvent } from "react";
+import type { Entity } from "../../../../base/records/Entity";
+import { IconButton } from "../../../buttons/IconButton";
+import type { MenuEntries } from "../../../menus/MenuEntry";
+import { openMenu } from "../../../menus/openMenu";
+import type { Cell, ColumnSettings } from "../ColumnSettings";
+
+/** An icon in every row. What depends on the row is given as a function of it. */
+export interface RowAction<R extends Entity> {
+  glyph: number | ((record: R) => number);
+  label: string | ((record: R) => string);
+  className?: string;
+  isHidden?(record: R): boolean;
+  isDisabled?(record: R): boolean;
+  press?(record: R, cell: Cell<R>, event: MouseEvent): void;
+  /** Opens a menu in place of acting, made anew for each press. */
+  menu?(record: R, cell: Cell<R>): MenuEntries;
+}
+
+/** Icons that do something with their row. */
+export function actionColumn<R extends Entity>(
+  actions: readonly RowAction<R>[],
+  settings: ColumnSettings<R> = {},
+): ColumnSettings<R> {
+  return {
+    align: "center",
+    width: 12 + actions.length * 32,
+    sortable: false,
+    resizable: false,
+    filter: false,
+    ignoreExport: true,
+    cellClass: () => "actions",
+    render: (_value, record, cell) =>
+      actions.map((action, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the actions of a column never change their places
+        <ActionIcon key={index} action={action} record={record} cell={cell} />
+      )),
+    ...settings,
+  };
+}
+
+interface ActionIconProps<R extends Entity> {
+  action: RowAction<R>;
+  record: R;
+  cell: Cell<R>;
+}
+
+function ActionIcon<R extends Entity>({ action, record, cell }: ActionIconProps<R>) {
+  const { glyph, label, className, menu, press } = action;
+  if (action.isHidden?.(record)) return null;
+  return (
+    <IconButton
+      glyph={typeof glyph === "function" ? glyph(record) : glyph}
+      label={typeof label === "function" ? label(record) : label}
+      className={className}
+      disabled={action.isDisabled?.(record)}
+      tabIndex={-1}
+      onClick={(event) => {
+        if (menu) openMenu({ entries: menu(record, cell), at: event.currentTarget, align: "tr-br?" });
+        else press?.(record, cell, event);
+      }}
+    />
+  );
+}

@@ -1,0 +1,34 @@
+import { formatNumber, parseNumber, plainNumber } from "../../../../base/numberFormat";
+import type { Entity } from "../../../../base/records/Entity";
+import type { ColumnSettings } from "../ColumnSettings";
+import { editorOf, type KindSettings } from "./textColumn";
+
+interface NumberColumnSettings<R extends Entity> extends KindSettings<R> {
+  /** How numbers are shown, such as "0,000.00". */
+  format?: string;
+}
+
+export function numberColumn<R extends Entity>({
+  format,
+  editor,
+  ...settings
+}: NumberColumnSettings<R>): ColumnSettings<R> {
+  const show = (value: unknown) => {
+    if (typeof value !== "number") return value === undefined || value === null ? "" : String(value);
+    return format ? formatNumber(value, format) : plainNumber(value);
+  };
+  return {
+    align: "right",
+    filter: "number",
+    toText: show,
+    parse: readNumber,
+    ...settings,
+    editor: editorOf("numberfield", editor && { format, ...editor }),
+  };
+}
+
+/** Spreadsheets write numbers with the user's separators, programs with a point. What is no number gives none. */
+function readNumber(text: string): number | null {
+  const number = parseNumber(text, { decimal: ".", thousands: "" }) ?? parseNumber(text);
+  return number !== undefined && Number.isFinite(number) ? number : null;
+}

@@ -1,0 +1,23 @@
+import type { Entity } from "../../../../base/records/Entity";
+import type { Settings } from "../../../Component";
+import type { EditorSettings } from "../../editing/EditorSettings";
+import type { ColumnSettings } from "../ColumnSettings";
+
+/** Settings of a column whose kind chooses the editor: given settings, even none, make its cells editable. */
+export type KindSettings<R extends Entity> = Omit<ColumnSettings<R>, "editor"> & {
+  editor?: Readonly<Settings>;
+};
+
+/** The editor of a kind of column; none unless the column asks for one. */
+export function editorOf(xtype: string, editor: Readonly<Settings> | undefined): EditorSettings | undefined {
+  return editor && { xtype, ...editor };
+}
+
+/** Texts, of several lines where the column wraps. */
+export function textColumn<R extends Entity>({ editor, ...settings }: KindSettings<R>): ColumnSettings<R> {
+  return {
+    filter: "string",
+    ...settings,
+    editor: editorOf(settings.cellWrap ? "textarea" : "textfield", editor),
+  };
+}

@@ -1,0 +1,50 @@
+import { observer } from "mobx-react-lite";
+import type { Entity } from "../../../../base/records/Entity";
+import type { RowSelection } from "../../selection/RowSelection";
+import { CheckMark } from "../../view/CheckMark";
+import type { ColumnSettings } from "../ColumnSettings";
+
+interface TickColumnSettings<R extends Entity> extends ColumnSettings<R> {
+  /** A box in the header ticks all rows that are shown. */
+  hasHeaderBox?: boolean;
+}
+
+/** A box in front of each row that shows and changes whether it is selected. */
+export function tickColumn<R extends Entity>(
+  selection: RowSelection<R>,
+  { hasHeaderBox = true, ...settings }: TickColumnSettings<R> = {},
+): ColumnSettings<R> {
+  return {
+    id: "tick",
+    text: hasHeaderBox ? <TickAll selection={selection} /> : "",
+    tooltip: hasHeaderBox ? "Select all" : undefined,
+    align: "center",
+    width: 42,
+    locked: true,
+    numbersRows: true,
+    sortable: false,
+    resizable: false,
+    hideable: false,
+    filter: false,
+    ignoreExport: true,
+    render: (_value, record) =>
+      selection.maySelect(record) && (
+        <CheckMark part="check" checked={selection.has(record)} label="Select row" />
+      ),
+    ...settings,
+  };
+}
+
+const TickAll = observer(function TickAll<R extends Entity>({ selection }: { selection: RowSelection<R> }) {
+  const { all } = selection;
+  return (
+    <button
+      type="button"
+      className="grid-tick-all"
+      aria-label="Select all"
+      onClick={() => (all ? selection.clear() : selection.selectAll())}
+    >
+      <CheckMark checked={all} />
+    </button>
+  );
+});

@@ -1,0 +1,64 @@
+import { isSameDay, readDate, startOfDay } from "../../../base/dates";
+import type { FilterKind } from "./FilterKind";
+
+const comparesNumbers =
+  (test: (value: number, wanted: number) => boolean) => (value: unknown, wanted: unknown) =>
+    typeof value === "number" && test(value, Number(wanted));
+
+const comparesDays = (test: (value: Date, wanted: Date) => boolean) => (value: unknown, wanted: unknown) => {
+  const [date, limit] = [readDate(value), readDate(wanted)];
+  return Boolean(date && limit && test(startOfDay(date), startOfDay(limit)));
+};
+
+const lowerCase = (value: unknown) => String(value ?? "").toLowerCase();
+
+const yesOrNo = [
+  { v: true, t: "Yes" },
+  { v: false, t: "No" },
+];
+
+const string: FilterKind = {
+  like: {
+    label: "Contains",
+    xtype: "textfield",
+    accepts: (value, wanted) => lowerCase(value).includes(lowerCase(wanted)),
+  },
+};
+
+const number: FilterKind = {
+  lt: { label: "Less than", xtype: "numberfield", accepts: comparesNumbers((value, limit) => value < limit) },
+  gt: { label: "More than", xtype: "numberfield", accepts: comparesNumbers((value, limit) => value > limit) },
+  eq: {
+    label: "Equal to",
+    xtype: "numberfield",
+    accepts: comparesNumbers((value, wanted) => value === wanted),
+    excludesOthers: true,
+  },
+};
+
+const date: FilterKind = {
+  lt: { label: "Before", xtype: "datefield", accepts: comparesDays((value, limit) => value < limit) },
+  gt: { label: "After", xtype: "datefield", accepts: comparesDays((value, limit) => value > limit) },
+  eq: { label: "On", xtype: "datefield", accepts: comparesDays(isSameDay), excludesOthers: true },
+};
+
+const boolean: FilterKind = {
+  eq: {
+    label: "Is",
+    xtype: "combo",
+    settings: () => ({ items: yesOrNo, valueField: "v", editable: false, forceSelection: true }),
+    accepts: (value, wanted) => Boolean(value) === wanted,
+  },
+};
+
+const list: FilterKind = {
+  in: {
+    label: "One of",
+    xtype: "tagfield",
+    settings: (optionsOf) => ({ items: optionsOf(), valueField: "v", forceSelection: true }),
+    accepts: (value, wanted) => Array.isArray(wanted) && wanted.includes(value ?? ""),
+  },
+};
+
+/** The usual filters. A column names one of them, or brings its own. */
+export const filterKinds = { string, number, date, boolean, list };

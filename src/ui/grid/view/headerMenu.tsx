@@ -1,0 +1,61 @@
+import type { Entity } from "../../../base/records/Entity";
+import type { MenuEntry } from "../../menus/MenuEntry";
+import type { Column } from "../columns/Column";
+import { FilterFields } from "../filters/FilterFields";
+import type { GridModel } from "../GridModel";
+
+/** What a column's header offers: sorting, grouping, filters, and which columns are shown. */
+export function headerMenu<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
+  if (column.settings.numbersRows) return [];
+  const parts = [sorting(grid, column), grouping(grid, column), filters(grid, column), columns(grid)];
+  return parts
+    .filter((part) => part.length)
+    .flatMap((part, index): MenuEntry[] => (index ? ["-", ...part] : part));
+}
+
+function sorting<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
+  if (!column.isSortable) return [];
+  return [
+    { text: "Sort Ascending", glyph: 0xf160, run: () => grid.sort(column, "ASC") },
+    { text: "Sort Descending", glyph: 0xf161, run: () => grid.sort(column, "DESC") },
+  ];
+}
+
+function grouping<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
+  if (!column.settings.groupable) return [];
+  const isGrouped = grid.rows.grouping?.id === column.id;
+  return [
+    {
+      text: "Group by this column",
+      checked: isGrouped,
+      run: () => grid.groupBy(isGrouped ? undefined : column),
+    },
+  ];
+}
+
+function filters<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
+  if (!grid.filters.kindOf(column)) return [];
+  const isFiltered = Boolean(grid.filters.of(column));
+  return [
+    {
+      text: "Filter",
+      glyph: 0xf0b0,
+      menu: () => [
+        { content: <FilterFields grid={grid} column={column} /> },
+        { text: "Clear", disabled: !isFiltered, run: () => grid.filters.replace(column) },
+      ],
+    },
+  ];
+}
+
+function columns<R extends Entity>({ columns: { every, shown } }: GridModel<R>): MenuEntry[] {
+  const hideable = every.filter(({ settings }) => settings.hideable);
+  if (!hideable.length) return [];
+  const entries = () =>
+    hideable.map((column): MenuEntry => {
+      const isLast = !column.hidden && shown.length === 1;
+      const run = () => column.change({ hidden: !column.hidden });
+      return { text: column.label, checked: !column.hidden, disabled: isLast, keepOpen: true, run };
+    });
+  return [{ text: "Columns", glyph: 0xf0db, menu: entries }];
+}
