@@ -1,13 +1,6 @@
 import { Emitter } from "../base/Emitter";
 import type { Answer, RequestOptions } from "../base/http";
-import type { Entity } from "../base/records/Entity";
 import type { CurrentUser } from "./session/CurrentUser";
-
-/** What follows when a form has been closed. */
-export type FollowUpAction =
-  | { type: "upload"; form: Entity }
-  | { type: "open"; formId: string }
-  | { type: "newForm"; mergeResult: object };
 
 /**
  * What the parts of the application tell each other. A folder adds its own events where it fires them:
@@ -20,11 +13,6 @@ export interface AppEvents {
   userchange: [signedIn: boolean, user: CurrentUser];
   /** No Microsoft sign-in by page redirect is under way any more. */
   "login-redirects-completed": [];
-  /** A document, opened to read unless it is a local one. */
-  openform: [form: Entity, options?: { noDataViews?: boolean }];
-  /** A local document, opened to edit. */
-  opensavedform: [form: Entity, options?: { defaultSelectIncomingData?: boolean; activePage?: number }];
-  closeform: [actions?: readonly FollowUpAction[]];
   /** A listener that answers false keeps the phone application open. */
   backbutton: [];
   orientationchange: [];

@@ -4,10 +4,11 @@ import { BrandLogo } from "../core/BrandLogo";
 import type { CurrentUser } from "../core/session/CurrentUser";
 import { Button } from "../ui/buttons/Button";
 import { ViewController, view } from "../ui/screens";
+import type { Screens } from "../widgets";
 import "./home.css";
 
 /** Stands in the portal's place: who is signed in, and how to change that. */
-class HomeController extends ViewController<{ focusedForm?: unknown }> {
+class HomeController extends ViewController<Screens["portal"]["inputs"]> {
   get user(): CurrentUser | undefined {
     return this.inherited<boolean>("userIsLoggedIn") ? this.inherited<CurrentUser>("currentUser") : undefined;
   }

@@ -9,12 +9,17 @@ import { forgetOfflineAnswers } from "../core/offlineAnswers";
 import type { CurrentUser } from "../core/session/CurrentUser";
 import { ViewportModel } from "../core/ViewportModel";
 import { ZaduVoz } from "../core/ZaduVoz";
+import { Forms } from "../data/documents/Forms";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../widgets";
+import { FormSwitch } from "./FormSwitch";
 import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
 
 /** The one screen that fills the page. */
-type Content = { [A in keyof Screens]: { alias: A; inputs: Screens[A]["inputs"] } }[keyof Screens];
+type Content = { id: number } & {
+  [A in keyof Screens]: { alias: A; inputs: Screens[A]["inputs"] };
+}[keyof Screens];
+let lastId = 0;
 
 /** Keeps what the whole application knows of its user, and shows the portal, one form or the designer. */
 export class ViewportController extends ViewController {
@@ -22,6 +27,7 @@ export class ViewportController extends ViewController {
   @observableRef accessor content: Content | undefined;
   /** What the device keeps, or the embedded layer, couldn't be read. */
   @observable accessor hasFailed = false;
+  readonly #forms = new FormSwitch(this);
   #update = Promise.resolve();
 
   async init(): Promise<void> {
@@ -41,7 +47,8 @@ export class ViewportController extends ViewController {
     stopWaiting();
     this.#listen();
     if (hasMissedLogin) await this.onLogin();
-    this.showPortal();
+    const leftOpen = Forms.records.find((form) => form.editCached);
+    if (!leftOpen || !(await this.#forms.openSavedForm(leftOpen))) this.showPortal();
   }
 
   async onLogin(): Promise<void> {
@@ -61,12 +68,19 @@ export class ViewportController extends ViewController {
 
   @action
   show<A extends keyof Screens>(alias: A, inputs: Screens[A]["inputs"]): void {
-    this.content = { alias, inputs } as Content;
+    lastId += 1;
+    this.content = { id: lastId, alias, inputs } as Content;
   }
 
-  showPortal(focusedForm?: unknown): void {
+  /** Takes the one screen away, for another to come. */
+  @action
+  clear(): void {
+    this.content = undefined;
+  }
+
+  showPortal(inputs: Screens["portal"]["inputs"] = {}): void {
     this.setBrowserTitle();
-    this.show("portal", { focusedForm });
+    this.show("portal", inputs);
   }
 
   setBrowserTitle(title?: string): void {
@@ -102,6 +116,9 @@ export class ViewportController extends ViewController {
     window.addEventListener("offline", followConnection, options);
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
+    app.on("openform", (form, options) => void this.#forms.openForm(form, options), this.ended);
+    app.on("opensavedform", (form, options) => void this.#forms.openSavedForm(form, options), this.ended);
+    app.on("closeform", (actions) => void this.#forms.closeForm(actions), this.ended);
   }
 
   @action

@@ -90,6 +90,11 @@ export class FormController {
     this.#exitCheck = undefined;
   }
 
+  /** Resolves when photos and drawings that were just made are in the document. */
+  async filesStored(): Promise<void> {
+    await this.current?.filesStored();
+  }
+
   /** The check before the form is left. False stops the exit. */
   beforeExit(): false | undefined {
     return this.#exitCheck?.run();

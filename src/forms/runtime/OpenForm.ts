@@ -46,6 +46,7 @@ export class OpenForm {
   repeaters: Repeaters;
   calculations: Calculations;
   styles: ConditionalStyles;
+  readonly #storing = new Set<Promise<unknown>>();
   readonly #components = new WeakSet<Component>();
   readonly #restricted = new WeakSet<Component>();
 
@@ -82,6 +83,19 @@ export class OpenForm {
 
   has(component: Component): boolean {
     return this.#components.has(component);
+  }
+
+  /** Notes that a file is being stored: the document isn't complete before. */
+  store<T>(work: Promise<T>): Promise<T> {
+    this.#storing.add(work);
+    const done = () => void this.#storing.delete(work);
+    work.then(done, done);
+    return work;
+  }
+
+  /** Resolves when no file is being stored any more. */
+  async filesStored(): Promise<void> {
+    while (this.#storing.size > 0) await Promise.allSettled(this.#storing);
   }
 
   /** Notes that the user's rights lock, hide or skip the component. */

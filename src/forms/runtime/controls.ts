@@ -1,6 +1,6 @@
-import type { Form } from "../../data/documents/Form";
 import type { Component } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
+import type { FollowUpAction } from "../formEvents";
 
 /** A repeatable panel or page set: its children are its rows. */
 export interface RepeatableControl extends Component {
@@ -114,19 +114,13 @@ export interface PageControl extends Component {
   getRelevantComponentsByState(): { validate: Component[]; hidden: Component[] };
 }
 
-/** What follows once a form is closed. */
-export type FollowUp =
-  | { type: "upload"; form: Form }
-  | { type: "open"; formId: string }
-  | { type: "newForm"; mergeResult: unknown };
-
 /** The screen around the pages, as the form controller uses it. */
 export interface FormPanelControl {
   /** Shows a page, or the next one that isn't skipped. */
   setCard(page: Component | number): Component | undefined;
   /** Brings a component of the page in view before the user's eyes. */
   highlightComponent(component: Component): void;
-  exit(followUps?: FollowUp[]): Promise<void>;
+  exit(followUps?: FollowUpAction[]): Promise<void>;
   /** Opens a window above the panel. */
   open: AnyController["open"];
   /** Masks the panel with a text; "false" takes one mask away. */

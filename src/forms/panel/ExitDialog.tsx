@@ -1,0 +1,23 @@
+import { Button } from "../../ui/buttons/Button";
+import { ViewController, view } from "../../ui/screens";
+import { Window } from "../../ui/windows/Window";
+
+type Choice = "submit" | "keep" | "discard";
+
+/** Asks what is to become of changes that the server doesn't have. */
+class ExitDialogController extends ViewController<undefined, Choice> {}
+
+export default view(ExitDialogController, (dialog) => (
+  <Window title="Unsaved Changes" width={280} onClose={() => dialog.close()}>
+    <div className="exit-dialog">
+      <p>What do you want to do?</p>
+      <Button glyph={0xf093} look="vexo-button-contained-primary" onClick={() => dialog.close("submit")}>
+        Submit
+      </Button>
+      <Button onClick={() => dialog.close("keep")}>Work Offline</Button>
+      <Button glyph={0xf1f8} look="vexo-button-contained-error" onClick={() => dialog.close("discard")}>
+        Discard
+      </Button>
+    </div>
+  </Window>
+));

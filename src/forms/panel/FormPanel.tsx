@@ -1,0 +1,54 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { ComponentView } from "../../ui/components/ComponentView";
+import { Cards } from "../../ui/layouts/Cards";
+import { Split } from "../../ui/layouts/Split";
+import { view } from "../../ui/screens";
+import { useWidth } from "../../ui/useWidth";
+import { Mask } from "../../ui/windows/Mask";
+import "../controls";
+import { NavigationBar } from "./NavigationBar";
+import { PanelController } from "./PanelController";
+import { Properties } from "./Properties";
+import "./formPanel.css";
+
+/** Below this width the pages are turned in a row of their own. */
+const SMALL_SCREEN = 640;
+
+/** One document, page by page. */
+export default view(PanelController, (panel) => <FormPanel panel={panel} />);
+
+const FormPanel = observer(({ panel }: { panel: PanelController }) => {
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  const width = useWidth(element);
+  const { mode } = panel.inputs;
+  const hasProperties = mode === "enabled" || mode === "disabled";
+  return (
+    <section ref={setElement} className={`vexo-formpanel form-${mode}`}>
+      <NavigationBar panel={panel} isSmallScreen={width > 0 && width < SMALL_SCREEN} />
+      <div className="form-body">
+        {hasProperties ? (
+          <Split
+            region={panel.properties}
+            side="right"
+            label="Properties"
+            collapsible
+            panel={<Properties panel={panel} />}
+          >
+            <Pages panel={panel} />
+          </Split>
+        ) : (
+          <Pages panel={panel} />
+        )}
+      </div>
+      <Mask text={panel.mask.text} />
+    </section>
+  );
+});
+
+const Pages = observer(({ panel }: { panel: PanelController }) => (
+  <Cards
+    active={panel.activePage?.id}
+    cards={panel.pages.children.map((page) => ({ id: page.id, content: <ComponentView component={page} /> }))}
+  />
+));

@@ -1,0 +1,88 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../ui/buttons/Button";
+import { IconButton } from "../../ui/buttons/IconButton";
+import type { MenuEntry } from "../../ui/menus/MenuEntry";
+import type { PanelController } from "./PanelController";
+
+interface Props {
+  panel: PanelController;
+  isSmallScreen: boolean;
+}
+
+/** Turns the pages, and leads to everything that can be done with the document. */
+export const NavigationBar = observer(({ panel, isSmallScreen }: Props) => {
+  const { showFormUpload, isValidating } = panel;
+  const { mode, enableFormEdit } = panel.inputs;
+  const pageButtons = panel.pages.children.length > 1 && <PageButtons panel={panel} />;
+  return (
+    <header className="form-navigation">
+      <div role="toolbar" aria-label="Document" className="form-bar">
+        <div className="form-bar-pages">{!isSmallScreen && pageButtons}</div>
+        {mode !== "design" && (
+          <IconButton glyph={0xf141} label="More Options" menu={() => optionsOf(panel)} menuAlign="tr-br?" />
+        )}
+        <span className="space" />
+        {enableFormEdit && (
+          <Button glyph={0xf040} onClick={panel.edit}>
+            Edit
+          </Button>
+        )}
+        {showFormUpload && (
+          <Button
+            glyph={0xf093}
+            look="vexo-button-contained-primary"
+            disabled={isValidating}
+            onClick={() => panel.uploadForm()}
+          >
+            Submit
+          </Button>
+        )}
+        <Button glyph={0xf00d} disabled={isValidating} onClick={() => panel.exit()}>
+          Exit
+        </Button>
+      </div>
+      {isSmallScreen && pageButtons && <div className="form-bar form-bar-below">{pageButtons}</div>}
+    </header>
+  );
+});
+
+const PageButtons = observer(({ panel }: { panel: PanelController }) => {
+  const { previousPage, nextPage, activePage, shownPages } = panel;
+  const pages = shownPages.map((page) => ({
+    text: page.caption,
+    checked: page === activePage,
+    run: () => panel.setCard(page),
+  }));
+  return (
+    <nav className="page-buttons" aria-label="Pages">
+      <IconButton
+        glyph={0xf053}
+        label="Previous Page"
+        disabled={!previousPage}
+        onClick={() => panel.setCard(previousPage!)}
+      />
+      <Button className="page-button" menu={pages}>
+        {activePage?.caption}
+      </Button>
+      <IconButton
+        glyph={0xf054}
+        label="Next Page"
+        disabled={!nextPage}
+        onClick={() => panel.setCard(nextPage!)}
+      />
+    </nav>
+  );
+});
+
+function optionsOf(panel: PanelController): MenuEntry[] {
+  const { form, enableWatchlist } = panel.inputs;
+  const { watching } = form;
+  return [
+    {
+      text: watching ? "Unwatch" : "Watch",
+      glyph: watching ? 0xf070 : 0xf06e,
+      hidden: !enableWatchlist,
+      run: panel.toggleWatchForm,
+    },
+  ];
+}

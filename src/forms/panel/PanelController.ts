@@ -1,0 +1,203 @@
+import { action, computed, observable, observableRef, runInAction } from "mobx";
+import { wait } from "../../base/clock";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { app } from "../../core/app";
+import type { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
+import type { MergeResult } from "../../data/documents/mergeForms";
+import type { Template } from "../../data/templates/Template";
+import { type Component, create } from "../../ui/Component";
+import type { Container } from "../../ui/components/Container";
+import { Region } from "../../ui/layouts/Region";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import type { Page } from "../controls/pages/Page";
+import "../controls/types";
+import type { FollowUpAction } from "../formEvents";
+import type { FormPanelControl } from "../runtime/controls";
+import { formController } from "../runtime/FormController";
+import type { FormMode } from "../runtime/OpenForm";
+
+export interface FormPanelInputs {
+  mode: FormMode;
+  form: Form;
+  template: Template;
+  /** In the language of the user. */
+  pages: readonly PageComponent[];
+  /** The page to show first. */
+  activePage?: number;
+  /** The user may take the document for editing. */
+  enableFormEdit?: boolean;
+  /** It lies on this device and can be sent. */
+  enableFormUpload?: boolean;
+  enableDataViews?: boolean;
+  enableWatchlist?: boolean;
+  /** Takes the document for editing, at the page that is shown. */
+  onEdit?: (activePage: number) => unknown;
+  /** Goes on with a document that was made from this one. */
+  onMerge?: (result: MergeResult) => unknown;
+}
+
+/** Shows one document page by page, and owns the way out of it. */
+export class PanelController extends ViewController<FormPanelInputs> implements FormPanelControl {
+  /** All pages with everything on them, whether they are drawn or not. */
+  readonly pages: Container;
+  @observableRef accessor activePage: Page | undefined;
+  /** Exit or Submit is checking the document. */
+  @observable accessor isValidating = false;
+  readonly properties = new Region({
+    size: 300,
+    min: 300,
+    max: 785,
+    collapsed: true,
+    stateId: "form-panel-properties-collapsed",
+  });
+  #failedUnlocks = 0;
+
+  constructor(inputs: FormPanelInputs, parent?: AnyController) {
+    super(inputs, parent);
+    const open = formController.current;
+    if (open) open.panel = this;
+    this.pages = create("container", { itemId: "Form", items: inputs.pages }) as Container;
+    open?.start();
+    app.on(
+      "backbutton",
+      () => {
+        void this.exit();
+        return false;
+      },
+      this.ended,
+    );
+    this.ended.addEventListener("abort", () => this.pages.destroy());
+    this.setCard(inputs.activePage ?? 0);
+  }
+
+  @computed get shownPages(): readonly Page[] {
+    return (this.pages.children as readonly Page[]).filter((page) => !page.skip);
+  }
+
+  @computed get previousPage(): Page | undefined {
+    return this.shownPages[this.shownPages.indexOf(this.activePage!) - 1];
+  }
+
+  @computed get nextPage(): Page | undefined {
+    return this.shownPages[this.shownPages.indexOf(this.activePage!) + 1];
+  }
+
+  /** A document taken for editing can be sent as soon as something in it is changed. */
+  @computed get showFormUpload(): boolean {
+    const { enableFormUpload, form } = this.inputs;
+    return Boolean(enableFormUpload) && (form.dirty || !form.editCached);
+  }
+
+  @action
+  setCard(target: Component | number): Page | undefined {
+    const pages = this.pages.children as readonly Page[];
+    const wanted = typeof target === "number" ? target : pages.indexOf(target as Page);
+    const page = pages.slice(wanted).find(({ skip }) => !skip);
+    if (!page) {
+      UI.ghostMsg("No access rights for any pages of this document.");
+      this.#closeForm();
+      return;
+    }
+    if (page !== this.activePage && !page.loaded) void this.#maskUntilLoaded(page);
+    this.activePage = page;
+    return page;
+  }
+
+  highlightComponent(target: Component | string): void {
+    const component = typeof target === "string" ? this.pages.down({ itemId: target }) : target;
+    const reveal = () => {
+      component?.element?.scrollIntoView({ behavior: "smooth", block: "center", inline: "nearest" });
+      component?.element?.animate(
+        [{ outline: "3px solid #8B0000" }, { outline: "3px solid transparent" }],
+        1500,
+      );
+    };
+    // The page may be drawn only now.
+    void wait(100).then(reveal);
+  }
+
+  edit = () => this.inputs.onEdit?.(this.pages.children.indexOf(this.activePage!));
+
+  /** Leaves the document; what it changed on this device goes to the server, stays, or is discarded. */
+  exit = async (followUps: FollowUpAction[] = []): Promise<void> => {
+    const { mode, form } = this.inputs;
+    if (mode !== "enabled") return this.#closeForm(followUps);
+    if (!(await this.#check())) return;
+    if (!form.editCached) return this.#closeForm(followUps);
+    if (!form.dirty) return this.#discard(followUps);
+
+    const choice = await this.open("vexo-formpanel-exitdialog");
+    if (choice === "submit") return this.uploadForm(followUps);
+    if (choice === "discard") return this.#discard(followUps);
+    if (choice !== "keep") return formController.stay();
+    form.set({ editCached: false });
+    this.#closeForm(followUps);
+  };
+
+  /** Sends the document, if nothing in it is wrong. */
+  uploadForm = async (followUps: FollowUpAction[] = []): Promise<void> => {
+    const { form } = this.inputs;
+    if (!(await this.#check()) || !form.valid) return formController.stay();
+    const isSure =
+      form.editableAgain || (await UI.confirm("Confirm Upload", "Do you want to submit your changes?"));
+    if (isSure) this.#closeForm([...followUps, { type: "upload", form }]);
+    else formController.stay();
+  };
+
+  toggleWatchForm = async (): Promise<void> => {
+    const { form, mode } = this.inputs;
+    if (mode === "design") return;
+    const { watching } = form;
+    await FormService.watch(form, watching);
+    UI.ghostMsg(watching ? "Unwatched." : "Watching now...");
+  };
+
+  /** What is being edited counts first. False when the user is to stay. */
+  async #check(): Promise<boolean> {
+    runInAction(() => {
+      this.isValidating = true;
+    });
+    await this.setLoading();
+    try {
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      this.pages.flush();
+      await formController.filesStored();
+      return formController.beforeExit() !== false;
+    } finally {
+      void this.setLoading(false);
+      runInAction(() => {
+        this.isValidating = false;
+      });
+    }
+  }
+
+  /** Frees the document for others and takes it off this device. The first failure keeps the user in it. */
+  async #discard(followUps: FollowUpAction[]): Promise<void> {
+    const { form } = this.inputs;
+    await this.setLoading();
+    try {
+      if (!form.phantom) await FormService.unlock(form);
+      await FormService.removeLocal(form);
+      this.#closeForm(followUps);
+    } catch (error) {
+      this.#failedUnlocks += 1;
+      if (this.#failedUnlocks > 1) this.#closeForm(followUps);
+      else formController.stay();
+      throw error;
+    } finally {
+      void this.setLoading(false);
+    }
+  }
+
+  #closeForm(followUps: FollowUpAction[] = []): void {
+    app.fire("closeform", followUps);
+  }
+
+  async #maskUntilLoaded(page: Page): Promise<void> {
+    await this.setLoading();
+    if (page.loaded || page.isDestroyed) void this.setLoading(false);
+    else page.on("load", () => void this.setLoading(false), page.ended);
+  }
+}

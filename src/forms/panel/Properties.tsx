@@ -1,0 +1,37 @@
+import { observer } from "mobx-react-lite";
+import type { MouseEvent } from "react";
+import { encodeHtml } from "../../base/encodeHtml";
+import { UserService } from "../../data/users/UserService";
+import { Glyph } from "../../ui/Glyph";
+import { Markup } from "../../ui/Markup";
+import { UI } from "../../ui/UI";
+import type { PanelController } from "./PanelController";
+
+const NO_TAGS =
+  "This form doesn't have any tags assigned yet. To add tags, please click <b>More Options &#xf141</b> on the " +
+  "left, and then choose <b>&#xf02c Tags</b>.";
+
+/** What is known of the document beside its content: its tags. */
+export const Properties = observer(({ panel }: { panel: PanelController }) => {
+  const { form } = panel.inputs;
+  const hasTags = Object.keys(form.tagInfo).length > 0;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the tags in it are pressed
+    <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form.formId ?? "")}>
+      <h2>
+        <Glyph code={0xf02c} /> Tags
+      </h2>
+      <div className="tags-container">
+        <Markup>{hasTags ? form.getTagDisplayHtmlString(true) : NO_TAGS}</Markup>
+      </div>
+    </aside>
+  );
+});
+
+/** Tells who has put the pressed tag on the document. */
+async function showTagger({ target }: MouseEvent, formId: string): Promise<void> {
+  const tagId = (target as Element).getAttribute("data-tagId");
+  if (!tagId) return;
+  const name = await UserService.getInfoByFormTag(formId, tagId);
+  UI.ghostMsg(`Tagged by<br>${encodeHtml(name)}`);
+}

@@ -1,0 +1,154 @@
+import { Config } from "../core/Config";
+import type { AbstractForm } from "../data/documents/AbstractForm";
+import type { Form } from "../data/documents/Form";
+import { FormService } from "../data/documents/FormService";
+import { Forms } from "../data/documents/Forms";
+import { hasConflicts } from "../data/documents/hasConflicts";
+import type { MergeResult } from "../data/documents/mergeForms";
+import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import type { Template } from "../data/templates/Template";
+import { Templates } from "../data/templates/Templates";
+import type { FollowUpAction, OpenOptions } from "../forms/formEvents";
+import type { FormPanelInputs } from "../forms/panel/PanelController";
+import { formController } from "../forms/runtime/FormController";
+import { Progress } from "../ui/boxes/Progress";
+import { UI } from "../ui/UI";
+import type { ViewportController } from "./ViewportController";
+
+/** Puts a document in the place of the portal, and the portal back in its place. */
+export class FormSwitch {
+  constructor(readonly viewport: ViewportController) {}
+
+  /** Opens a document of this device to be filled in. False when that isn't possible. */
+  async openSavedForm(form: Form, options: OpenOptions = {}): Promise<boolean> {
+    const template = findTemplate(form);
+    if (!template) return false;
+    if (!hasConflicts(form)) return this.openForm(form, options);
+
+    const { defaultSelectIncomingData } = options;
+    const isResolved = await this.viewport.open("conflictresolution", {
+      form,
+      template,
+      defaultSelectIncomingData,
+    });
+    if (isResolved) return this.openForm(form, options);
+    if (!this.viewport.content) {
+      form.set({ editCached: false });
+      this.viewport.showPortal();
+    }
+    return true;
+  }
+
+  /** Opens a document: to be filled in when it lies on this device, else to be read. */
+  async openForm(form: Form, options: OpenOptions = {}): Promise<boolean> {
+    const template = findTemplate(form);
+    if (!template) return false;
+    const isLocal = Forms.records.includes(form);
+    const mode = isLocal ? "enabled" : "disabled";
+    await this.viewport.setLoading();
+    try {
+      this.viewport.clear();
+      await formController.reset();
+      const isReady = formController.setup(mode, form, template);
+      this.viewport.show("vexo-formpanel", this.#createFormPanel(form, template, isLocal, options));
+      this.viewport.setBrowserTitle(form.title);
+      await isReady;
+    } catch (error) {
+      await this.closeForm();
+      throw error;
+    } finally {
+      void this.viewport.setLoading(false);
+    }
+    return true;
+  }
+
+  /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
+  async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
+    await this.viewport.setLoading();
+    try {
+      await formController.reset();
+      const upload = actions.find((action) => action.type === "upload");
+      const sent = upload && (await this.#upload(upload.form));
+      const next = actions.find((action) => action.type === "open");
+      if (next && (await this.#openFromServer(next.formId))) return;
+      const created = actions.find((action) => action.type === "newForm");
+      this.viewport.showPortal({ focusedForm: sent, mergeResult: created?.mergeResult });
+    } finally {
+      void this.viewport.setLoading(false);
+    }
+  }
+
+  /** Takes a document for editing, at the page that was being read. */
+  async edit({ formId }: Form, activePage: number): Promise<void> {
+    await this.viewport.setLoading();
+    try {
+      const local = Forms.findBy("formId", formId) ?? (await this.#download(formId));
+      if (!local) return;
+      local.set({ editCached: true });
+      await this.openSavedForm(local, { activePage });
+    } finally {
+      void this.viewport.setLoading(false);
+    }
+  }
+
+  async #download(formId: string | undefined): Promise<Form | undefined> {
+    const listed = FormsRemote.find(formId ?? "") ?? formController.form;
+    const [download] = await FormService.download([{ formId, templateId: listed?.templateId }]);
+    if (download?.status === "rejected") throw download.reason;
+    return download?.value;
+  }
+
+  /** Goes on with a document that was made from the open one. */
+  async #openMerged({ form, createRemote }: MergeResult): Promise<void> {
+    if (createRemote) await this.openForm(form);
+    else await this.openSavedForm(form);
+  }
+
+  #createFormPanel(form: Form, template: Template, isLocal: boolean, options: OpenOptions): FormPanelInputs {
+    const { enableDataViews, enableWatchlist } = this.viewport.model;
+    return {
+      mode: isLocal ? "enabled" : "disabled",
+      form,
+      template,
+      pages: template.getPagesTranslated(Config.locale),
+      activePage: options.activePage,
+      enableFormEdit: !isLocal && form.editable,
+      enableFormUpload: isLocal,
+      enableDataViews: enableDataViews && !("noDataViews" in options),
+      enableWatchlist,
+      onEdit: (activePage) => this.edit(form, activePage),
+      onMerge: (result) => this.#openMerged(result),
+    };
+  }
+
+  /** A failed upload has been reported; the document is still here. */
+  async #upload(form: Form): Promise<AbstractForm | undefined> {
+    let progress: Progress | undefined;
+    const report = (step: "+" | "-") => {
+      progress ??= Progress.open(this.viewport);
+      return progress.update(step);
+    };
+    try {
+      const [sent] = await FormService.upload([form], report);
+      return sent;
+    } catch {
+      return undefined;
+    } finally {
+      progress?.end();
+    }
+  }
+
+  async #openFromServer(formId: string): Promise<boolean> {
+    try {
+      return await this.openForm(await FormService.getView(formId));
+    } catch {
+      return false;
+    }
+  }
+}
+
+function findTemplate({ templateId }: Form): Template | undefined {
+  const template = Templates.findBy("templateId", templateId);
+  if (!template) UI.ghostMsg("Template not available.");
+  return template;
+}
