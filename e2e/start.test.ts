@@ -32,21 +32,6 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   expect(failures).toEqual([]);
 });
 
-test("without a connection Vexo says so, loses nothing and goes on when it is back", async () => {
-  const device = await vexo.newDevice();
-  const page = await signIn(device);
-  await page.evaluate(() => navigator.serviceWorker.ready);
-  await vexo.stopServer();
-  await page.getByRole("button", { name: "Sign Out" }).click();
-  await page.getByText("No internet connection. Are you online?").waitFor();
-  await page.reload();
-  await page.getByRole("heading", { name: "Ingrid Solberg" }).waitFor();
-
-  await vexo.startAgain();
-  await page.getByRole("button", { name: "Sign Out" }).click();
-  await page.getByLabel("Email").waitFor();
-});
-
 test("a user goes on for another company, or with a partner", async () => {
   const device = await vexo.newDevice();
   const page = await signIn(device);
@@ -67,6 +52,55 @@ test("on a phone nothing is cut off", async () => {
   expect(await cutOff(page)).toEqual([]);
   await page.close();
   expect(await cutOff(await signIn(device))).toEqual([]);
+});
+
+test("the address of a reset password opens nothing but the window for a new one", async () => {
+  const page = await (await vexo.newDevice()).newPage();
+  await page.goto("/?userId=1&token=2&expiry=3");
+  const submit = page.getByRole("button", { name: "Submit" });
+  await page.getByPlaceholder("Input new password").fill("1234567");
+  await page.getByRole("checkbox").check();
+  expect(await submit.isDisabled()).toBe(true);
+  await page.getByPlaceholder("Input new password").fill("12345678");
+  await submit.click();
+  await page.getByText("This link is no longer valid.").waitFor();
+  await page.getByRole("button", { name: "OK" }).click();
+  await page.getByRole("button", { name: "Close" }).click();
+  await page.waitForURL(`${vexo.address}/`);
+});
+
+test.each([
+  [
+    "https://help.example/tickets?a=1&b=2",
+    true,
+    /^https:\/\/help.example\/access\/jwt\?jwt=[^&]+&return_to=[^&]+$/,
+  ],
+  ["https://help.example/tickets", false, /^https:\/\/help.example\/tickets$/],
+  ["https://evil.example/", false, /^https:\/\/support.example\/$/],
+])("the help desk's visitor from %s is signed in (%s) and sent on to %s", async (from, succeeds, to) => {
+  const device = await vexo.newDevice();
+  const settings = { helpDeskUrl: "https://help.example", supportUrl: "https://support.example/" };
+  await device.route("**/settings.js", (route) =>
+    route.fulfill({ contentType: "text/javascript", body: `vexoSettings = ${JSON.stringify(settings)}` }),
+  );
+  await device.route(/^https:/, (route) => route.fulfill({ body: "" }));
+  if (!succeeds) await vexo.order({ path: "account/zendesk/jwt", status: 500 });
+  const page = await device.newPage();
+  await page.goto(`/?zendesk-sso&return_to=${encodeURIComponent(from)}`);
+  await page.getByLabel("Email").fill("admin@vexo.example");
+  expect(await page.getByRole("button", { name: "Close" }).count()).toBe(0);
+  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").press("Enter");
+  await page.waitForURL(to);
+});
+
+test("a browser that is too old is told so", async () => {
+  const userAgent = "Mozilla/5.0 (X11; Linux x86_64; rv:60.0) Gecko/20100101 Firefox/60.0";
+  const device = await vexo.browser.newContext({ userAgent, baseURL: vexo.address });
+  const page = await device.newPage();
+  await page.goto("/");
+  await page.getByRole("dialog", { name: "Sorry, this browser is not supported" }).waitFor();
+  expect(await page.getByRole("button").count()).toBe(0);
 });
 
 test("the page runs no script but the application's own", async () => {

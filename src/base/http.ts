@@ -64,7 +64,8 @@ export async function send(options: RequestOptions): Promise<Answer> {
   hooks.before?.(options, headers);
   const answer = await sendPlain(options, headers);
   if (answer.status >= 200 && answer.status < 300) return answer;
-  hooks.failed?.(answer, options);
+  // Whoever has called the request off needs no notice of a lost connection.
+  if (!options.signal?.aborted) hooks.failed?.(answer, options);
   throw new RequestError(answer, options);
 }
 

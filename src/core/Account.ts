@@ -164,6 +164,7 @@ class Session {
 
   /** The help desk's address at which the user is signed in already. */
   async getZendeskJWT(): Promise<string> {
+    if (!deployment.helpDeskUrl) throw new Error("This installation has no help desk.");
     await this.ensureLogin();
     const token = await Request.get<string>("account/zendesk/jwt");
     const returnTo = startParameter("return_to");

@@ -1,0 +1,53 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+
+let vexo: Vexo;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+});
+afterAll(() => vexo.end());
+
+test("without a connection Vexo says so, loses nothing and goes on when it is back", async () => {
+  const device = await vexo.newDevice();
+  const page = await signIn(device);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await vexo.stopServer();
+  await page.getByRole("button", { name: "Sign Out" }).click();
+  await page.getByText("No internet connection. Are you online?").waitFor();
+  await page.reload();
+  await page.getByRole("heading", { name: "Ingrid Solberg" }).waitFor();
+
+  await vexo.startAgain();
+  await page.getByRole("button", { name: "Sign Out" }).click();
+  await page.getByLabel("Email").waitFor();
+});
+
+test("the last good answer about a data view stays at hand, until the user changes", async () => {
+  const device = await vexo.newDevice();
+  const page = await signIn(device);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const ask = () =>
+    page.evaluate(async () => {
+      const address = `/api/dataviews/forms/1/query?_dc=${Date.now()}&limit=50`;
+      return fetch(address)
+        .then((answer) => answer.text())
+        .catch(() => "failed");
+    });
+  const path = "dataviews/forms/1/query";
+  await vexo.order({ path, status: 200, body: "good" }, { path, status: 500, body: "bad" });
+  expect(await ask()).toBe("good");
+  expect(await ask()).toBe("bad");
+  await vexo.stopServer();
+  expect(await ask()).toBe("good");
+
+  await vexo.startAgain();
+  await page.getByRole("button", { name: "Switch Account" }).click();
+  const choose = page.getByRole("dialog", { name: "Switch Account" });
+  await choose.getByLabel("Work with Partner").check();
+  await choose.getByRole("button", { name: "Switch Account" }).click();
+  await page.getByText("Working with").waitFor();
+  await vexo.stopServer();
+  expect(await ask()).toBe("failed");
+  await vexo.startAgain();
+});
