@@ -5,6 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { handleErrorsWith } from "../base/raise";
 import { AppThemeProvider } from "./AppThemeProvider";
 import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view, Windows } from "./screens";
+import type { Inputs } from "./screens/directory";
 import { appTheme } from "./theme";
 import { Window } from "./windows/Window";
 
@@ -54,7 +55,7 @@ const Login = view(LoginController, (login: LoginController) => (
   </Window>
 ));
 
-class PortalController extends ViewController<{ focusedForm?: unknown }> {
+class PortalController extends ViewController<Inputs<"portal">> {
   @observable accessor answers: unknown[] = [];
   signIn = async () => {
     this.answers.push(await this.open("vexo-login"));
