@@ -24,6 +24,7 @@ export class ExitCheck {
   run(): false | undefined {
     const { mode, values, changes, document, template } = this.form;
     this.forget();
+    this.form.pages?.flush(); // what is typed and not reported yet
     values.flush();
     if (mode !== "enabled" || this.#warnedAt === changes.count) return;
 

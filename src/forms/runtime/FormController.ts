@@ -80,6 +80,7 @@ export class FormController {
     this.#locationMarkers?.stop();
     const form = this.current;
     if (form) {
+      form.pages?.flush();
       form.values.flush();
       this.#exitCheck?.clearHiddenData();
       await wait(300);

@@ -66,3 +66,51 @@ test("a form of fields shows what is wrong, and writes back only what the user h
   form.reset();
   await expect.element(page.getByLabelText("Name")).toHaveValue("Ann");
 });
+
+test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
+  const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
+  const model = new Model();
+  root.render(<Field type="combo" label="Item" items={items} bind={[model, "name"]} />);
+  const input = page.getByLabelText("Item");
+  await input.fill("item 42");
+  await expect.element(page.getByRole("option", { name: "Item 42", exact: true })).toBeVisible();
+  expect(document.querySelectorAll("[role=option]").length).toBeLessThan(60);
+  await userEvent.keyboard("{PageDown}{ArrowDown}");
+  await page.getByRole("option", { name: "Item 4209", exact: true }).click();
+  await expect.element(input).toHaveFocus();
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  expect(model.name).toBe("Item 4209");
+});
+
+test("a calendar opens at the field, and a day is picked by a click", async () => {
+  const model = observable({ day: new Date(2024, 1, 10) as Date | null }, {}, { deep: false });
+  root.render(<Field type="datefield" label="Day" bind={[model, "day"]} />);
+  await page.getByRole("button", { name: "Open" }).click();
+  await page.getByRole("button", { name: "Next month" }).click();
+  await page.getByRole("button", { name: "1 March 2024" }).first().click();
+  await expect.element(page.getByLabelText("Day")).toHaveValue("01 Mar 2024");
+  expect(model.day).toEqual(new Date(2024, 2, 1));
+});
+
+test("a text area grows with its text and is never higher than it may be", async () => {
+  root.render(<Field type="textarea" label="Notes" growMin={50} growMax={120} />);
+  const input = page.getByLabelText("Notes");
+  const heights: number[] = [];
+  for (const lines of [1, 4, 40]) {
+    await input.fill("line\n".repeat(lines).trim());
+    heights.push(input.element().getBoundingClientRect().height);
+  }
+  expect(heights[0]).toBeLessThan(52);
+  expect(heights[1]).toBeGreaterThan(heights[0]);
+  expect(heights[2]).toBeLessThan(122);
+});
+
+test("text from a document keeps its formatting and nothing that acts", async () => {
+  const markup = `<b>Bold</b><img src=x onerror="window.hit = 1"><a href="javascript:alert(1)">link</a>
+    <i style="position: fixed; color: red">red</i><script>window.hit = 1</script>`;
+  root.render(<Field type="displayfield" value={markup} />);
+  await expect.element(page.getByText("Bold")).toBeVisible();
+  const shown = document.querySelector("output") as HTMLElement;
+  expect(shown.querySelector("img, script, [onerror], [href]")).toBe(null);
+  expect(shown.querySelector("i")?.getAttribute("style")).toBe("color: red;");
+});
