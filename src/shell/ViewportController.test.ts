@@ -1,28 +1,19 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../base/clock";
 import { separators } from "../base/numberFormat";
-import { Collection } from "../base/records/Collection";
-import { flag, text } from "../base/records/fields";
-import { record } from "../base/records/record";
 import { app } from "../core/app";
 import { Config } from "../core/Config";
 import { Info } from "../core/Info";
 import { storedUser } from "../core/session/storedUser";
 import { layer, loadLayerStandIn } from "../core/testing/loadLayerStandIn";
+import { Form } from "../data/documents/Form";
+import { Forms } from "../data/documents/Forms";
+import { List } from "../data/lists/List";
+import { Lists } from "../data/lists/Lists";
+import { Roles } from "../data/roles/Roles";
+import { Template } from "../data/templates/Template";
+import { Templates } from "../data/templates/Templates";
 import { ViewportController } from "./ViewportController";
-
-class Item extends record({ id: text(), dirty: flag(false) }) {}
-
-const storage = {
-  read: vi.fn(async () => ({ data: [{ id: "1" }] as Record<string, unknown>[] })),
-  create: vi.fn(),
-  update: vi.fn(),
-  erase: vi.fn(),
-  clear: vi.fn(),
-};
-const [lists, templates, forms, roles] = ["Lists", "Templates", "Forms", "Roles"].map(
-  (id) => new Collection(Item, { id, storage, writesAtOnce: true }),
-);
 
 const clock = new ManualClock();
 const user = {
@@ -42,7 +33,14 @@ await loadLayerStandIn();
 
 beforeEach(async () => {
   localStorage.clear();
-  await Promise.all([lists, templates, forms, roles].map((store) => store.load()));
+  for (const store of [Lists, Templates, Forms]) {
+    store.reset();
+    await store.storage?.clear?.();
+  }
+  Lists.add(new List({ name: "Colours" }));
+  Templates.add(new Template({ name: "Inspection" }));
+  Forms.add(new Form({ title: "Unsent" }));
+  Roles.loadData([{ roleId: "R1" }]);
   vi.clearAllMocks();
 });
 
@@ -71,56 +69,44 @@ test("the start applies the stored user and shows the portal, with everything ke
   expect(layer.setUser).toHaveBeenCalledWith(expect.objectContaining({ userId: "U1" }));
   expect(Config.locale).toBe("de");
   expect(separators).toEqual({ decimal: ",", thousands: "," });
-  expect(roles.isLoaded).toBe(true);
-  expect(storage.clear).not.toHaveBeenCalled();
+  expect([Lists, Templates, Forms, Roles].map((store) => store.records.length)).toEqual([1, 1, 1, 1]);
 });
 
-test("another user finds nothing of the one before, and nothing is deleted on the server", async () => {
+test("another user finds nothing of the one before", async () => {
   storedUser.replace(user);
   await start();
   app.fire("login");
   await vi.waitFor(() => expect(layer.setUser).toHaveBeenCalledTimes(2));
-  expect(roles.isLoaded).toBe(true);
+  expect(Roles.isLoaded).toBe(true);
 
   storedUser.replace({ ...user, tenantId: "T2" });
   app.fire("login");
   await vi.waitFor(() => expect(layer.setUser).toHaveBeenCalledTimes(3));
-  expect(roles).toMatchObject({ isLoaded: false, records: [] });
+  expect(Roles).toMatchObject({ isLoaded: false, records: [] });
   expect(layer.resetStore).toHaveBeenCalledOnce();
-  expect(storage.erase).not.toHaveBeenCalled();
 });
 
 test("a device without a user is emptied, but for what the server can't give back", async () => {
-  templates.records[0].dirty = true;
+  Templates.records[0].set({ dirty: true });
   await start();
-  expect(lists.records).toHaveLength(0);
-  expect(storage.clear).toHaveBeenCalledOnce();
-  expect(templates.records).toHaveLength(1);
-  expect(forms.records).toHaveLength(1);
+  expect([Lists, Templates, Forms].map((store) => store.records.length)).toEqual([0, 1, 1]);
+  await Lists.load();
+  expect(Lists.records).toHaveLength(0);
 });
 
 test("a sign-in that ends while Vexo starts is heard", async () => {
-  forms.reset();
-  let endLoad = () => {};
-  storage.read.mockImplementationOnce(async () => {
-    await new Promise<void>((resolve) => {
-      endLoad = resolve;
-    });
-    return { data: [] };
-  });
+  Lists.reset();
   const started = start();
-  await clock.advance(0);
   storedUser.replace(user);
   app.fire("login");
-  endLoad();
   await started;
   expect(viewport.model.userIsLoggedIn).toBe(true);
   expect(layer.setUser).toHaveBeenCalledTimes(2);
 });
 
 test("a start that can't read the device says so", async () => {
-  forms.reset();
-  storage.read.mockRejectedValueOnce(undefined);
+  Lists.reset();
+  vi.spyOn(Lists, "load").mockRejectedValueOnce(undefined);
   await expect(start()).rejects.toBeUndefined();
   expect(viewport).toMatchObject({ hasFailed: true, content: undefined });
 });

@@ -10,6 +10,7 @@ import type { CurrentUser } from "../core/session/CurrentUser";
 import { ViewportModel } from "../core/ViewportModel";
 import { ZaduVoz } from "../core/ZaduVoz";
 import { Forms } from "../data/documents/Forms";
+import { FileService } from "../data/files/FileService";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../widgets";
 import { FormSwitch } from "./FormSwitch";
@@ -39,6 +40,7 @@ export class ViewportController extends ViewController {
     });
     try {
       await ensureStoresLoaded(...getIdbStores());
+      await FileService.isReady();
       await this.updateUserState(Account.isLoggedIn());
     } catch (error) {
       this.#fail();

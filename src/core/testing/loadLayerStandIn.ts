@@ -9,6 +9,9 @@ export const layer = {
   resetStore: vi.fn(),
 };
 
+/** Takes whatever it is told. */
+const listener = new Proxy({}, { get: () => () => undefined });
+
 export async function loadLayerStandIn(): Promise<void> {
   vi.stubGlobal("window", Object.assign(new EventTarget(), { location: globalThis.location }));
   const exports: Record<string, unknown> = {
@@ -16,6 +19,8 @@ export async function loadLayerStandIn(): Promise<void> {
       getFetchApiService: () => layer,
       getAuthADService: () => ({ getSignInClient: () => undefined }),
       getCurrentUserService: () => layer,
+      getLocalFormService: () => listener,
+      getTemplateService: () => listener,
     },
     EventName: { triggerGhostMessage: "triggerGhostMessage" },
     getTheme: () => ({ palette: { accent: { red: { main: "#ff0000" }, lime: { main: "#00ff00" } } } }),
