@@ -12,6 +12,7 @@ export async function connectToServer(userName?: string) {
 
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
   vi.stubGlobal("fetch", async (url: string, { method = "GET", headers, ...request }: RequestInit = {}) => {
+    if (url.startsWith(address)) return fetch(url, { method, headers, ...request });
     const { pathname, search } = new URL(url);
     requests.push(`${method} ${pathname.replace("/api/", "")}`);
     const identified = { ...Object.fromEntries(new Headers(headers)), ...client.identity };

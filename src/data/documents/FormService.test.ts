@@ -1,0 +1,152 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { Config } from "../../core/Config";
+import { Queue } from "../../core/Queue";
+import { UI } from "../../ui/UI";
+import { FileService } from "../files/FileService";
+import { FormsRemote } from "../remoteForms/FormsRemote";
+import { Template } from "../templates/Template";
+import { Templates } from "../templates/Templates";
+import { connectToServer } from "../testing/connectToServer";
+import { Form } from "./Form";
+import { FormService } from "./FormService";
+import { Forms } from "./Forms";
+
+let server: Awaited<ReturnType<typeof connectToServer>>;
+const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+
+beforeAll(async () => {
+  server = await connectToServer();
+  await Promise.all([Forms.load(), Templates.load(), FormsRemote.load()]);
+  for (const { templateId } of (await server.client.get("template/status/")).json)
+    Templates.add(new Template({ templateId }));
+});
+afterAll(() => server.end());
+
+beforeEach(() => {
+  server.requests.length = 0;
+  ghostMsg.mockClear();
+});
+afterEach(async () => {
+  await server.client.delete("test/answers");
+  for (const form of [...Forms.records]) {
+    await FormService.unlock(form);
+    await FormService.removeLocal(form);
+  }
+});
+
+/** Documents that the user may edit. The first has files. */
+const editable = () =>
+  FormsRemote.records
+    .filter((form) => form.editable)
+    .sort((one, other) => Number(Boolean(other.thumbnail)) - Number(Boolean(one.thumbnail)));
+async function take([form] = editable()): Promise<Form> {
+  const [outcome] = await FormService.download([form]);
+  if (outcome?.status !== "fulfilled") throw outcome?.reason;
+  return outcome.value;
+}
+
+test("a document comes with its files and a lock, and goes back with what was changed", async () => {
+  const [listed] = editable();
+  const form = await take();
+  expect([Forms.records, form.files.length > 0, form.phantom, form.dirty]).toEqual([
+    [form],
+    true,
+    false,
+    false,
+  ]);
+  for (const { storeId, url } of form.files)
+    expect([await FileService.exists(storeId ?? ""), url]).toEqual([true, undefined]);
+
+  form.setValue("summary", "Changed on the way.");
+  const [answer] = await FormService.upload([form]);
+  expect([answer.formId, Forms.records, listed.lockedBy]).toEqual([listed.formId, [], null]);
+  expect(await FileService.exists(form.files[0].storeId ?? "")).toBe(false);
+  expect((await FormService.getView(listed.formId ?? "")).getValue("summary")).toBe("Changed on the way.");
+  expect(Forms.records).toEqual([]);
+});
+
+test("what can't be taken is named and left out", async () => {
+  const [{ formId }] = editable();
+  const form = await take();
+  const templateId = form.templateId;
+  const outcomes = await FormService.download([
+    { formId, templateId },
+    { formId: "other", templateId: "unknown" },
+  ]);
+  expect([outcomes, ghostMsg.mock.calls]).toEqual([
+    [],
+    [["Document(s) have been downloaded already. Remove first."], ["Template not available."]],
+  ]);
+  vi.spyOn(Queue, "length", "get").mockReturnValueOnce(999);
+  await FormService.download([{ formId: "third", templateId }]);
+  expect(ghostMsg).toHaveBeenLastCalledWith("Exceeding download limit.");
+});
+
+test("a document that somebody else holds isn't taken, the others are", async () => {
+  await server.client.order({ path: "form/*", status: 423 });
+  const [first, second] = editable();
+  const outcomes = await FormService.download([first, second]);
+  expect(outcomes.map(({ status }) => status).sort()).toEqual(["fulfilled", "rejected"]);
+  expect(Forms.records).toHaveLength(1);
+});
+
+test("a new document is created; where the server has a newer one, the copy stays", async () => {
+  const [{ templateId }] = editable();
+  const form = new Form({ templateId, phantom: true, title: "New" });
+  Forms.add(form);
+  await FormService.ensureServerFormId(form);
+  const { formId } = form;
+  await FormService.ensureServerFormId(form);
+  const [{ formId: sentId }] = await FormService.upload([form]);
+  expect([sentId, server.requests]).toEqual([formId, ["GET form/id", "POST form/"]]);
+
+  const late = new Form({ formId, templateId, lastChange: "2001-01-01T00:00:00.000Z", dirty: true });
+  Forms.add(late);
+  await expect(FormService.upload([late])).rejects.toMatchObject({ response: { status: 409 } });
+  expect([Forms.records, late.dirty]).toEqual([[late], true]);
+});
+
+test("a document whose files don't go up isn't sent", async () => {
+  const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));
+  const form = new Form({
+    templateId: editable()[0].templateId,
+    phantom: true,
+    files: [{ key: "photo", storeId }],
+  });
+  Forms.add(form);
+  await server.client.order({ path: "file", status: 500 });
+  await expect(FormService.upload([form])).rejects.toMatchObject({ response: { status: 500 } });
+  expect([server.requests, Forms.records]).toEqual([["POST file/"], [form]]);
+});
+
+test("what is typed while a document is sent stays on the device", async () => {
+  const form = await take();
+  vi.spyOn(server.requests, "push").mockImplementationOnce(() => {
+    form.setValue("summary", "Typed meanwhile");
+    return 0;
+  });
+  const [{ lastChange }] = await FormService.upload([form]);
+  expect(Forms.records).toEqual([form]);
+  expect([form.dirty, form.lastChange]).toEqual([true, lastChange]);
+  await FormService.upload([form]);
+  expect(Forms.records).toEqual([]);
+});
+
+test("tags, watching and partners are noted as the server took them", async () => {
+  const [form] = FormsRemote.records;
+  const tags = (await server.client.get("tag/")).json;
+  const { tagIds } = await FormService.tag(form, tags[0].tagId, true);
+  expect(tagIds).toContain(tags[0].tagId);
+  await FormService.watch(form);
+  expect([form.watching, form.isChanged]).toEqual([true, false]);
+  await FormService.watch(form, true);
+  expect(form.watching).toBe(false);
+});
+
+test.each(["https://vexo.example", "https://vexo.example/"])(
+  "the link of a document starts at %s",
+  (originUrl) => {
+    vi.spyOn(Config as { originUrl: string }, "originUrl", "get").mockReturnValue(originUrl);
+    expect(FormService.getFormLinkUrl("5f")).toBe("https://vexo.example/?form=5f");
+  },
+);

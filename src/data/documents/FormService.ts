@@ -1,0 +1,96 @@
+import { isMongoObjectId } from "../../base/ids";
+import { loaded } from "../../base/records/records";
+import { Account } from "../../core/Account";
+import { Config } from "../../core/Config";
+import { Request } from "../../core/Request";
+import { FormIO } from "../remoteForms/FormIO";
+import { FormsRemote } from "../remoteForms/FormsRemote";
+import type { AbstractForm } from "./AbstractForm";
+import { downloadForms } from "./downloadForms";
+import type { Form } from "./Form";
+import { formPath } from "./formPath";
+import { mergeForms } from "./mergeForms";
+import { populateForm } from "./populateForm";
+import { removeLocalForm } from "./removeLocalForm";
+import { type ServerForm, toLocalForm } from "./ServerForm";
+import { getSharePartners, shareForms, shareToPartner, syncForm, unsharePartner } from "./shareForms";
+import { takeOver } from "./takeOver";
+import { sendForm, uploadForms } from "./uploadForms";
+
+type Identified = Pick<AbstractForm, "formId">;
+
+/** Documents of one template, looked for by what others call them. */
+export interface PrimaryKeyQuery {
+  templateId: string;
+  values: readonly string[];
+}
+
+/** What the server does with documents. Each operation asks for the sign-in first. */
+export const FormService = {
+  download: downloadForms,
+  upload: uploadForms,
+  sendForm,
+  removeLocal: removeLocalForm,
+  getMerge: mergeForms,
+  populate: populateForm,
+  batchShare: shareForms,
+  sync: syncForm,
+  shareToPartner,
+  unsharePartner,
+  getSharePartners,
+
+  /** The address that opens Vexo with this document. */
+  getFormLinkUrl(formId: string): string {
+    return `${Config.originUrl.replace(/\/*$/, "/")}?form=${formId}`;
+  },
+
+  /** A document to read, as it is or as it was. It is kept nowhere on this device. */
+  async getView(formId: string, versionTimestamp?: string): Promise<Form> {
+    await Account.ensureLogin();
+    return toLocalForm(
+      await Request.get<ServerForm>({ url: formPath(formId), params: { versionTimestamp } }),
+    );
+  },
+
+  /** Gives a new document the id that the server will know it by. */
+  async ensureServerFormId(form: Form): Promise<void> {
+    if (isMongoObjectId(form.formId)) return;
+    await Account.ensureLogin();
+    const formId = await Request.get<string>("form/id");
+    if (!isMongoObjectId(form.formId)) form.set({ formId });
+  },
+
+  /** Deletes a document on the server. */
+  async remove({ formId }: Identified): Promise<void> {
+    await Account.ensureLogin();
+    await Request.delete(formPath(formId));
+  },
+
+  /** Lets others take the document for editing. */
+  async unlock({ formId }: Identified): Promise<void> {
+    await Account.ensureLogin();
+    await Request.delete(formPath(formId, "lock"));
+    FormsRemote.find(formId)?.load({ lockedBy: null });
+  },
+
+  /** Sets or removes a tag; answers all that the document has then. */
+  async tag({ formId }: Identified, tagId: string, add: boolean): Promise<{ tagIds: string[] }> {
+    await Account.ensureLogin();
+    const path = formPath(formId, "tag", tagId);
+    return add ? Request.put(path) : Request.delete(path);
+  },
+
+  async getFormsByPrimaryKey(queries: readonly PrimaryKeyQuery[]): Promise<FormIO[]> {
+    await Account.ensureLogin();
+    const found = await Request.post<ServerForm[]>({ url: "form/primarykey/", jsonData: queries });
+    return found.map((form) => loaded(FormIO, form));
+  },
+
+  /** Has the user told of changes, or no longer. */
+  async watch(form: AbstractForm, stop = false): Promise<void> {
+    await Account.ensureLogin();
+    const path = formPath(form.formId, "watch", "");
+    await (stop ? Request.delete(path) : Request.put(path));
+    takeOver(form, { watching: !stop });
+  },
+};

@@ -1,0 +1,15 @@
+import { loaded } from "../../base/records/records";
+import type { FileRef } from "../files/FileRef";
+import { Form } from "./Form";
+
+/** A document as the server answers it. */
+export interface ServerForm {
+  formId?: string;
+  files?: FileRef[];
+  [member: string]: unknown;
+}
+
+/** A new record of it, which is in no collection yet. The storage of this device gives it an id of its own. */
+export function toLocalForm({ id, ...document }: ServerForm): Form {
+  return new Form(loaded(Form, document).getData());
+}

@@ -1,0 +1,73 @@
+import { getLocalStorageSize } from "../../base/getLocalStorageSize";
+import { Account } from "../../core/Account";
+import { Queue, type ReportProgress } from "../../core/Queue";
+import { Request } from "../../core/Request";
+import { UI } from "../../ui/UI";
+import { FileIO } from "../files/FileIO";
+import { keepFiles } from "../files/keptFiles";
+import { FormsRemote } from "../remoteForms/FormsRemote";
+import { Templates } from "../templates/Templates";
+import type { Form } from "./Form";
+import { Forms } from "./Forms";
+import { formPath } from "./formPath";
+import { type ServerForm, toLocalForm } from "./ServerForm";
+
+interface Listed {
+  formId?: string;
+  templateId?: string;
+}
+
+/** So many documents fit on a device, besides what else is on its way. */
+const mostForms = 1000;
+const mostMegabytes = 4;
+
+/** Ids of the documents that are on their way to this device. */
+const underWay = new Set<string>();
+
+/**
+ * Takes documents for editing: the server locks them for the user. Answers how each download ended; the user is told
+ * of those that can't be taken, and they are left out.
+ */
+export async function downloadForms(
+  forms: readonly Listed[],
+  progress?: ReportProgress,
+): Promise<PromiseSettledResult<Form>[]> {
+  await Account.ensureLogin();
+  const downloads: Promise<Form>[] = [];
+  for (const form of forms) {
+    const obstacle = obstacleTo(form);
+    if (obstacle) UI.ghostMsg(obstacle);
+    else downloads.push(downloadForm(form.formId ?? "", progress));
+  }
+  return Promise.allSettled(downloads);
+}
+
+function obstacleTo({ formId = "", templateId }: Listed): string | undefined {
+  if (!Templates.findBy("templateId", templateId)) return "Template not available.";
+  if (underWay.has(formId) || Forms.findBy("formId", formId))
+    return "Document(s) have been downloaded already. Remove first.";
+  const isFull = Forms.records.length + underWay.size + Queue.length >= mostForms;
+  return isFull || getLocalStorageSize() > mostMegabytes ? "Exceeding download limit." : undefined;
+}
+
+async function downloadForm(formId: string, progress?: ReportProgress): Promise<Form> {
+  underWay.add(formId);
+  progress?.("+");
+  try {
+    const document = await Request.get<ServerForm>({
+      url: formPath(formId, ""),
+      params: { applyLock: true },
+    });
+    const files = document.files ?? [];
+    return await keepFiles(files, async () => {
+      await FileIO.download(files, progress);
+      const form = toLocalForm(document);
+      Forms.add(form);
+      FormsRemote.find(formId)?.load({ lockedBy: Account.getUser()?.userId });
+      return form;
+    });
+  } finally {
+    underWay.delete(formId);
+    progress?.("-");
+  }
+}

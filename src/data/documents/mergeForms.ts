@@ -1,0 +1,134 @@
+import type { RequestOptions } from "../../base/http";
+import { Account } from "../../core/Account";
+import type { ReportProgress } from "../../core/Queue";
+import { Request } from "../../core/Request";
+import { FileIO } from "../files/FileIO";
+import { keepFiles } from "../files/keptFiles";
+import type { DataEntry } from "./DataEntry";
+import { Form } from "./Form";
+import { Forms } from "./Forms";
+import { hasConflicts } from "./hasConflicts";
+import { type ServerForm, toLocalForm } from "./ServerForm";
+
+/** What the new documents shall be, as the user chose it. The server reads it as it is. */
+export interface MergeOptions {
+  targetId?: string;
+  templateId?: string;
+  /** One of the merge actions. */
+  action?: number;
+  defaultDataSetName?: string;
+  /** Partners who get a document each. */
+  syncTo?: readonly string[];
+  taskEventId?: string;
+  isBatchCreate?: boolean;
+}
+
+export interface MergeRequest {
+  /** The documents to create others from. */
+  forms: readonly { formId?: string }[];
+  mergeOptions: MergeOptions;
+  /** The key paths of table rows, when documents are made of these. */
+  plucks?: readonly string[] | null;
+  /** Each source or row gives a document of its own; otherwise all together give one. */
+  isBatchCreate?: boolean;
+  /** Values that the new documents of a batch start with. */
+  prefillData?: readonly DataEntry[];
+  progress?: ReportProgress;
+}
+
+export interface MergeResult {
+  isBatchCreate: boolean;
+  /** The new document stands above its sources, not below. */
+  createAsParent: boolean;
+  /** The server keeps the new documents already. */
+  createRemote: boolean;
+  /** The one to show. */
+  form: Form;
+  forms: readonly Form[];
+}
+
+interface MergeAnswer {
+  createAsParent?: boolean;
+  createRemote?: boolean;
+  form?: ServerForm;
+  forms?: ServerForm[];
+}
+
+/** Creates documents from others. Those that the server doesn't keep itself become documents of this device. */
+export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
+  const { progress, isBatchCreate = false } = request;
+  progress?.("+");
+  try {
+    await Account.ensureLogin();
+    const answers = await sendAll(isBatchCreate ? batchRequests(request) : [wholeRequest(request)], progress);
+    const createRemote = answers.some((answer) => answer.createRemote);
+    const documents = answers.flatMap(({ form, forms = form ? [form] : [] }) => forms);
+    const forms = createRemote
+      ? documents.map((document) => toLocalForm(document))
+      : await keepOnDevice(documents, progress);
+    const form = createRemote ? forms[0] : forms.at(-1);
+    if (!form) throw new Error("Error during form merge operation");
+    const createAsParent = answers.some((answer) => answer.createAsParent);
+    return { isBatchCreate, createAsParent, createRemote, form, forms };
+  } finally {
+    progress?.("-");
+  }
+}
+
+function wholeRequest({ forms, mergeOptions, plucks }: MergeRequest): object {
+  const pluck = plucks ? { pluck: plucks[0] } : {};
+  return { formIds: forms.map(({ formId }) => formId), ...pluck, ...mergeOptions };
+}
+
+/** One document can give one for each of its rows. Several give one each, all from the same row. */
+function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeRequest): object[] {
+  const prefill = prefillData?.length ? { prefillData } : {};
+  const rows = plucks?.length ? plucks.map((pluck) => ({ pluck })) : [{}];
+  return forms.flatMap(({ formId }) =>
+    (forms.length === 1 ? rows : rows.slice(0, 1)).map((row) => ({
+      formIds: [formId],
+      ...row,
+      ...mergeOptions,
+      ...prefill,
+    })),
+  );
+}
+
+/** Those that fail have been reported, and are left out. */
+async function sendAll(bodies: readonly object[], progress?: ReportProgress): Promise<MergeAnswer[]> {
+  const requests = bodies.map(
+    (jsonData): RequestOptions => ({ url: "form/merge/", method: "POST", jsonData }),
+  );
+  for (const _ of requests) progress?.("+");
+  const outcomes = await Request.batch<MergeAnswer>(requests, () => progress?.("-"));
+  return outcomes.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
+}
+
+/** A document whose files don't all arrive is left out. */
+async function keepOnDevice(documents: readonly ServerForm[], progress?: ReportProgress): Promise<Form[]> {
+  const files = documents.flatMap((document) => document.files ?? []);
+  return keepFiles(files, async () => {
+    const made = await Promise.all(
+      documents.map(async (document) => {
+        progress?.("+");
+        try {
+          await FileIO.download(document.files ?? [], progress);
+          return newForm(document);
+        } catch {
+          return []; // reported already
+        } finally {
+          progress?.("-");
+        }
+      }),
+    );
+    const forms = made.flat();
+    Forms.add(...forms);
+    return forms;
+  });
+}
+
+function newForm(document: ServerForm): Form {
+  const form = toLocalForm(Form.reset(document));
+  form.set({ phantom: true, valid: !hasConflicts(form) });
+  return form;
+}

@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Const } from "../../base/Const";
+import { loaded } from "../../base/records/records";
+import { Account } from "../../core/Account";
+import { UI } from "../../ui/UI";
+import { FileIO } from "../files/FileIO";
+import type { FileRef } from "../files/FileRef";
+import type { MergeTemplateData } from "../templates/MergeRelation";
+import { Template } from "../templates/Template";
+import { Templates } from "../templates/Templates";
+import type { DataEntry } from "./DataEntry";
+import { Form } from "./Form";
+import { hasConflicts } from "./hasConflicts";
+import { populateForm } from "./populateForm";
+
+const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+const keyMap = ["a", "t.b", "photo"].map((key) => ({ key }));
+const conflictRule = { operation: Const.MERGE_RULES_WRITE_CONFLICT };
+
+beforeEach(() => {
+  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  vi.spyOn(FileIO, "download").mockResolvedValue();
+  ghostMsg.mockClear();
+});
+afterEach(() => Templates.reset());
+
+interface Content {
+  data?: DataEntry[];
+  files?: FileRef[];
+}
+
+async function populate(relation: Partial<MergeTemplateData>, source: Content, present: Content = {}) {
+  const action = Const.MERGE_ACTION_POPULATE;
+  Templates.add(
+    new Template({
+      templateId: "from",
+      mergeTemplates: [
+        { targetId: "1", templateId: "to", action: Const.MERGE_ACTION_COPY },
+        { targetId: "2", templateId: "to", action, ...relation },
+      ],
+    }),
+    loaded(Template, { templateId: "to", keyMap }),
+  );
+  const target = new Form({ templateId: "to", ...present });
+  const answer = await populateForm(new Form({ templateId: "from", ...source }), target);
+  return { target, answer, message: ghostMsg.mock.calls[0]?.[0] };
+}
+
+test("values go where the relation sends them, in their rows, and count as edited", async () => {
+  const { target, answer } = await populate(
+    { map: [{ sourceKey: "x.y", targetKey: "t.b" }], mapAllKeys: true },
+    {
+      data: [
+        { k: "x.2.y", v: "Y" },
+        { k: "a", v: 5 },
+        { k: "t.0.b", v: "not copied" },
+      ],
+    },
+    { data: [{ k: "a", v: "5" }] },
+  );
+  expect(answer).toBe(target);
+  expect(target.data).toEqual([
+    { k: "a", v: 5 },
+    { k: "t.2.b", v: "Y" },
+  ]);
+  expect([target.dirty, target.valid]).toEqual([true, false]);
+});
+
+test.each<[string, Partial<MergeTemplateData>, Content, Content]>([
+  [
+    'Invalid mapping: "a" found in origin template without target key.',
+    { map: [{ sourceKey: "a", targetKey: "" }] },
+    { data: [{ k: "a", v: 1 }] },
+    {},
+  ],
+  [
+    'Invalid mapping: "&lt;z&gt;" not found in target template.',
+    { map: [{ sourceKey: "a", targetKey: "<z>" }] },
+    { data: [{ k: "a", v: 1 }] },
+    {},
+  ],
+  [
+    'Conflicting values "2" and "1" found for key "a"',
+    { mapAllKeys: true },
+    { data: [{ k: "a", v: 2 }] },
+    { data: [{ k: "a", v: 1 }] },
+  ],
+  [
+    'Conflicting files "2" and "1" found for key "photo"',
+    { mapAllKeys: true },
+    { files: [{ key: "photo", fileId: "2" }] },
+    { files: [{ key: "photo", fileId: "1", property: "src" }] },
+  ],
+])("%s", async (message, relation, source, present) => {
+  const { target, answer, message: shown } = await populate(relation, source, present);
+  expect([answer, shown]).toEqual([undefined, message]);
+  expect(target).toMatchObject({ data: present.data ?? [], files: present.files ?? [], dirty: false });
+});
+
+test("with a rule for it, the user decides later between two values", async () => {
+  const { target } = await populate(
+    {
+      mapAllKeys: true,
+      rules: [
+        { ...conflictRule, operationKey: "a" },
+        { ...conflictRule, operationKey: "photo" },
+      ],
+    },
+    {
+      data: [
+        { k: "a", v: 2 },
+        { k: "t.0.b", v: "new" },
+      ],
+      files: [
+        { key: "photo", fileId: "2" },
+        { key: "photo", fileId: "3", property: "canvasSrc", url: "https://x" },
+      ],
+    },
+    { data: [{ k: "t.0.b", v: "old" }], files: [{ key: "photo", fileId: "1" }] },
+  );
+  expect(target.data).toEqual([
+    { k: "t.0.b", v: "new" },
+    { k: "a", v: "" },
+    { k: "a", v: 2 },
+  ]);
+  expect(target.files).toEqual([
+    { key: "photo", fileId: "1" },
+    { key: "photo", fileId: "2" },
+    { key: "photo", fileId: "3", property: "canvasSrc" },
+  ]);
+  expect(hasConflicts(target)).toBe(true);
+});

@@ -1,0 +1,164 @@
+import { compareStructural } from "mobx";
+import { Const } from "../../base/Const";
+import { encodeHtml } from "../../base/encodeHtml";
+import { removeKeyIndices, transferKey } from "../../base/strings";
+import { Account } from "../../core/Account";
+import { UI } from "../../ui/UI";
+import { FileIO } from "../files/FileIO";
+import type { FileRef } from "../files/FileRef";
+import type { MergeRelation } from "../templates/MergeRelation";
+import type { Template } from "../templates/Template";
+import { Templates } from "../templates/Templates";
+import type { DataEntry } from "./DataEntry";
+import type { Form } from "./Form";
+
+/** What keeps a document from being copied into another, as markup. */
+class Obstacle extends Error {}
+
+/**
+ * Copies the values and files of one document into another one on this device, as their templates say. Answers the
+ * target; nothing, with the target unchanged, when the user had to be told why it can't be done.
+ */
+export async function populateForm(source: Form, target: Form): Promise<Form | undefined> {
+  await Account.ensureLogin();
+  try {
+    target.set(copyContent(source, target));
+  } catch (error) {
+    if (!(error instanceof Obstacle)) throw error;
+    UI.ghostMsg(error.message);
+    return undefined;
+  }
+  await FileIO.download(target.files);
+  target.saveOnEdit();
+  return target;
+}
+
+function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
+  const from = Templates.findBy("templateId", source.templateId);
+  const to = Templates.findBy("templateId", target.templateId);
+  if (!from || !to) throw new Obstacle("Template not found.");
+  const relation = from.mergeTemplates.find(
+    ({ templateId, action = 0 }) => templateId === to.templateId && action & Const.MERGE_ACTION_POPULATE,
+  );
+  const content = new MixedContent(target, relation ?? {}, to);
+  for (const entry of source.data) content.takeValue(entry);
+  for (const file of source.files) content.takeFile(file);
+  const { data, files } = content;
+  return { data, files };
+}
+
+/** A document's content, while that of another comes into it. */
+class MixedContent {
+  readonly data: DataEntry[] = [];
+  readonly files: FileRef[];
+  /** Where the first entry of each key stands. */
+  readonly #places = new Map<string, number>();
+  readonly #targetPatterns = new Map<string, string | undefined>();
+  readonly #conflictRules: NonNullable<MergeRelation["rules"]>;
+
+  constructor(
+    target: Form,
+    readonly relation: MergeRelation,
+    readonly template: Template,
+  ) {
+    for (const entry of target.data) this.#add(entry);
+    this.files = [...target.files];
+    this.#conflictRules = (relation.rules ?? []).filter(
+      ({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT,
+    );
+  }
+
+  takeValue({ k: sourceKey, v }: DataEntry): void {
+    const k = this.#targetKey(sourceKey);
+    if (k === undefined) return;
+    if (this.#mayConflict(sourceKey)) {
+      if (!this.#places.has(k)) this.#add({ k, v: "" });
+      if (isSame(this.#valueOf(k), v)) this.#put({ k, v });
+      else this.#add({ k, v });
+      return;
+    }
+    const present = this.#valueOf(k);
+    const differ = hasValue(present) && hasValue(v) && !isSame(present, v);
+    if (differ && !this.#conflictRules.length)
+      throw new Obstacle(`Conflicting values ${quote(v)} and ${quote(present)} found for key ${quote(k)}`);
+    this.#put({ k, v });
+  }
+
+  takeFile({ url, ...file }: FileRef): void {
+    const key = this.#targetKey(file.key);
+    if (key === undefined || !nameOf(file)) return;
+    const property = file.property ?? "src";
+    const present = this.files.find((other) => other.key === key && (other.property ?? "src") === property);
+    const incoming = { ...file, key };
+    if (!present) this.files.push(incoming);
+    else if (!nameOf(present)) this.files[this.files.indexOf(present)] = incoming;
+    else if (present.fileId === file.fileId) return;
+    else if (this.#mayConflict(file.key)) this.files.push(incoming);
+    else if (!this.#conflictRules.length)
+      throw new Obstacle(
+        `Conflicting files ${quote(nameOf(file))} and ${quote(nameOf(present))} found for key ${quote(key)}`,
+      );
+  }
+
+  /** Where something goes, in the same rows; nothing when it isn't copied. */
+  #targetKey(sourceKey: string): string | undefined {
+    const pattern = removeKeyIndices(sourceKey);
+    if (!this.#targetPatterns.has(pattern)) this.#targetPatterns.set(pattern, this.#targetPattern(pattern));
+    const target = this.#targetPatterns.get(pattern);
+    return target === undefined ? undefined : transferKey(sourceKey, target);
+  }
+
+  #targetPattern(pattern: string): string | undefined {
+    const { map = [], mapAllKeys } = this.relation;
+    const mapping = map.find(({ sourceKey }) => sourceKey === pattern);
+    if (mapping && !mapping.targetKey)
+      throw new Obstacle(`Invalid mapping: ${quote(pattern)} found in origin template without target key.`);
+    if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
+    const target = mapping?.targetKey ?? pattern;
+    if (!this.template.keyMap.some(({ key }) => key === target))
+      throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
+    return target;
+  }
+
+  /** The user decides later which of two values holds. */
+  #mayConflict(sourceKey: string): boolean {
+    const pattern = removeKeyIndices(sourceKey);
+    return this.#conflictRules.some(({ operationKey }) => !operationKey || operationKey === pattern);
+  }
+
+  #valueOf(key: string): unknown {
+    const place = this.#places.get(key);
+    return place === undefined ? undefined : this.data[place].v;
+  }
+
+  #put(entry: DataEntry): void {
+    const place = this.#places.get(entry.k);
+    if (place === undefined) this.#add(entry);
+    else this.data[place] = entry;
+  }
+
+  #add(entry: DataEntry): void {
+    if (!this.#places.has(entry.k)) this.#places.set(entry.k, this.data.length);
+    this.data.push(entry);
+  }
+}
+
+function hasValue(value: unknown): boolean {
+  return value !== null && value !== undefined;
+}
+
+/** Nothing for a reference that has no file yet. */
+function nameOf({ fileId, storeId }: FileRef): string | null | undefined {
+  return fileId || storeId;
+}
+
+/** A number equals its text. */
+function isSame(one: unknown, other: unknown): boolean {
+  if (!hasValue(one) || !hasValue(other)) return hasValue(one) === hasValue(other);
+  if (typeof one === "object" || typeof other === "object") return compareStructural(one, other);
+  return String(one) === String(other);
+}
+
+function quote(value: unknown): string {
+  return `"${encodeHtml(typeof value === "object" ? JSON.stringify(value) : String(value))}"`;
+}

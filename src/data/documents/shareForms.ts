@@ -1,0 +1,94 @@
+import { Account } from "../../core/Account";
+import type { ReportProgress } from "../../core/Queue";
+import { Request } from "../../core/Request";
+import type { AbstractForm, SharePartner } from "./AbstractForm";
+import { formPath } from "./formPath";
+import { takeOver } from "./takeOver";
+
+type TenantId = string | number;
+
+/** Which partner gets a document; false for none any more. */
+export interface ShareRow {
+  formId: string;
+  targetTenantId?: TenantId | null | false;
+}
+
+/** A row with what the server answered for it, or how the request failed. */
+export interface ShareOutcome extends ShareRow {
+  answer: unknown;
+}
+
+/** Exchanges many documents with partners at once. */
+export async function shareForms(
+  rows: readonly ShareRow[],
+  progress?: ReportProgress,
+): Promise<{ shared: ShareOutcome[]; failed: ShareOutcome[] }> {
+  await Account.ensureLogin();
+  for (const _ of rows) progress?.("+");
+  const outcomes = await Request.batch(rows.map(syncRequest), () => progress?.("-"));
+  const shared: ShareOutcome[] = [];
+  const failed: ShareOutcome[] = [];
+  for (const [index, outcome] of outcomes.entries()) {
+    const { formId, targetTenantId } = rows[index];
+    const row = { formId, targetTenantId };
+    if (outcome.status === "fulfilled") shared.push({ ...row, answer: outcome.value });
+    else failed.push({ ...row, answer: outcome.reason });
+  }
+  return { shared, failed };
+}
+
+/**
+ * Hands a document to the partner that it is exchanged with: without an id back to the other side. False ends the
+ * exchange.
+ */
+export async function syncForm(
+  form: AbstractForm,
+  partnerId?: TenantId | null | false,
+  name = "",
+): Promise<void> {
+  await Account.ensureLogin();
+  const { method, url } = syncRequest({ formId: form.formId ?? "", targetTenantId: partnerId });
+  await (method === "DELETE" ? Request.delete(url) : Request.put(url));
+  const partner = form.sync ?? { clientId: String(partnerId ?? ""), name };
+  takeOver(form, { sync: partnerId === false ? null : { ...partner, locked: true } });
+}
+
+/** Shares a document with one of several partners. */
+export async function shareToPartner(form: AbstractForm, tenantId: TenantId, locked: boolean): Promise<void> {
+  await Account.ensureLogin();
+  const jsonData = { tenantId, locked };
+  const answer = await Request.post<SharePartner>({ url: sharePath(form), jsonData });
+  const partners = form.partners.map((partner) =>
+    isTenant(partner, answer.tenantId) ? { ...partner, ...answer } : partner,
+  );
+  if (!form.getPartnerTenant(answer.tenantId)) partners.push(answer);
+  takeOver(form, { partners });
+}
+
+export async function unsharePartner(form: AbstractForm, tenantId: TenantId): Promise<void> {
+  await Account.ensureLogin();
+  await Request.delete(`${sharePath(form)}/${encodeURIComponent(tenantId)}`);
+  takeOver(form, { partners: form.partners.filter((partner) => !isTenant(partner, tenantId)) });
+}
+
+/** The partners that each document could be shared with, by its id. */
+export async function getSharePartners(
+  formIds: readonly string[] = [],
+): Promise<Record<string, SharePartner[]> | undefined> {
+  if (!formIds.length) return undefined;
+  await Account.ensureLogin();
+  return Request.post({ url: "forms/share/partners", jsonData: { formIds } });
+}
+
+function syncRequest({ formId, targetTenantId }: ShareRow): { method: "PUT" | "DELETE"; url: string } {
+  if (targetTenantId === false) return { method: "DELETE", url: formPath(formId, "sync", "") };
+  return { method: "PUT", url: formPath(formId, "sync", targetTenantId ?? "") };
+}
+
+function sharePath({ formId = "" }: AbstractForm): string {
+  return `forms/${encodeURIComponent(formId)}/share`;
+}
+
+function isTenant(partner: SharePartner, tenantId: TenantId): boolean {
+  return String(partner.tenantId) === String(tenantId);
+}

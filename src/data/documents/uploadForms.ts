@@ -1,0 +1,54 @@
+import { loaded } from "../../base/records/records";
+import { Account } from "../../core/Account";
+import { Queue, type ReportProgress } from "../../core/Queue";
+import { Request } from "../../core/Request";
+import { FileIO } from "../files/FileIO";
+import { FormIO } from "../remoteForms/FormIO";
+import { FormsRemote } from "../remoteForms/FormsRemote";
+import type { Form } from "./Form";
+import { formPath } from "./formPath";
+import { removeLocalForm } from "./removeLocalForm";
+
+type Data = Record<string, unknown>;
+
+/** Long documents on poor lines take their time, in milliseconds. */
+const timeout = 230_000;
+
+/**
+ * Sends documents with their files, and takes them off this device once the server has them. Fails with the first
+ * that fails; that one stays here, and the others go on.
+ */
+export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
+  await Account.ensureLogin();
+  return Promise.all(forms.map((form) => uploadForm(form, progress)));
+}
+
+/** Creates or replaces one document on the server. */
+export async function sendForm(data: Data): Promise<FormIO> {
+  const request = { jsonData: data, timeout };
+  const answer = data.phantom
+    ? await Request.post<Data>({ url: "form/", ...request })
+    : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });
+  return loaded(FormIO, answer);
+}
+
+async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO> {
+  await FileIO.upload(form, progress);
+  let sent = "";
+  const answer = await Queue.push(() => {
+    const data = form.toStored();
+    sent = JSON.stringify(data);
+    return sendForm(data);
+  }, progress);
+  showAsSent(form);
+  if (JSON.stringify(form.toStored()) === sent) await removeLocalForm(form);
+  // Edited meanwhile: it stays, to be sent again in the place of what the server has now.
+  else form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
+  return answer;
+}
+
+/** Keeps the list of the server's documents true without another request. */
+function showAsSent(form: Form): void {
+  const { id, ...content } = form.toStored();
+  FormsRemote.find(form.formId)?.load({ ...content, lockedBy: null });
+}
