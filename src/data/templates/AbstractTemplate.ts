@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
@@ -91,7 +92,7 @@ export class AbstractTemplate extends record({
   mergeTemplates: list<MergeTemplateData>(),
   eventMaps: list<EventMap>(),
   locationSettings: value<LocationSettings>(() => ({})),
-  accessRestriction: value<AccessRestriction | null>(),
+  accessRestriction: value<AccessRestriction | null>(undefined, { equal: compareStructural }),
   /** A document can be shared with several partners at once. */
   isMultiPartnerSharing: flag(),
   syncSettings: list<SyncSettings>(),

@@ -22,6 +22,11 @@ export function mirrorTemplates({ events }: Collection<Template>): void {
   });
 }
 
+/** The embedded layer waits for templates while they are fetched. */
+export async function markTemplatesLoaded(isLoaded: boolean): Promise<void> {
+  (await templateService()).setIsTemplatesCollectionLoaded(isLoaded);
+}
+
 async function setTemplates(summaries: readonly TemplateSummary[]): Promise<void> {
   const service = await templateService();
   service.setTemplates(summaries);

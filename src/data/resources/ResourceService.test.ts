@@ -1,0 +1,35 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Lists } from "../lists/Lists";
+import { TagService } from "../tags/TagService";
+import { Tags } from "../tags/Tags";
+import { Templates } from "../templates/Templates";
+import { connectToServer } from "../testing/connectToServer";
+import { ResourceService } from "./ResourceService";
+
+let server: Awaited<ReturnType<typeof connectToServer>>;
+
+beforeAll(async () => {
+  server = await connectToServer();
+});
+afterAll(() => server.end());
+
+test("a new device gets templates and the lists that they use; what was never loaded stays so", async () => {
+  await Tags.load();
+  server.requests.length = 0;
+  await ResourceService.sync();
+  const { requests } = server;
+  const lastTemplate = requests.findLastIndex((request) => request.startsWith("GET template/"));
+  expect(requests.indexOf("POST list/sync/")).toBeGreaterThan(lastTemplate);
+  expect(requests.filter((request) => !/template|list|file/.test(request))).toEqual(["GET tag/"]);
+  const used = new Set(Templates.records.flatMap(({ lists }) => lists.map(({ listId }) => listId)));
+  expect(Lists.records.length).toBeGreaterThan(0);
+  expect(Lists.records.every(({ listId = "" }) => used.has(listId))).toBe(true);
+
+  const tags = await TagService.getAuthorizedTags(Templates.records[0].templateId ?? "");
+  expect(tags[0]?.name).toBeTruthy();
+});
+
+test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {
+  await server.client.order({ path: "tag", status: 500 });
+  await expect(ResourceService.sync()).rejects.toMatchObject({ response: { status: 500 } });
+});

@@ -1,0 +1,17 @@
+import { loaded } from "../../base/records/records";
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+import { Tag } from "./Tag";
+
+/** What users may do with tags. */
+export const TagService = {
+  /** The tags that the user may set on documents of a template. */
+  async getAuthorizedTags(template: string): Promise<Tag[]> {
+    await Account.ensureLogin();
+    const tags = await Request.get<Record<string, unknown>[]>({
+      url: "tag/authorized/",
+      params: { template },
+    });
+    return tags.map((tag) => loaded(Tag, tag));
+  },
+};

@@ -1,0 +1,154 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { Account } from "../../core/Account";
+import { UI } from "../../ui/UI";
+import { Forms } from "../documents/Forms";
+import type { FileRef } from "../files/FileRef";
+import { FileService } from "../files/FileService";
+import { connectToServer } from "../testing/connectToServer";
+import { Template } from "./Template";
+import { TemplateService } from "./TemplateService";
+import { Templates } from "./Templates";
+
+let server: Awaited<ReturnType<typeof connectToServer>>;
+const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+
+beforeAll(async () => {
+  server = await connectToServer();
+  await Promise.all([Forms.load(), Templates.load()]);
+});
+afterAll(() => server.end());
+beforeEach(() => TemplateService.sync());
+afterEach(async () => {
+  await server.client.delete("test/answers");
+  for (const template of [...Templates.records]) await TemplateService.removeLocal(template);
+});
+
+const requestsDuring = async (work: () => Promise<unknown>) => {
+  server.requests.length = 0;
+  await work();
+  return [...server.requests];
+};
+
+/** Saves a template as another designer would. */
+async function changeOnServer({ templateId }: Template, changes: object): Promise<void> {
+  await server.client.put(`template/${templateId}`, changes);
+}
+
+async function addFile(): Promise<FileRef> {
+  const headers = { "content-type": "image/png" };
+  const { json } = await server.client.send("POST", "file/", new TextEncoder().encode("picture"), headers);
+  return { key: "_1", property: "src", fileId: json };
+}
+
+test("what hasn't changed is not fetched again, and two who ask share one run", async () => {
+  expect(Templates.records.length).toBeGreaterThan(1);
+  const [template] = Templates.records;
+  await server.client.delete(`template/publish/${template.templateId}`);
+  const requests = await requestsDuring(() => Promise.all([TemplateService.sync(), TemplateService.sync()]));
+  expect([requests, template.published, template.hidden]).toEqual([["GET template/status/"], false, true]);
+});
+
+test("a changed template keeps the files that it still has, and loses the others", async () => {
+  const [template] = Templates.records;
+  const [kept, dropped, added] = [
+    await addFile(),
+    { ...(await addFile()), key: "_2" },
+    { ...(await addFile()), key: "_3" },
+  ];
+  await changeOnServer(template, { files: [kept, dropped] });
+  await TemplateService.sync();
+  const [, gone] = template.files;
+  expect(await FileService.exists(gone.storeId ?? "")).toBe(true);
+
+  await changeOnServer(template, { name: "Renamed", files: [kept, added] });
+  const requests = await requestsDuring(TemplateService.sync);
+  expect(requests.slice(1)).toEqual([`GET template/${template.templateId}`, `GET file/${added.fileId}/`]);
+  expect([template.name, template.files.map(({ storeId }) => storeId)]).toEqual([
+    "Renamed",
+    [kept.fileId, added.fileId],
+  ]);
+  expect(await FileService.exists(gone.storeId ?? "")).toBe(false);
+});
+
+test("a template comes only with all its files; one that fails doesn't stop the others", async () => {
+  const [first, second] = Templates.records;
+  const file = await addFile();
+  await changeOnServer(first, { name: "Incomplete", files: [file] });
+  await changeOnServer(second, { name: "Complete" });
+  await server.client.order({ path: "file/*", status: 404 });
+  await TemplateService.sync();
+  expect([first.name === "Incomplete", second.name]).toEqual([false, "Complete"]);
+  await TemplateService.sync();
+  expect(first.name).toBe("Incomplete");
+});
+
+test("what was changed or made here stays, also when it was changed a moment ago", async () => {
+  const [dirty, edited] = Templates.records;
+  dirty.set({ name: "Mine", dirty: true });
+  const own = new Template({ name: "New", phantom: true });
+  const gone = new Template({ name: "Gone", templateId: "gone" });
+  Templates.add(own, gone);
+  for (const template of [dirty, edited]) await changeOnServer(template, { name: "Server's" });
+  const fetching = vi.spyOn(server.requests, "push").mockImplementation((request) => {
+    if (request.endsWith(String(edited.templateId))) edited.set({ name: "Typed", dirty: true });
+    return 0;
+  });
+  await TemplateService.sync();
+  fetching.mockRestore();
+  expect([dirty.name, edited.name]).toEqual(["Mine", "Typed"]);
+  expect([Templates.records.includes(own), Templates.records.includes(gone)]).toEqual([true, false]);
+});
+
+test("without a list of templates, none is removed", async () => {
+  const { length } = Templates.records;
+  await server.client.order([
+    { path: "template/status", status: 500 },
+    { path: "template/status", status: 200, body: {} },
+  ]);
+  await expect(TemplateService.sync()).rejects.toMatchObject({ response: { status: 500 } });
+  await expect(TemplateService.sync()).rejects.toThrow("No templates came from the server.");
+  expect(Templates.records).toHaveLength(length);
+});
+
+test("a template is made, published, locked and sent again", async () => {
+  vi.spyOn(Account, "getUser").mockReturnValue({ userId: "me" } as never);
+  const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));
+  const template = new Template({
+    name: "New",
+    phantom: true,
+    dirty: true,
+    files: [{ key: "_1", storeId }],
+    pages: [{ xtype: "page", items: [{ xtype: "textfield", itemId: "_1", key: "a", keyName: "A" }] }],
+  });
+  Templates.add(template);
+  expect(await requestsDuring(() => TemplateService.upload(template))).toEqual([
+    "POST file/",
+    "POST template/",
+  ]);
+  expect(template).toMatchObject({ phantom: false, dirty: false, lockedBy: undefined });
+  expect(template.keyMap.map(({ key }) => key)).toEqual(["a"]);
+
+  await TemplateService.publish(template, true);
+  expect([template.published, template.hidden]).toEqual([true, false]);
+  await TemplateService.lock(template);
+  expect([template.lockedBy, await TemplateService.getLocking(template)]).toEqual([
+    "me",
+    expect.stringContaining("Ingrid"),
+  ]);
+  template.set({ name: "Newer", dirty: true });
+  expect(await requestsDuring(() => TemplateService.upload(template))).toEqual([
+    `PUT template/${template.templateId}`,
+  ]);
+  expect(template).toMatchObject({ name: "Newer", dirty: false, lockedBy: undefined });
+  await TemplateService.remove(template);
+  expect(Templates.records).not.toContain(template);
+});
+
+test("a lock that the user may not take over stays", async () => {
+  const [template] = Templates.records;
+  template.set({ lockedBy: "other" });
+  await server.client.order({ path: "template/lock/*", status: 423 });
+  await expect(TemplateService.unlock(template)).rejects.toMatchObject({ response: { status: 423 } });
+  expect(template.lockedBy).toBe("other");
+  expect(ghostMsg).toHaveBeenLastCalledWith("Locked by another administrator.");
+});

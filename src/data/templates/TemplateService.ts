@@ -1,0 +1,82 @@
+import { encodeHtml } from "../../base/encodeHtml";
+import { RequestError } from "../../base/http";
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+import { UI } from "../../ui/UI";
+import { getMergeTemplates } from "./getMergeTemplates";
+import { removeLocalTemplate } from "./removeLocalTemplate";
+import { syncTemplates } from "./syncTemplates";
+import type { Template } from "./Template";
+import { uploadTemplate } from "./uploadTemplate";
+
+/** A partner that documents of a template can be shared with. */
+export interface SyncTarget {
+  tenantId: string;
+  clientId?: string;
+  name: string;
+  /** What bears one of these texts goes to the partner by itself. */
+  defaultMatchValues?: string[];
+}
+
+const isLocked = 423;
+
+/** What the server does with templates. Each operation asks for the sign-in first. */
+export const TemplateService = {
+  sync: syncTemplates,
+  upload: uploadTemplate,
+  removeLocal: removeLocalTemplate,
+  getMergeTemplates,
+
+  /** Deletes a template on the server, then on this device. */
+  async remove(template: Template): Promise<void> {
+    await Account.ensureLogin();
+    await Request.delete(pathOf(template));
+    await removeLocalTemplate(template);
+  },
+
+  /** Offers a template for new documents, or no longer. */
+  async publish(template: Template, published: boolean): Promise<void> {
+    await Account.ensureLogin();
+    const path = pathOf(template, "publish/");
+    await (published ? Request.post(path) : Request.delete(path));
+    template.set({ published, hidden: !published });
+    UI.ghostMsg(published ? "Template published." : "Template unpublished.");
+  },
+
+  /** Keeps other designers away while the user changes the template. */
+  async lock(template: Template): Promise<void> {
+    await Account.ensureLogin();
+    const { lastChange } = template;
+    await Request.post({ url: `${pathOf(template, "lock/")}/`, params: { lastChange } });
+    template.set({ lockedBy: Account.getUser()?.userId });
+    UI.ghostMsg("Template locked.");
+  },
+
+  async unlock(template: Template): Promise<void> {
+    await Account.ensureLogin();
+    try {
+      await Request.delete(pathOf(template, "lock/"));
+    } catch (error) {
+      if (error instanceof RequestError && error.response.status === isLocked)
+        UI.ghostMsg("Locked by another administrator.");
+      throw error;
+    }
+    template.set({ lockedBy: undefined });
+    UI.ghostMsg("Template unlocked.");
+  },
+
+  /** Who holds the lock, as markup. */
+  async getLocking(template: Template): Promise<string> {
+    await Account.ensureLogin();
+    return encodeHtml(await Request.get<string>(pathOf(template, "lock/")));
+  },
+
+  async getSyncTargets(templateId: string): Promise<SyncTarget[]> {
+    await Account.ensureLogin();
+    return Request.get(`${pathOf({ templateId })}/sync/`);
+  },
+};
+
+function pathOf({ templateId = "" }: Pick<Template, "templateId">, action = ""): string {
+  return `template/${action}${encodeURIComponent(templateId)}`;
+}

@@ -1,0 +1,119 @@
+import { Const } from "../../base/Const";
+import type { MergeRelation, MergeTemplateData } from "./MergeRelation";
+import type { Template } from "./Template";
+import { Templates } from "./Templates";
+
+export interface MergeTemplatesRequest {
+  /** The documents that others shall be made from. */
+  forms?: readonly { templateId?: string }[];
+  /** The table whose rows become documents, as a data key without row indices. */
+  pluckKey?: string;
+  /** Only these templates. */
+  outputTemplateIds?: readonly string[];
+  /** The task that the new documents are for. */
+  taskEventId?: string;
+}
+
+/** What a new document can be. Those without a source know no more than the template and its name. */
+export interface MergeTarget {
+  templateId: string;
+  name: string;
+  groupName: string;
+  /** The relation that the origin's template has set up. */
+  targetId?: string;
+  mergeAction?: number;
+  sourceRestrictions?: number;
+  targetRestrictions?: number;
+  prefillFields?: MergeRelation["prefillFields"];
+  /** The data keys of the target by those of the source. */
+  fieldMappings?: Record<string, string>;
+  skipDefaultDataSelection?: boolean;
+}
+
+/**
+ * The templates that new documents can be made of. None when there is nothing to choose from; an empty list when no
+ * choice is needed, because the values of the documents decide.
+ */
+export function getMergeTemplates(request: MergeTemplatesRequest = {}): MergeTarget[] | undefined {
+  const { forms = [], outputTemplateIds = [] } = request;
+  if (forms.length) return targetsOf(request, forms);
+  if (!outputTemplateIds.length)
+    return Templates.shown.filter(({ readOnly, hidden }) => !readOnly && !hidden).map(plainTarget);
+  const wanted = Templates.shown.filter(({ templateId = "" }) => outputTemplateIds.includes(templateId));
+  return wanted.length ? wanted.map(plainTarget) : undefined;
+}
+
+function targetsOf(
+  { pluckKey, outputTemplateIds = [], taskEventId }: MergeTemplatesRequest,
+  forms: NonNullable<MergeTemplatesRequest["forms"]>,
+): MergeTarget[] | undefined {
+  const source = Templates.findBy("templateId", forms[0].templateId);
+  if (!source) return undefined;
+  const ignored = Const.MERGE_ACTION_POPULATE | (taskEventId ? Const.MERGE_ACTION_REPLACE : 0);
+  const relations = source.mergeTemplates.filter(
+    (relation) => (relation.action ?? 0) & ~ignored && (relation.pluckKey || "") === (pluckKey || ""),
+  );
+  const offered = relations.filter(
+    (relation) =>
+      isAllowed(relation, forms.length) &&
+      (!outputTemplateIds.length || outputTemplateIds.includes(relation.templateId)),
+  );
+  const chosen = offered.flatMap((relation) => chosenTarget(source, relation));
+  const targets = chosen.length ? chosen : generalTargets(source, forms.length);
+  if (!targets.length) return undefined;
+  return relations.length && relations.every(decidesItself) ? [] : targets;
+}
+
+function isAllowed({ action, sourceRestrictions }: MergeRelation, count: number): boolean {
+  if (!action) return false;
+  if (sourceRestrictions === 1) return count === 1;
+  return sourceRestrictions !== 2 || count > 1;
+}
+
+function decidesItself({ action = 0, filterKey }: MergeTemplateData): boolean {
+  const isOneAction = action > 0 && (action & (action - 1)) === 0;
+  return isOneAction && Boolean(filterKey);
+}
+
+function chosenTarget(source: Template, relation: MergeTemplateData): MergeTarget[] {
+  const template = Templates.findBy("templateId", relation.templateId);
+  if (!template) return [];
+  const { targetId, name, targetRestrictions, prefillFields } = relation;
+  const target = mergeTarget(source, relation, template);
+  return [{ ...target, name: name || target.name, targetId, targetRestrictions, prefillFields }];
+}
+
+/** What the source's template allows for itself and for all others. */
+function generalTargets(source: Template, count: number): MergeTarget[] {
+  const { mergeSettings } = source;
+  const { target = 0 } = mergeSettings;
+  if (!isAllowed(mergeSettings, count)) return [];
+  return Templates.shown
+    .filter((template) => !template.readOnly && target & (template === source ? 1 : 2))
+    .map((template) => mergeTarget(source, mergeSettings, template));
+}
+
+function mergeTarget(source: Template, relation: MergeRelation, template: Template): MergeTarget {
+  const { action, sourceRestrictions, skipDefaultData, defaultDataSetKey } = relation;
+  return {
+    ...plainTarget(template),
+    name: `Create ${template.name}`,
+    mergeAction: action,
+    sourceRestrictions,
+    fieldMappings: fieldMappings(source, relation),
+    skipDefaultDataSelection:
+      Boolean(skipDefaultData || defaultDataSetKey) || template.defaultData.length < 2,
+  };
+}
+
+function plainTarget({ templateId = "", name, groupDefault }: Template): MergeTarget {
+  return { templateId, name, groupName: groupDefault };
+}
+
+function fieldMappings(
+  { keyMap }: Template,
+  { mapAllKeys, map = [] }: MergeRelation,
+): Record<string, string> {
+  if (mapAllKeys) return Object.fromEntries(keyMap.map(({ key }) => [key, key]));
+  return Object.fromEntries(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
+}

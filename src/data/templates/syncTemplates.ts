@@ -1,0 +1,118 @@
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+import { FileIO } from "../files/FileIO";
+import type { FileRef } from "../files/FileRef";
+import { FileService } from "../files/FileService";
+import { keepFiles } from "../files/keptFiles";
+import type { AccessRestriction } from "./AccessRestriction";
+import { markTemplatesLoaded } from "./mirrorTemplates";
+import { removeLocalTemplate } from "./removeLocalTemplate";
+import { type ServerTemplate, valuesOf } from "./ServerTemplate";
+import { Template } from "./Template";
+import { Templates } from "./Templates";
+
+/** What the server tells of each template, whether or not it has changed. */
+interface Status {
+  templateId: string;
+  lastChange?: string;
+  group?: string;
+  index: number;
+  published: boolean;
+  hidden: boolean;
+  lockedBy?: string | null;
+  accessRestriction?: AccessRestriction | null;
+}
+
+/** All templates are asked for at once, and wait for each other on a poor line; in milliseconds. */
+const timeout = 230_000;
+
+let running: Promise<void> | undefined;
+
+/** Takes over the server's templates, but for what was changed here. Whoever asks while it runs shares it. */
+export function syncTemplates(): Promise<void> {
+  running ??= sync().finally(() => {
+    running = undefined;
+  });
+  return running;
+}
+
+async function sync(): Promise<void> {
+  markTemplatesLoaded(false);
+  try {
+    await Account.ensureLogin();
+    const statuses = await Request.get<Status[]>("template/status/");
+    // Anything else than a list must not count as an empty one: it would empty the device.
+    if (!Array.isArray(statuses)) throw new Error("No templates came from the server.");
+    await removeOthers(statuses);
+    const outcomes = await Promise.allSettled(statuses.map(takeOver));
+    await FileService.remove(outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value : [])));
+  } finally {
+    markTemplatesLoaded(true);
+  }
+}
+
+async function removeOthers(statuses: readonly Status[]): Promise<void> {
+  const listed = new Set<string | undefined>(statuses.map(({ templateId }) => templateId));
+  const gone = Templates.records.filter((template) => !listed.has(template.templateId) && !isOwn(template));
+  await Promise.all(gone.map(removeLocalTemplate));
+}
+
+/** Answers the references to files that the template has no more. */
+async function takeOver(status: Status): Promise<FileRef[]> {
+  const copy = copyOf(status);
+  if (copy && isOwn(copy)) return [];
+  if (copy && isCurrent(copy, status)) {
+    await refresh(copy, status);
+    return [];
+  }
+  const template = await Request.get<ServerTemplate>({
+    url: `template/${encodeURIComponent(status.templateId)}`,
+    timeout,
+  });
+  const { files = [] } = template;
+  for (const file of files) file.storeId = copy?.files.find((known) => isSame(known, file))?.storeId;
+  return keepFiles(files, async () => {
+    await FileIO.download(files);
+    return store(template);
+  });
+}
+
+async function refresh(copy: Template, { templateId, ...status }: Status): Promise<void> {
+  const lacksFiles = copy.files.some(({ storeId }) => !storeId);
+  await FileIO.download(copy.files);
+  if (isOwn(copy)) return;
+  Templates.batch(() => {
+    copy.set({ ...status, lockedBy: status.lockedBy ?? undefined });
+    if (lacksFiles) copy.touch("files");
+  });
+}
+
+/** The copy is looked for again: much can happen while files are on their way. */
+function store(template: ServerTemplate): FileRef[] {
+  const copy = copyOf(template);
+  if (!copy) {
+    Templates.add(new Template(valuesOf(template)));
+    return [];
+  }
+  if (isOwn(copy)) return [];
+  const before = copy.files;
+  copy.set(valuesOf(template));
+  return before.filter((file) => !copy.files.some((other) => isSame(file, other)));
+}
+
+function copyOf({ templateId }: { templateId: string }): Template | undefined {
+  return Templates.findBy("templateId", templateId);
+}
+
+/** It holds what only this device has. */
+function isOwn({ dirty, phantom }: Template): boolean {
+  return dirty || phantom;
+}
+
+function isCurrent({ lastChange: own }: Template, { lastChange }: Status): boolean {
+  return own && lastChange ? own >= lastChange : !own && !lastChange;
+}
+
+function isSame(a: FileRef, b: FileRef): boolean {
+  return a.fileId === b.fileId && a.key === b.key && (a.property ?? "src") === (b.property ?? "src");
+}
