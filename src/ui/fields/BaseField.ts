@@ -130,7 +130,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** A key is pressed in the field. False: the browser does nothing more with it. */
   keyDown(event: KeyboardEvent): boolean {
-    if (event.key === "Enter") this.flush();
+    if (event.key === "Enter" && !this.isPicking) this.flush();
     const goesOn = this.fire("keydown", this, event);
     return (event.key.length === 1 || this.fire("specialkey", this, event)) && goesOn;
   }
@@ -205,10 +205,18 @@ export class BaseField extends settings(fieldSettings, Component) {
     return [...clear, ...this.extraButtons];
   }
 
+  /** Enter takes what is highlighted, not what was typed. */
+  protected get isPicking(): boolean {
+    return false;
+  }
+
   /** Turns what was given into a value of this kind of field. */
   protected readValue(given: unknown): unknown {
     return given ?? null;
   }
+
+  /** Called before a new value is told to others. */
+  protected valueChanged(): void {}
 
   protected isSame(one: unknown, other: unknown): boolean {
     return compareStructural(one, other);
@@ -255,6 +263,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     const before = this.value;
     if (this.isSame(value, before)) return;
     super.write("value", value);
+    this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
     this.fire("change", this, value, before);
   }

@@ -41,11 +41,15 @@ export class Checkbox extends settings(checkSettings, BaseField) {
   }
 }
 
-/** One choice of a radio group: it is on while the group holds its value. */
+/** One choice of a radio group. */
 export class Radio extends Checkbox {
-  /** What the group holds while this one is chosen. */
+  /** What the group holds while this one is chosen; nothing where the template gives it no name. */
   get choice(): unknown {
-    return this.keyName ?? this.inputValue;
+    return this.keyName ?? (this.inputValue === true ? undefined : this.inputValue);
+  }
+
+  override toggle(): void {
+    if (!this.value) super.toggle();
   }
 }
 

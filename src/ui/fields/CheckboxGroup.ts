@@ -23,8 +23,14 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
     this.#boxes = this.items.map((item) => this.createBox(item));
     if (this.value === undefined) this.set({ value: this.checkedValues() });
     super.init();
-    this.showValue();
-    for (const box of this.#boxes) box.on("change", () => this.boxChanged(box));
+    for (const box of this.#boxes) {
+      box.silently(() => this.showValue(box));
+      box.on("change", () => this.boxChanged(box));
+    }
+  }
+
+  override get isEmpty(): boolean {
+    return !this.#boxes.some((box) => box.value);
   }
 
   protected createBox(item: Readonly<Settings>): Checkbox {
@@ -41,20 +47,18 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
     return this.#boxes.filter((box) => box.value).map((box) => box.inputValue);
   }
 
-  /** Checks the boxes that the value names. */
-  protected showValue(): void {
+  /** Checks a box when the value names it. One with a data key has a value of its own. */
+  protected showValue(box: Checkbox): void {
     const values = this.value as readonly unknown[];
-    for (const box of this.#boxes)
-      if (!box.key) box.silently(() => box.setValue(values.includes(box.inputValue)));
+    if (!box.key) box.silently(() => box.setValue(values.includes(box.inputValue)));
   }
 
   protected override readValue(given: unknown): unknown {
     return Array.isArray(given) ? given : [];
   }
 
-  protected override write(name: string, value: unknown): void {
-    super.write(name, value);
-    if (name === "value" && this.isReady) this.showValue();
+  protected override valueChanged(): void {
+    for (const box of this.#boxes) this.showValue(box);
   }
 }
 
@@ -64,8 +68,10 @@ export class RadioGroup extends CheckboxGroup {
     return super.createBox({ xtype: "radio", ...item });
   }
 
-  protected override boxChanged(box: Checkbox): void {
-    if (box instanceof Radio && box.value) this.setValue(box.choice);
+  protected override boxChanged(chosen: Checkbox): void {
+    if (!chosen.value) return;
+    for (const box of this.children) if (box !== chosen) box.setValue(false);
+    this.setValue(this.checkedValues());
   }
 
   protected override checkedValues(): unknown {
@@ -73,9 +79,10 @@ export class RadioGroup extends CheckboxGroup {
     return chosen instanceof Radio ? chosen.choice : undefined;
   }
 
-  protected override showValue(): void {
-    for (const box of this.children)
-      if (box instanceof Radio) box.silently(() => box.setValue(Object.is(box.choice, this.value)));
+  protected override showValue(box: Checkbox): void {
+    const choice = box instanceof Radio ? box.choice : undefined;
+    if (choice !== undefined || this.value !== null)
+      box.setValue(choice !== undefined && choice === this.value);
   }
 
   protected override readValue(given: unknown): unknown {

@@ -1,55 +1,14 @@
 import { when } from "mobx";
-import type { ReactNode } from "react";
 import { clock, type Timer } from "../../base/clock";
 import { regex } from "../../base/strings";
-import { optional, registerType, settings } from "../Component";
+import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
-import { childrenOf, findItem, type ItemStore, type ListItem, valueIn } from "./lists/items";
+import { comboSettings } from "./lists/comboSettings";
+import { childrenOf, findItem, isBlank, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
 import { PickerField } from "./PickerField";
 import { scrollToField } from "./scrollToField";
-
-/** How every list field takes its items, shows them and looks for them. */
-const comboSettings = {
-  isCombo: true,
-  /** What can be chosen, as plain data or as a live store of records. */
-  items: [] as readonly ListItem[],
-  store: optional<ItemStore>(),
-  /** The items are still being loaded. */
-  isLoading: false,
-  /** The member of an item that is shown, and the one that is stored: the same one unless given. */
-  displayField: "t",
-  valueField: optional<string>(),
-  /** Only items that hold exactly `filterValue` in their `filterField` are offered. */
-  filterField: "f",
-  filterValue: optional<unknown>(),
-  /** Narrows the list further. */
-  itemFilter: optional<(item: ListItem) => boolean>(),
-
-  /** Typed text matches anywhere in an item's text, not only at its start. */
-  anyMatch: true,
-  /** Only what is in the list can be chosen. Without it, any text can be typed. */
-  forceSelection: false,
-  selectOnTab: true,
-  /** The best match is highlighted, so that Enter chooses it. */
-  autoSelect: true,
-  multiSelect: false,
-  delimiter: ", ",
-
-  /** The items form a tree. */
-  isTreeCombo: false,
-  /** Items with others under them can be chosen, too. */
-  allowParentSelection: false,
-  /** Draws an item in the list; its text when not given. */
-  drawItem: optional<(item: ListItem) => ReactNode>(),
-  itemCls: optional<string>(),
-
-  /** Looks items up elsewhere for what was typed, in place of searching the list. */
-  query: optional<(text: string) => Promise<readonly ListItem[]>>(),
-  queryDelay: optional<number>(),
-  minChars: optional<number>(),
-};
 
 /**
  * Picks from a list. Beside the events of a field it fires beforeselect (field, item), which false refuses,
@@ -129,17 +88,6 @@ export class ComboBox extends settings(comboSettings, PickerField) {
     if (!this.isChoosable(item)) this.list?.toggle(item);
     else if (!this.isReadOnly && !this.isDisabled && this.fire("beforeselect", this, item))
       this.#choose(item);
-  }
-
-  #choose(item: ListItem): void {
-    const value = this.itemValue(item);
-    const others = this.chosen.filter((other) => other !== value);
-    const isTakenBack = this.multiSelect && this.isChosen(item);
-    const kept = this.multiSelect ? others : [];
-    this.forgetText();
-    this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
-    if (!this.multiSelect) this.collapse();
-    this.fire(isTakenBack ? "deselect" : "select", this, item);
   }
 
   override enter(): void {
@@ -248,6 +196,17 @@ export class ComboBox extends settings(comboSettings, PickerField) {
     if (this.isReady && name === "filterValue") this.#selectOnlyItem();
   }
 
+  #choose(item: ListItem): void {
+    const value = this.itemValue(item);
+    const others = this.chosen.filter((other) => other !== value);
+    const isTakenBack = this.multiSelect && this.isChosen(item);
+    const kept = this.multiSelect ? others : [];
+    this.forgetText();
+    this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
+    if (!this.multiSelect) this.collapse();
+    this.fire(isTakenBack ? "deselect" : "select", this, item);
+  }
+
   #valueForText(text: string): unknown {
     const item = this.findRecordByDisplay(text);
     if (item && this.isChoosable(item)) return this.itemValue(item);
@@ -285,10 +244,6 @@ export class ComboBox extends settings(comboSettings, PickerField) {
       if (this.#lookedUp === text) this.set({ isLoading: false });
     }
   }
-}
-
-export function isBlank(value: unknown): boolean {
-  return value === undefined || value === null || value === "";
 }
 
 registerType("combo", ComboBox);

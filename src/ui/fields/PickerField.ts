@@ -63,6 +63,10 @@ export class PickerField extends settings(pickerSettings, TextField) {
     return [...super.buttons, { ...trigger, glyph: this.triggerGlyph }];
   }
 
+  protected override get isPicking(): boolean {
+    return this.isExpanded;
+  }
+
   /** A key is pressed while the picker is open. False: it has done its work. */
   protected pickerKey({ key }: KeyboardEvent): boolean {
     return key === "Escape" ? this.#done(() => this.collapse()) : true;

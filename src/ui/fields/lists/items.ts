@@ -9,6 +9,11 @@ export interface ItemStore {
   readonly isLoading?: boolean;
 }
 
+/** No value at all: what a list field holds while nothing is chosen. */
+export function isBlank(value: unknown): boolean {
+  return value === undefined || value === null || value === "";
+}
+
 export function valueIn(item: ListItem, name: string): unknown {
   return item instanceof Entity ? item.get(name) : item[name];
 }

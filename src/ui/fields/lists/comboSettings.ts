@@ -1,0 +1,44 @@
+import type { ReactNode } from "react";
+import { optional } from "../../Component";
+import type { ItemStore, ListItem } from "./items";
+
+/** How every list field takes its items, shows them and looks for them. */
+export const comboSettings = {
+  isCombo: true,
+  /** What can be chosen, as plain data or as a live store of records. */
+  items: [] as readonly ListItem[],
+  store: optional<ItemStore>(),
+  /** The items are still being loaded. */
+  isLoading: false,
+  /** The member of an item that is shown, and the one that is stored: the same one unless given. */
+  displayField: "t",
+  valueField: optional<string>(),
+  /** Only items that hold exactly `filterValue` in their `filterField` are offered. */
+  filterField: "f",
+  filterValue: optional<unknown>(),
+  /** Narrows the list further. */
+  itemFilter: optional<(item: ListItem) => boolean>(),
+
+  /** Typed text matches anywhere in an item's text, not only at its start. */
+  anyMatch: true,
+  /** Only what is in the list can be chosen. Without it, any text can be typed. */
+  forceSelection: false,
+  selectOnTab: true,
+  /** The best match is highlighted, so that Enter chooses it. */
+  autoSelect: true,
+  multiSelect: false,
+  delimiter: ", ",
+
+  /** The items form a tree. */
+  isTreeCombo: false,
+  /** Items with others under them can be chosen, too. */
+  allowParentSelection: false,
+  /** Draws an item in the list; its text when not given. */
+  drawItem: optional<(item: ListItem) => ReactNode>(),
+  itemCls: optional<string>(),
+
+  /** Looks items up elsewhere for what was typed, in place of searching the list. */
+  query: optional<(text: string) => Promise<readonly ListItem[]>>(),
+  queryDelay: optional<number>(),
+  minChars: optional<number>(),
+};
