@@ -11,8 +11,9 @@ type SchemaOf = (record: { templateId?: string }) => Schema;
 export function restrictor(schemaOf: SchemaOf = () => undefined): Field<string | undefined> {
   return text(undefined, {
     read: (raw, data) => Restrictor.converter(raw as Segments | null, schemaOf(data)),
-    // An emptied text has to reach the server, too, or the old restriction would stay.
-    write: (typed, record) => Restrictor.serializer(typed ?? "", schemaOf(record)),
+    // That there is none has to reach the server, too, or the old one would stay.
+    write: (typed, record) =>
+      typeof typed === "string" ? Restrictor.serializer(typed, schemaOf(record)) : null,
     checks: [(typed, data) => Restrictor.check(typed, schemaOf(data))],
   });
 }

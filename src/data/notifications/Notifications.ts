@@ -6,7 +6,7 @@ import { Notification } from "./Notification";
 
 /** Milliseconds between two questions for news. */
 const POLL_INTERVAL = 300_000;
-/** With that many notifications unanswered, no more are fetched. */
+/** Holding that many, it asks for no more. */
 const MOST_KEPT = 1000;
 
 /** What the server told the user, the latest first. From the first load on it keeps itself up to date. */
@@ -44,7 +44,7 @@ class NotificationsCollection extends Collection<Notification> {
     const outdated = this.records.filter(({ deleted, lastChange = "" }) => deleted && lastChange < latest);
     this.remove(outdated, "load");
     const params = latest ? { timestamp: latest } : {};
-    await this.load({ add: true, silent: true, params }).catch(() => undefined); // the next question asks for all of it
+    await this.load({ add: true, silent: true, params }).catch(() => undefined); // the next question covers it
   }
 }
 

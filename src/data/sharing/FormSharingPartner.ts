@@ -28,9 +28,7 @@ export class FormSharingPartner extends record(
     targetTenantId: text(),
     shareState: derived(shareStateOf),
     /** It can be shared, or taken back. */
-    isValidState: derived((form: Shareable) =>
-      [sharingState.shared, sharingState.notShared].some((state) => state === shareStateOf(form)),
-    ),
+    isValidState: derived((form: Shareable) => ["shared", "notShared"].includes(shareStateOf(form))),
   },
   {},
   AbstractForm,
