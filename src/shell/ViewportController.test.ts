@@ -8,13 +8,16 @@ import { storedUser } from "../core/session/storedUser";
 import { layer, loadLayerStandIn } from "../core/testing/loadLayerStandIn";
 import { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
+import { FileService } from "../data/files/FileService";
 import { List } from "../data/lists/List";
 import { Lists } from "../data/lists/Lists";
+import { ResourceService } from "../data/resources/ResourceService";
 import { Roles } from "../data/roles/Roles";
 import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import { ViewportController } from "./ViewportController";
 
+const sync = vi.spyOn(ResourceService, "sync").mockResolvedValue();
 const clock = new ManualClock();
 const user = {
   userId: "U1",
@@ -90,8 +93,14 @@ test("a device without a user is emptied, but for what the server can't give bac
   Templates.records[0].set({ dirty: true });
   await start();
   expect([Lists, Templates, Forms].map((store) => store.records.length)).toEqual([0, 1, 1]);
-  await Lists.load();
-  expect(Lists.records).toHaveLength(0);
+  expect(Lists.isLoaded).toBe(true);
+});
+
+test("the files of what is emptied go with it", async () => {
+  const storeId = await FileService.save(null, new Blob(["x"]));
+  Templates.records[0].set({ files: [{ key: "_1", storeId }] });
+  await start();
+  await vi.waitFor(async () => expect(await FileService.exists(storeId)).toBe(false));
 });
 
 test("a sign-in that ends while Vexo starts is heard", async () => {
@@ -102,6 +111,7 @@ test("a sign-in that ends while Vexo starts is heard", async () => {
   await started;
   expect(viewport.model.userIsLoggedIn).toBe(true);
   expect(layer.setUser).toHaveBeenCalledTimes(2);
+  expect(sync).toHaveBeenCalledOnce();
 });
 
 test("a start that can't read the device says so", async () => {

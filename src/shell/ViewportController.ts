@@ -11,6 +11,7 @@ import { ViewportModel } from "../core/ViewportModel";
 import { ZaduVoz } from "../core/ZaduVoz";
 import { Forms } from "../data/documents/Forms";
 import { FileService } from "../data/files/FileService";
+import { ResourceService } from "../data/resources/ResourceService";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../widgets";
 import { FormSwitch } from "./FormSwitch";
@@ -55,6 +56,7 @@ export class ViewportController extends ViewController {
 
   async onLogin(): Promise<void> {
     await this.updateUserState(true);
+    void ResourceService.sync();
   }
 
   async onLogout(): Promise<void> {

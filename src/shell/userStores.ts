@@ -1,6 +1,8 @@
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
 import { collectionById } from "../base/records/registry";
+import type { FileRef } from "../data/files/FileRef";
+import { releaseFiles } from "../data/files/releaseFiles";
 
 const globalStores = ["AttachmentTypes", "FormsRemote", "Roles", "TaskEventTypes", "UserProfiles"];
 
@@ -16,12 +18,21 @@ export function resetGlobalStores(): void {
 
 /** Makes room for a new user. What nobody but this device has stays: it would be lost. */
 export async function clearIdbStores(): Promise<void> {
-  await Promise.all(getIdbStores().filter(isOnServer).map(clear));
+  const stores = getIdbStores().filter(isOnServer);
+  const files = stores.flatMap(({ records }) => records.flatMap(filesOf));
+  await Promise.all(stores.map(clear));
+  releaseFiles(files);
 }
 
+/** Afterwards the collection is known to be empty, not unknown. */
 async function clear(store: Collection<Entity>): Promise<void> {
   store.reset();
   await store.storage?.clear?.();
+  await store.load();
+}
+
+function filesOf(record: Entity): FileRef[] {
+  return (record.get("files") as FileRef[] | undefined) ?? [];
 }
 
 function isOnServer(store: Collection<Entity>): boolean {
