@@ -1,5 +1,6 @@
 import type { Entity } from "../../base/records/Entity";
 import type { Column } from "./columns/Column";
+import type { RowDrop, RowLoad } from "./drag/RowDrop";
 import type { CellChange } from "./editing/CellChange";
 import type { RecordRow, Row } from "./rows/Row";
 import type { Area } from "./selection/Selection";
@@ -35,6 +36,12 @@ export interface GridEvents<R extends Entity> {
   beforeexpand: [row: RecordRow<R>];
   expand: [row: RecordRow<R>];
   collapse: [row: RecordRow<R>];
+
+  /** Rows are picked up, are over the rows of this grid, and are dropped there. */
+  beforedrag: [load: RowLoad];
+  dragover: [drop: RowDrop<R>];
+  beforedrop: [drop: RowDrop<R>];
+  drop: [drop: RowDrop<R>];
 
   /** May this cell be changed? */
   beforeedit: [change: CellChange<R>];

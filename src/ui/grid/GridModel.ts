@@ -1,7 +1,8 @@
-import { action, computed, observable, observableRef } from "mobx";
+import { action, computed, observable, observableRef, reaction } from "mobx";
 import type { CSSProperties, ReactNode } from "react";
 import { Emitter } from "../../base/Emitter";
 import type { Entity } from "../../base/records/Entity";
+import { viewState } from "../../base/viewState";
 import type { Component } from "../Component";
 import { CellFocus } from "./CellFocus";
 import { CellMarks } from "./CellMarks";
@@ -12,9 +13,11 @@ import { Columns } from "./columns/Columns";
 import { CellEditing } from "./editing/CellEditing";
 import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
+import { type GridState, putBackState, readState } from "./GridState";
+import type { GridSurface } from "./GridSurface";
 import type { GridView, ScrollAlign } from "./GridView";
 import type { GroupRow, RecordRow } from "./rows/Row";
-import { Rows, type RowsSettings } from "./rows/Rows";
+import { type Grouping, Rows, type RowsSettings } from "./rows/Rows";
 import { RowSelection } from "./selection/RowSelection";
 import type { Selection } from "./selection/Selection";
 import { getSummary } from "./summaries/getSummary";
@@ -50,10 +53,15 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   trackOver?: boolean;
   /** Columns can be moved by dragging their headers. */
   movableColumns?: boolean;
+  /** Rows can be dragged out of the grid, or dropped on it. Its own take their new place in the source. */
+  dragsRows?: boolean;
+  takesRows?: boolean;
   /** Copies and pastes cells. */
   hasClipboard?: boolean;
   /** Sums leave out values below zero. */
   ignoreBelowZero?: boolean;
+  /** Under this id, the device remembers how people leave the grid. */
+  stateId?: string;
   /** What the grid shows without rows. */
   emptyText?: ReactNode;
   rowClass?(record: R): string | undefined;
@@ -79,8 +87,12 @@ export class GridModel<R extends Entity = Entity> {
   readonly marks = new CellMarks<R>();
   @observableRef accessor selection: Selection<R>;
   @observable accessor readOnly: boolean;
+  /** The grids that it forms one surface with. */
+  surface: GridSurface<R> | undefined;
   /** The column whose menu is open. */
   @observableRef accessor openedHeader: Column<R> | undefined;
+  /** Where dragged rows would land: a line between two rows, or around the one that they go under. */
+  @observableRef accessor dropMark: { top: number; height: number } | undefined;
   /** While the grid is drawn. */
   view: GridView | undefined;
 
@@ -95,6 +107,7 @@ export class GridModel<R extends Entity = Entity> {
     this.selection = settings.selection ?? new RowSelection<R>();
     this.selection.attach(this);
     if (settings.newRow) this.rows.draft = settings.newRow.create();
+    if (settings.stateId) putBackState(this, viewState.load<GridState>(settings.stateId) ?? {});
   }
 
   /** The height of a row with one line. */
@@ -134,6 +147,12 @@ export class GridModel<R extends Entity = Entity> {
     this.events.fire("sortchange");
   }
 
+  /** What a row is called, where it is spoken of: the text of its first column that has one. */
+  nameOf(record: R): string {
+    const named = this.columns.shown.find((column) => !column.settings.numbersRows && column.textOf(record));
+    return named?.textOf(record) ?? "";
+  }
+
   /** The summary of a column, over some records or all that are shown. */
   summaryOf(column: Column<R>, records: readonly R[] = this.rows.records): unknown {
     return getSummary(records, column.settings.summaryType, (record) => column.value(record), this.settings);
@@ -146,14 +165,11 @@ export class GridModel<R extends Entity = Entity> {
     this.events.fire("sortchange");
   }
 
+  /** Puts rows with the same value in a column under a common header; without a column, no longer. */
   @action
-  groupBy(
-    column: Column<R> | undefined,
-    { descending = false, collapsible = true, summaries = false } = {},
-  ): void {
-    const compare = column?.settings.compare;
+  groupBy(column: Column<R> | undefined, settings: Omit<Grouping<R>, "id" | "value"> = {}): void {
     const value = (record: R) => column?.value(record);
-    this.rows.grouping = column && { id: column.id, value, compare, descending, collapsible, summaries };
+    this.rows.grouping = column && { compare: column.settings.compare, ...settings, id: column.id, value };
   }
 
   /** Opens or closes a branch of a tree, unless a listener objects. */
@@ -186,9 +202,16 @@ export class GridModel<R extends Entity = Entity> {
 
   /** While it is drawn, rows that go take their edit and their selection with them. Answers how to end that. */
   follow(): () => void {
-    const ends = [this.editing.follow(), this.selection.follow?.()];
+    const { stateId } = this.settings;
+    const save = () => stateId && viewState.save(stateId, readState(this));
+    const ends = [
+      this.editing.follow(),
+      this.selection.follow?.(),
+      stateId && reaction(() => readState(this), save, { delay: 300 }),
+    ];
     return () => {
-      for (const end of ends) end?.();
+      save();
+      for (const end of ends) if (end) end();
     };
   }
 }

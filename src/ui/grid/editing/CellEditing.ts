@@ -114,15 +114,31 @@ export class CellEditing<R extends Entity> {
     this.grid.events.fire("canceledit", edit.change);
   }
 
-  /** Completes the edit, and opens the editor of the next cell that may be edited; a negative step goes back. */
+  /**
+   * Completes the edit, and opens the editor of the next cell that may be edited, also in the next grid of the
+   * surface; a negative step goes back.
+   */
   startNext(step: 1 | -1): boolean {
-    const { edit } = this;
+    const { edit, grid } = this;
     if (!edit || !this.complete()) return false;
+    const { rows, columns } = grid;
+    const place = rows.indexOf(edit.row.key) * columns.shown.length + (columns.places.get(edit.column) ?? 0);
+    return (
+      this.#startFrom(place + step, step) ||
+      Boolean(grid.surface?.neighbourOf(grid, step)?.editing.startAtEnd(step))
+    );
+  }
+
+  /** Opens the editor of the first cell that may be edited, or of the last one for a step back. */
+  startAtEnd(step: 1 | -1): boolean {
+    const { rows, columns } = this.grid;
+    return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
+  }
+
+  #startFrom(first: number, step: 1 | -1): boolean {
     const { rows, columns } = this.grid;
     const width = columns.shown.length;
-    const count = rows.all.length * width;
-    let place = rows.indexOf(edit.row.key) * width + (columns.places.get(edit.column) ?? 0) + step;
-    for (; place >= 0 && place < count; place += step) {
+    for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
       if (row.kind === "record" && this.start(row.record, columns.shown[place % width])) return true;
     }

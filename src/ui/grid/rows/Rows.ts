@@ -18,6 +18,8 @@ export interface RecordSource<R extends Entity> {
   readonly records: readonly R[];
   /** Makes everything done inside one change for those who listen to the source. */
   batch?<T>(work: () => T): T;
+  /** Gives records another place. */
+  move?(records: readonly R[], index: number): void;
 }
 
 /** A tree collection, or anything like it: its records are those of the top level. */
@@ -28,6 +30,7 @@ export interface TreeSource<R extends Entity> extends RecordSource<R> {
   /** From the parent up. */
   ancestorsOf(record: R): readonly R[];
   isLeaf(record: R): boolean;
+  place?(records: readonly R[], place: { under?: R; before?: R }): void;
 }
 
 export interface Sorter<R extends Entity> extends Order {
@@ -41,6 +44,7 @@ export interface Grouping<R extends Entity> extends Order {
   readonly id: string;
   readonly value: (record: R) => unknown;
   readonly collapsible?: boolean;
+  readonly startsClosed?: boolean;
   /** Ends each group with its summaries. */
   readonly summaries?: boolean;
 }
@@ -67,7 +71,8 @@ export class Rows<R extends Entity> {
   @observableRef accessor draft: R | undefined;
 
   // A map, because `has` of an observable set wakes every reader at any change, that of a map only the key's.
-  readonly #closedGroups = observable.map<string, true>();
+  /** Groups that are not as all of them start: closed, or open. */
+  readonly #turnedGroups = observable.map<string, true>();
   readonly #recordRows = new WeakMap<R, RecordRow<R>>();
   #knownGroupRows = new Map<string, GroupRow<R> | SummaryRow<R>>();
 
@@ -80,10 +85,10 @@ export class Rows<R extends Entity> {
     const { grouping, draft } = this;
     const level = this.#level;
     const sorters = this.settings.arrangedBySource ? [] : this.sorters;
-    const closed = new Set(this.#closedGroups.keys());
+    const turned = new Set(this.#turnedGroups.keys());
     return untracked(() => {
       const rows = grouping
-        ? this.#groupRows(level, sorters, grouping, closed)
+        ? this.#groupRows(level, sorters, grouping, turned)
         : this.#levelRows(level, sorters, 0, "");
       return draft ? [...rows, this.#rowOf(draft, 0, "", undefined)] : rows;
     });
@@ -172,14 +177,16 @@ export class Rows<R extends Entity> {
   @action
   toggleGroup(row: GroupRow<R>): void {
     if (this.grouping?.collapsible === false) return;
-    if (!this.#closedGroups.delete(row.key)) this.#closedGroups.set(row.key, true);
+    if (!this.#turnedGroups.delete(row.key)) this.#turnedGroups.set(row.key, true);
   }
 
   /** Opens whatever hides a record. */
   @action
   reveal(record: R): void {
     for (const ancestor of this.tree?.ancestorsOf(record) ?? []) this.open(ancestor);
-    if (this.grouping) this.#closedGroups.delete(groupKey(this.grouping.value(record)));
+    const key = this.grouping && groupKey(this.grouping.value(record));
+    const group = this.all.find((row) => row.key === key);
+    if (group?.kind === "group" && !group.isOpen) this.toggleGroup(group);
   }
 
   /** What order, filters and groups depend on: only a difference in it arranges the rows again. */
@@ -224,7 +231,7 @@ export class Rows<R extends Entity> {
     { records, keys }: Level<R>,
     sorters: readonly Sorter<R>[],
     grouping: Grouping<R>,
-    closed: ReadonlySet<string>,
+    turned: ReadonlySet<string>,
   ): Row<R>[] {
     const values = keys.at(-1) ?? [];
     const places = sortByKeys(records.length, [values, ...keys], [grouping, ...sorters]);
@@ -237,7 +244,7 @@ export class Rows<R extends Entity> {
     }
     const kept = new Map<string, GroupRow<R> | SummaryRow<R>>();
     const rows = [...groups].flatMap(([key, { value, members }]): Row<R>[] => {
-      const isOpen = !closed.has(key);
+      const isOpen = turned.has(key) === Boolean(grouping.startsClosed);
       const head = this.#keptRow({ kind: "group", key, value, records: members, isOpen });
       const summary = this.#keptRow({ kind: "summary", key: `summary-${key}`, records: members });
       kept.set(head.key, head).set(summary.key, summary);

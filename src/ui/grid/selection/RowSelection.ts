@@ -19,7 +19,7 @@ export interface RowSelectionSettings<R extends Entity> {
 export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   @observableRef accessor mode: NonNullable<RowSelectionSettings<R>["mode"]>;
   readonly #selected = observable.map<string, R>({}, { deep: false });
-  #grid: GridModel<R> | undefined;
+  protected grid: GridModel<R> | undefined;
   /** Where a range that is extended with the shift key starts. */
   #start: R | undefined;
 
@@ -39,7 +39,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   /** The selected rows in the order in which they stand, with all columns. */
   get area(): Area<R> | undefined {
-    const grid = this.#grid;
+    const grid = this.grid;
     if (!grid || !this.records.length) return undefined;
     const records = grid.rows.records.filter((record) => this.has(record));
     return { records, columns: grid.columns.shown };
@@ -55,12 +55,12 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   mark(key: string): Mark {
     if (this.settings.keeps !== "all") return this.#selected.has(key) ? "row" : "";
-    const row = this.#grid?.rows.all[this.#grid.rows.indexOf(key)];
+    const row = this.grid?.rows.all[this.grid.rows.indexOf(key)];
     return row?.kind === "record" && this.has(row.record) ? "row" : "";
   }
 
   attach(grid: GridModel<R>): void {
-    this.#grid ??= grid;
+    this.grid ??= grid;
   }
 
   follow(): () => void {
@@ -117,14 +117,14 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   move(event: KeyboardEvent): void {
-    const record = this.#grid?.focusedRecord;
+    const record = this.grid?.focusedRecord;
     if (!record || this.settings.checkOnly || this.settings.simple || event.ctrlKey || event.metaKey) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
     else if (this.maySelect(record)) this.#selectOnly(record);
   }
 
   key(event: KeyboardEvent): boolean {
-    const record = this.#grid?.focusedRecord;
+    const record = this.grid?.focusedRecord;
     if (event.key === " " && record && this.mode !== "none") {
       this.#turnOver(record);
       return true;
@@ -137,7 +137,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   get #selectable(): R[] {
-    return (this.#grid?.rows.records ?? []).filter((record) => this.maySelect(record));
+    return (this.grid?.rows.records ?? []).filter((record) => this.maySelect(record));
   }
 
   #selectOnly(record: R): void {
@@ -151,7 +151,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   #selectRange(from: R, to: R): void {
-    const records = this.#grid?.rows.records ?? [];
+    const records = this.grid?.rows.records ?? [];
     const [first, last] = [records.indexOf(from), records.indexOf(to)].sort((a, b) => a - b);
     if (first < 0)
       this.#selectOnly(to); // its start is gone
@@ -164,12 +164,12 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   #isKept(record: R): boolean {
-    const rows = this.#grid?.rows;
+    const rows = this.grid?.rows;
     if (!rows || this.settings.keeps === "all") return true;
     return this.settings.keeps === "listed" ? rows.isListed(record) : rows.indexOf(record.key) >= 0;
   }
 
   #tell(): void {
-    this.#grid?.events.fire("selectionchange", this.records);
+    this.grid?.events.fire("selectionchange", this.records);
   }
 }

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
+import "../../fields/views";
 import type { GridModel } from "../GridModel";
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
@@ -53,5 +54,6 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
   else return;
   event.preventDefault();
-  if (!editing.edit) grid.view?.focus();
+  const isElsewhere = event.key === "Tab" && grid.surface?.grids.some((other) => other.editing.edit);
+  if (!editing.edit && !isElsewhere) grid.view?.focus();
 }

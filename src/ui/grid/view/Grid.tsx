@@ -11,6 +11,8 @@ import { handleKey } from "./handleKey";
 import { handlePointer } from "./handlePointer";
 import { SummaryCells } from "./SummaryCells";
 import { useColumnWindow } from "./useColumnWindow";
+import { useLongPress } from "./useLongPress";
+import { useRowDrag } from "./useRowDrag";
 import { useRowWindow } from "./useRowWindow";
 import { useWheel } from "./useWheel";
 
@@ -36,6 +38,8 @@ export const Grid = observer(function Grid<R extends Entity>({
   // The scroller and its window live in one component: a child's effects run before the parent's ref is set.
   const { root, canvas, items, height, measure } = useRowWindow(grid);
   useColumnWindow(grid, root);
+  useRowDrag(grid, root);
+  useLongPress(grid, root);
   useWheel(root, !grid.settings.fullHeight);
   useEffect(() => grid.follow(), [grid]);
 
@@ -78,6 +82,7 @@ export const Grid = observer(function Grid<R extends Entity>({
             <GridRow grid={grid} row={all[index]} />
           </div>
         ))}
+        {grid.dropMark && <div className="grid-drop-mark" style={grid.dropMark} />}
       </div>
       {columns.shown.some((column) => column.settings.summaryType) && !grid.rows.grouping?.summaries && (
         <SummaryCells grid={grid} className="grid-foot" />

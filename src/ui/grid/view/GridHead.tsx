@@ -10,6 +10,7 @@ import type { HeaderCell } from "../columns/headerCells";
 import type { GridModel } from "../GridModel";
 import { classNames } from "./classNames";
 import { headerMenu } from "./headerMenu";
+import { useColumnDrag } from "./useColumnDrag";
 
 interface HeadProps<R extends Entity> {
   grid: GridModel<R>;
@@ -20,8 +21,10 @@ const arrowDown = 0xf063;
 const filterSign = 0xf0b0;
 
 export const GridHead = observer(function GridHead<R extends Entity>({ grid }: HeadProps<R>) {
+  const ref = useRef<HTMLDivElement>(null);
+  useColumnDrag(grid, ref);
   return (
-    <div role="row" className="grid-head">
+    <div ref={ref} role="row" className="grid-head">
       {grid.columns.headers.map((header) => (
         <Header key={`${header.column.id}-${header.at}`} grid={grid} header={header} />
       ))}

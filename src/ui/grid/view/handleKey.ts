@@ -38,10 +38,21 @@ function opensOrCloses<R extends Entity>(grid: GridModel<R>, { key }: KeyboardEv
 function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): boolean {
   const step = stepOf(grid, event);
   if (!step) return false;
-  if (!grid.focus.move(...step)) return true;
+  if (!grid.focus.move(...step)) {
+    goOn(grid, step);
+    return true;
+  }
   grid.selection.move?.(event);
   if (grid.focus.row) grid.view?.scrollToRow(grid.rows.indexOf(grid.focus.row.key));
   return true;
+}
+
+/** From the last row of a grid to the next one of its surface, in the same place from the left. */
+function goOn<R extends Entity>(grid: GridModel<R>, [rows]: readonly [number, number]): void {
+  const next = rows && grid.surface?.neighbourOf(grid, rows > 0 ? 1 : -1);
+  if (!next || !grid.focus.column) return;
+  next.focus.set({ row: rows > 0 ? 0 : -1, column: grid.columns.places.get(grid.focus.column) });
+  next.view?.focus();
 }
 
 function stepOf<R extends Entity>(

@@ -1,5 +1,6 @@
 import type { MouseEvent, PointerEvent } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { isMobile } from "../../fields/device";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 import { hitOf } from "../hitOf";
@@ -21,9 +22,18 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
       const hit = buttons === 1 && nativeEvent.pointerType === "mouse" && hitOf(grid, nativeEvent);
       if (hit) grid.selection.drag?.(hit);
     },
-    onClick: on("click", click),
+    onClick: (event: MouseEvent) => {
+      on("click", click)(event);
+      // A tap into an open editor must not act on what the form around it does with taps.
+      if (isMobile && grid.editing.edit) event.stopPropagation();
+    },
     onDoubleClick: on("doubleclick", doubleClick),
-    onContextMenu: on("contextmenu"),
+    onContextMenu: (event: MouseEvent) => {
+      // Some phones send it for a long press, too, which has told of itself by then.
+      if ("pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "touch")
+        event.preventDefault();
+      else on("contextmenu")(event);
+    },
   };
 }
 

@@ -9,9 +9,9 @@ import {
 } from "@tanstack/react-virtual";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";
 import type { GridView } from "../GridView";
-import { isPage, offsetIn, scrollerAround } from "./scrollerAround";
 
 /** Rows beyond the edges of the view that are drawn, too. */
 const overscan = 6;

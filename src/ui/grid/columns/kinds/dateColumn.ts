@@ -1,6 +1,7 @@
 import { dateFormat, readDate } from "../../../../base/dates";
 import { formatDate } from "../../../../base/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
+import "../../../fields/DateField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 

@@ -1,5 +1,6 @@
 import type { Entity } from "../../../../base/records/Entity";
 import { findItem, type ItemStore, type ListItem, valueIn } from "../../../fields/lists/items";
+import "../../../fields/ComboBox";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 

@@ -1,5 +1,6 @@
 import { formatNumber, parseNumber, plainNumber } from "../../../../base/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
+import "../../../fields/NumberField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 

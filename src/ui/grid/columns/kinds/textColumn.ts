@@ -1,6 +1,7 @@
 import type { Entity } from "../../../../base/records/Entity";
 import type { Settings } from "../../../Component";
 import type { EditorSettings } from "../../editing/EditorSettings";
+import "../../../fields/TextArea";
 import type { ColumnSettings } from "../ColumnSettings";
 
 /** Settings of a column whose kind chooses the editor: given settings, even none, make its cells editable. */

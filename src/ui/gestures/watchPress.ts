@@ -1,0 +1,135 @@
+import { clock, type Timer } from "../../base/clock";
+
+export interface Drag {
+  /** How far the pointer has gone since it went down, in pixels. */
+  byX: number;
+  byY: number;
+  event: PointerEvent;
+}
+
+export interface Pinch {
+  /** The fingers' distance, compared with the one at the start. */
+  scale: number;
+  /** The middle between the fingers. */
+  x: number;
+  y: number;
+}
+
+/** What a press can turn into. Each press ends with exactly one of click, long press, end or cancel. */
+export interface PressHandlers {
+  press?(event: PointerEvent): void;
+  click?(event: PointerEvent): void;
+  /** The finger or button stayed where it was for half a second. */
+  longPress?(event: PointerEvent): void;
+  drag?(drag: Drag): void;
+  pinch?(pinch: Pinch): void;
+  /** A drag or a pinch is over. */
+  end?(): void;
+  /** The browser took the press over, to scroll for example. */
+  cancel?(): void;
+}
+
+const longAfter = 500;
+/** A finger never stays quite still. */
+const tolerance = 8;
+
+/**
+ * Follows presses on an element, be it by mouse, finger or pen. Answers the function that ends it.
+ * An element that is dragged or pinched by fingers needs the style `touch-action`, or the browser scrolls.
+ */
+export function watchPress(element: HTMLElement, on: PressHandlers): () => void {
+  const presses = new Presses(on);
+  const listening = new AbortController();
+  const { signal } = listening;
+  element.addEventListener("pointerdown", (event) => presses.down(event), { signal });
+  element.addEventListener("pointermove", (event) => presses.move(event), { signal });
+  element.addEventListener("pointerup", (event) => presses.up(event), { signal });
+  element.addEventListener("pointercancel", (event) => presses.cancel(event), { signal });
+  return () => {
+    listening.abort();
+    presses.stop();
+  };
+}
+
+class Presses {
+  readonly #pointers = new Map<number, PointerEvent>();
+  #start: PointerEvent | undefined;
+  #distance = 0;
+  #state: "none" | "pressed" | "long" | "dragged" | "pinched" = "none";
+  #timer: Timer | undefined;
+
+  constructor(readonly on: PressHandlers) {}
+
+  down(event: PointerEvent): void {
+    if (event.pointerType === "mouse" && event.button !== 0) return;
+    this.#pointers.set(event.pointerId, event);
+    if (this.#pointers.size === 2 && this.on.pinch) this.#startPinch();
+    if (this.#pointers.size > 1) return;
+    this.#start = event;
+    this.#state = "pressed";
+    this.#timer = clock.setTimeout(() => this.#stay(event), longAfter);
+    this.on.press?.(event);
+  }
+
+  move(event: PointerEvent): void {
+    if (!this.#pointers.has(event.pointerId) || !this.#start) return;
+    this.#pointers.set(event.pointerId, event);
+    if (this.#state === "pinched") {
+      this.#tellPinch();
+      return;
+    }
+    const byX = event.clientX - this.#start.clientX;
+    const byY = event.clientY - this.#start.clientY;
+    if (this.#state === "pressed" && Math.hypot(byX, byY) > tolerance) this.#startDrag(event);
+    if (this.#state === "dragged") this.on.drag?.({ byX, byY, event });
+  }
+
+  up(event: PointerEvent): void {
+    if (!this.#pointers.delete(event.pointerId) || this.#pointers.size) return;
+    const state = this.#state;
+    this.stop();
+    if (state === "pressed") this.on.click?.(event);
+    else if (state !== "long") this.on.end?.();
+  }
+
+  cancel(event: PointerEvent): void {
+    if (!this.#pointers.has(event.pointerId)) return;
+    this.stop();
+    this.on.cancel?.();
+  }
+
+  stop(): void {
+    clock.clearTimeout(this.#timer);
+    this.#pointers.clear();
+    this.#state = "none";
+  }
+
+  #stay(event: PointerEvent): void {
+    if (!this.on.longPress) return;
+    this.#state = "long";
+    this.on.longPress(event);
+  }
+
+  #startDrag(event: PointerEvent): void {
+    clock.clearTimeout(this.#timer);
+    this.#state = "dragged";
+    if (this.on.drag) (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
+  }
+
+  #startPinch(): void {
+    clock.clearTimeout(this.#timer);
+    this.#state = "pinched";
+    this.#distance = this.#measure().distance;
+  }
+
+  #tellPinch(): void {
+    const { distance, x, y } = this.#measure();
+    if (this.#pointers.size === 2) this.on.pinch?.({ scale: distance / this.#distance, x, y });
+  }
+
+  #measure(): { distance: number; x: number; y: number } {
+    const [one, other = one] = [...this.#pointers.values()];
+    const distance = Math.hypot(one.clientX - other.clientX, one.clientY - other.clientY);
+    return { distance, x: (one.clientX + other.clientX) / 2, y: (one.clientY + other.clientY) / 2 };
+  }
+}

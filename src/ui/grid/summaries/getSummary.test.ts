@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { value } from "../../../base/records/fields";
+import { record } from "../../../base/records/record";
+import { getSummary, type SummarySettings, type SummaryType } from "./getSummary";
+
+class Cell extends record({ value: value<unknown>() }) {}
+
+const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
+  ["sum", [3, "4;5", -2], 10],
+  ["sum", [3, "4;5", -2], 12, { ignoreBelowZero: true }],
+  ["sum", [3, "4;5", -2, "x"], ""],
+  ["sum", ["1, 2 3"], 6],
+  ["count", [0, null, "", 5], 2],
+  ["min", ["a", "b"], ""],
+  ["max", [1, "9", 4], 4],
+  ["average", [1, "9", 4], 2.5],
+  [(values) => values.length, [1, 2], 2],
+];
+test.each(cases)("%s of %j is %j", (type, values, expected, settings) => {
+  const cells = values.map((each) => new Cell({ value: each }));
+  expect(getSummary(cells, type, (cell) => cell.value, settings)).toBe(expected);
+});
