@@ -86,7 +86,7 @@ export class FormController {
       await wait(300);
     }
     if (this.current !== form) return;
-    Initializer.deactivate();
+    Initializer.deactivate(this);
     this.current = undefined;
     this.#exitCheck = undefined;
   }

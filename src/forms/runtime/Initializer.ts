@@ -11,31 +11,44 @@ export interface ComponentController {
   hear(component: Component, event: string, args: readonly unknown[]): unknown;
 }
 
-let controller: ComponentController | undefined;
+/** Those that are set up, the last one at the end. The others wait until it is done. */
+const controllers: ComponentController[] = [];
 
-/** Hands every component below a template page to the form controller that is set up. There is one at a time. */
+/** Hands every component below a template page to the form controller that was set up last. */
 export const Initializer = {
   get isActive(): boolean {
-    return controller !== undefined;
+    return controllers.length > 0;
   },
 
-  activate(next: ComponentController): void {
-    controller = next;
+  activate(controller: ComponentController): void {
+    remove(controller);
+    controllers.push(controller);
     componentHooks.before = initComponent;
-    componentHooks.heard = (component, event, args) => {
-      return controller?.isActive() ? controller.hear(component, event, args) : undefined;
-    };
+    componentHooks.heard = (component, event, args) => activeController()?.hear(component, event, args);
   },
 
-  deactivate(): void {
-    controller = undefined;
+  /** Gives the place back to the controller that had it before. */
+  deactivate(controller: ComponentController): void {
+    remove(controller);
+    if (controllers.length) return;
     componentHooks.before = undefined;
     componentHooks.heard = undefined;
   },
 };
 
+function remove(controller: ComponentController): void {
+  const index = controllers.indexOf(controller);
+  if (index >= 0) controllers.splice(index, 1);
+}
+
+function activeController(): ComponentController | undefined {
+  const last = controllers.at(-1);
+  return last?.isActive() ? last : undefined;
+}
+
 function initComponent(component: Component): void {
-  if (controller?.isActive() && isOnTemplatePage(component)) controller.initComponent(component);
+  const controller = activeController();
+  if (controller && isOnTemplatePage(component)) controller.initComponent(component);
 }
 
 /** The editor of a cell and the button in one belong where their column does. */
