@@ -1,8 +1,7 @@
-import type { AbstractForm } from "./data/documents/AbstractForm";
 import type { Form } from "./data/documents/Form";
-import type { MergeResult } from "./data/documents/mergeForms";
 import type { Template } from "./data/templates/Template";
 import type { FormPanelInputs } from "./forms/panel/PanelController";
+import type { PortalInputs } from "./portal/PortalController";
 import type { Directory } from "./ui/screens";
 
 /** The directory of the house: what every screen takes and answers. Declared before it is built. */
@@ -11,8 +10,7 @@ export interface Screens {
   "vexo-switch-account": { inputs: undefined; answer: undefined };
   "account-setpassword": { inputs: undefined; answer: undefined };
   "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
-  /** Shows the document that was just sent, or goes on with new ones. */
-  portal: { inputs: { focusedForm?: AbstractForm; mergeResult?: MergeResult }; answer: undefined };
+  portal: { inputs: PortalInputs; answer: undefined };
   "vexo-formpanel": { inputs: FormPanelInputs; answer: undefined };
   "vexo-formpanel-exitdialog": { inputs: undefined; answer: "submit" | "keep" | "discard" };
   /** Answers whether each value and file is there only once now. */
@@ -32,7 +30,7 @@ export const screens: Directory = {
   "vexo-login": () => import("./core/session/Login"),
   "vexo-switch-account": () => import("./core/session/SwitchAccount"),
   "account-setpassword": () => import("./core/session/SetPassword"),
-  portal: () => import("./shell/Home"),
+  portal: () => import("./portal/Portal"),
   "vexo-formpanel": () => import("./forms/panel/FormPanel"),
   "vexo-formpanel-exitdialog": () => import("./forms/panel/ExitDialog"),
 };

@@ -1,0 +1,26 @@
+import { Account } from "../core/Account";
+import type { CurrentUser } from "../core/session/CurrentUser";
+import { Button } from "../ui/buttons/Button";
+import type { PortalController } from "./PortalController";
+
+/** Who is signed in, with the ways to change that. */
+export function AccountButton({ portal }: { portal: PortalController }) {
+  if (!portal.isSignedIn) {
+    return (
+      <Button look="vexo-button-contained-primary" onClick={() => Account.promptLogin()}>
+        Sign In
+      </Button>
+    );
+  }
+  const user = portal.inherited<CurrentUser>("currentUser");
+  const menu = [
+    { title: `${user?.name}, ${user?.tenantName}` },
+    { text: "Switch Account", glyph: 0xf0ec, run: () => portal.open("vexo-switch-account") },
+    { text: "Sign Out", glyph: 0xf2f5, run: () => Account.logout() },
+  ];
+  return (
+    <Button look="vexo-button-text-secondary" glyph={0xf2bd} menu={menu} menuAlign="tr-br?">
+      {user?.name}
+    </Button>
+  );
+}
