@@ -48,6 +48,16 @@ test("what hasn't changed is not fetched again, and two who ask share one run", 
   expect([requests, template.published, template.hidden]).toEqual([["GET template/status/"], false, true]);
 });
 
+test("another user doesn't share the run of the one before", async () => {
+  const getUser = vi.spyOn(Account, "getUser");
+  const sync = (tenantId: string) => {
+    getUser.mockReturnValue({ tenantId } as never);
+    return TemplateService.sync();
+  };
+  const requests = await requestsDuring(() => Promise.all(["1", "2", "2"].map(sync)));
+  expect(requests).toEqual(["GET template/status/", "GET template/status/"]);
+});
+
 test("a changed template keeps the files that it still has, and loses the others", async () => {
   const [template] = Templates.records;
   const [kept, dropped, added] = [

@@ -26,14 +26,20 @@ interface Status {
 /** All templates are asked for at once, and wait for each other on a poor line; in milliseconds. */
 const timeout = 230_000;
 
-let running: Promise<void> | undefined;
+/** The run under way, and whom it is for. */
+let current: { user: string; run: Promise<void> } | undefined;
 
 /** Takes over the server's templates, but for what was changed here. Whoever asks while it runs shares it. */
 export function syncTemplates(): Promise<void> {
-  running ??= sync().finally(() => {
-    running = undefined;
+  const { userId, tenantId, partnerId } = Account.getUser() ?? {};
+  const user = JSON.stringify([userId, tenantId, partnerId]);
+  if (current?.user === user) return current.run;
+  // What is on its way for the user before is put right by a run of its own.
+  const run = (current?.run.then(sync, sync) ?? sync()).finally(() => {
+    if (current?.run === run) current = undefined;
   });
-  return running;
+  current = { user, run };
+  return run;
 }
 
 async function sync(): Promise<void> {
