@@ -1,5 +1,6 @@
 import type { Form } from "./data/documents/Form";
 import type { Template } from "./data/templates/Template";
+import type { AttachmentsInputs } from "./forms/attachments/AttachmentsInputs";
 import type { FormPanelInputs } from "./forms/panel/PanelController";
 import type { PortalInputs } from "./portal/PortalController";
 import type { Directory } from "./ui/screens";
@@ -13,6 +14,10 @@ export interface Screens {
   portal: { inputs: PortalInputs; answer: undefined };
   "vexo-formpanel": { inputs: FormPanelInputs; answer: undefined };
   "vexo-formpanel-exitdialog": { inputs: undefined; answer: "submit" | "keep" | "discard" };
+  /** Tells by `onChanged` when files came or went. */
+  "vexo-attachments": { inputs: AttachmentsInputs; answer: undefined };
+  /** Shows the 3D model that lies at an address. */
+  "vexo-viewer3d": { inputs: { src: string }; answer: undefined };
   /** Answers whether each value and file is there only once now. */
   conflictresolution: {
     inputs: { form: Form; template: Template; defaultSelectIncomingData?: boolean };
