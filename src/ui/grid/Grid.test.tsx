@@ -1,24 +1,32 @@
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { Collection } from "../../base/records/Collection";
-import { int, text } from "../../base/records/fields";
+import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { AppThemeProvider } from "../AppThemeProvider";
 import { appTheme } from "../theme";
+import { checkColumn } from "./columns/kinds/checkColumn";
+import { numberColumn } from "./columns/kinds/numberColumn";
+import { textColumn } from "./columns/kinds/textColumn";
 import { GridModel, type GridSettings } from "./GridModel";
+import { GridSurface } from "./GridSurface";
+import { CellSelection } from "./selection/CellSelection";
+import { FormsModel } from "./selection/FormsModel";
 import { Grid } from "./view/Grid";
 
-class Item extends record({ id: int(), name: text(""), amount: int(0) }) {}
+class Item extends record({ id: int(), name: text(""), amount: int(0), done: flag(false) }) {}
 
 let root: Root | undefined;
 
-function show(grid: GridModel<Item>, height = 300): void {
+function show(...grids: GridModel<Item>[]): void {
   root = createRoot(document.body.appendChild(document.createElement("div")));
   root.render(
     <AppThemeProvider theme={appTheme}>
-      <div style={{ height, width: 500 }}>
-        <Grid grid={grid} label="Items" />
+      <div id="page" style={{ height: 300, width: 500, overflow: "auto" }}>
+        {grids.map((grid, index) => (
+          <Grid key={grid.columns.shown[0].id} grid={grid} label={`Items ${index + 1}`} />
+        ))}
       </div>
     </AppThemeProvider>,
   );
@@ -28,11 +36,15 @@ function itemGrid(count: number, settings: Partial<GridSettings<Item>> = {}): Gr
   const source = new Collection(Item);
   source.loadData(Array.from({ length: count }, (_, id) => ({ id, name: `Item ${id}`, amount: id % 7 })));
   const columns = [
-    { dataIndex: "name", text: "Name", flex: 1 },
-    { dataIndex: "amount", text: "Amount", width: 90 },
+    textColumn<Item>({ dataIndex: "name", text: "Name", flex: 1, editor: {} }),
+    numberColumn<Item>({ dataIndex: "amount", text: "Amount", width: 90, editor: {} }),
+    checkColumn<Item>({ dataIndex: "done", text: "Done" }),
   ];
   return new GridModel<Item>({ source, columns, ...settings });
 }
+
+const cell = (row: number, column: string) =>
+  document.querySelectorAll("[data-key]")[row].querySelector(`[data-column=${column}]`) as HTMLElement;
 
 afterEach(() => {
   root?.unmount();
@@ -49,10 +61,120 @@ test("draws the rows in view, and others after scrolling", async () => {
 });
 
 test("a click on a header sorts, another one turns the order", async () => {
-  const grid = itemGrid(20);
-  show(grid);
+  show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });
   await header.click();
   await header.click();
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("Item 19");
+});
+
+test("one click opens an editor, Tab goes on to the next cell, Enter writes", async () => {
+  const grid = itemGrid(3);
+  show(grid);
+  await page.getByText("Item 1").click();
+  await userEvent.keyboard("Changed{Tab}7{Enter}");
+  const [, item] = grid.rows.records;
+  expect([item.name, item.amount]).toEqual(["Changed", 7]);
+  await userEvent.keyboard("{ArrowDown}{Enter}9{Escape}{ArrowRight} ");
+  const [, , last] = grid.rows.records;
+  expect([last.amount, last.done]).toEqual([2, true]);
+});
+
+test("an edited row stays while others scroll; leaving it writes", async () => {
+  const grid = itemGrid(1000);
+  show(grid);
+  await page.getByText("Item 1", { exact: true }).click();
+  await userEvent.keyboard("Kept");
+  grid.view?.scrollToRow(900);
+  await expect.element(page.getByText("Item 900")).toBeInViewport();
+  expect(grid.editing.edit?.field.text).toBe("Kept");
+  await page.getByText("Item 900").click();
+  expect(grid.rows.records[1].name).toBe("Kept");
+});
+
+test("a changed record redraws its own row and no other", async () => {
+  const drawn: number[] = [];
+  const grid = itemGrid(5);
+  grid.columns.shown[0].change({ render: (_value, { id }) => void drawn.push(id ?? -1) });
+  show(grid);
+  await expect.poll(() => drawn.length).toBeGreaterThan(4);
+  drawn.length = 0;
+  grid.rows.records[3].set({ amount: 5 });
+  await expect.poll(() => drawn).toEqual([3]);
+});
+
+test("several lines pasted into an empty editor fill the cells from there on", async () => {
+  const grid = itemGrid(3, { hasClipboard: true, selection: new CellSelection() });
+  show(grid);
+  await page.getByText("Item 1").click();
+  await userEvent.keyboard("{Backspace}");
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "a\t1\nb\t2");
+  document.activeElement?.dispatchEvent(
+    new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+  );
+  expect(grid.rows.records.map(({ name, amount }) => `${name} ${amount}`)).toEqual([
+    "Item 0 0",
+    "a 1",
+    "b 2",
+  ]);
+});
+
+test("a dragged range is copied, and pasted where the focus goes", async () => {
+  const grid = itemGrid(3, { hasClipboard: true, selection: new CellSelection(), readOnly: true });
+  show(grid);
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  await userEvent.dragAndDrop(cell(0, "name"), cell(1, "amount"));
+  await userEvent.copy();
+  grid.readOnly = false;
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}");
+  await userEvent.paste();
+  expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
+});
+
+test("documents are selected by their boxes only", async () => {
+  const selection = new FormsModel<Item>();
+  const grid = itemGrid(3, { selection, readOnly: true });
+  grid.columns.shown[2].change({ render: () => <span data-part="check">box</span> });
+  show(grid);
+  await page.getByText("Item 1").click();
+  expect(selection.records).toEqual([]);
+  await page.getByText("box").nth(1).click();
+  await page.getByText("box").nth(2).click();
+  await page.getByText("box").nth(1).click();
+  expect(selection.records.map(({ id }) => id)).toEqual([2]);
+});
+
+test("rows take the place that they are dragged to, and the edge scrolls", async () => {
+  const grid = itemGrid(4, { dragsRows: true, takesRows: true, readOnly: true });
+  show(grid);
+  await expect.element(page.getByText("Item 3")).toBeVisible();
+  await userEvent.dragAndDrop(cell(0, "name"), cell(2, "name"), { targetPosition: { x: 20, y: 28 } });
+  expect(grid.rows.records.map(({ id }) => id).join()).toBe("1,2,0,3");
+});
+
+test("grids at full height are drawn in part by the page around them, and the keyboard goes from one to the next", async () => {
+  const first = itemGrid(200, { fullHeight: true, selection: new CellSelection() });
+  const second = new GridModel<Item>({
+    rows: first.rows,
+    columns: [{ dataIndex: "amount", text: "Again" }],
+    fullHeight: true,
+    selection: new CellSelection(),
+  });
+  new GridSurface<Item>().set([first, second]);
+  show(first, second);
+  await expect.element(page.getByText("Item 0", { exact: true })).toBeVisible();
+  const around = document.querySelector("#page") as HTMLElement;
+  expect(around.scrollHeight).toBeGreaterThan(2 * 200 * 33);
+  expect(document.querySelectorAll(".grid-row").length).toBeLessThan(40);
+
+  first.focus.set({ row: -1, column: 0 });
+  first.view?.scrollToRow(199);
+  await expect.element(page.getByText("Item 199")).toBeInViewport();
+  first.view?.focus();
+  await userEvent.keyboard("{ArrowDown}");
+  expect(second.focus.record?.id).toBe(0);
+  await expect
+    .poll(() => document.querySelectorAll("[aria-label='Items 2'] .grid-row").length)
+    .toBeGreaterThan(5);
 });

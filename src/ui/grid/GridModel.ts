@@ -68,6 +68,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   rowStyle?(record: R): CSSProperties | undefined;
   /** What stands under the cells of a row, if anything. */
   rowBody?(record: R): ReactNode;
+  /** The body shows only when the user opens it, by an expander column. */
+  hasClosedBodies?: boolean;
   groupHeader?(group: GroupRow<R>): ReactNode;
 }
 
@@ -85,6 +87,7 @@ export class GridModel<R extends Entity = Entity> {
   readonly filters: ColumnFilters<R>;
   readonly clipboard: CellClipboard<R>;
   readonly marks = new CellMarks<R>();
+  readonly #openBodies = observable.map<string, true>();
   @observableRef accessor selection: Selection<R>;
   @observable accessor readOnly: boolean;
   /** The grids that it forms one surface with. */
@@ -181,6 +184,15 @@ export class GridModel<R extends Entity = Entity> {
       this.rows.open(row.record);
       this.events.fire("expand", row);
     }
+  }
+
+  isBodyOpen(record: R): boolean {
+    return !this.settings.hasClosedBodies || this.#openBodies.has(record.key);
+  }
+
+  @action
+  toggleBody(record: R): void {
+    if (!this.#openBodies.delete(record.key)) this.#openBodies.set(record.key, true);
   }
 
   /** Opens what hides a record, and brings it into view. */

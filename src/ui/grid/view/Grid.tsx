@@ -1,3 +1,4 @@
+import { autorun } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
@@ -42,6 +43,7 @@ export const Grid = observer(function Grid<R extends Entity>({
   useLongPress(grid, root);
   useWheel(root, !grid.settings.fullHeight);
   useEffect(() => grid.follow(), [grid]);
+  useEffect(() => autorun(() => nameActiveCell(grid, root.current)), [grid, root]);
 
   const { settings, columns } = grid;
   const { all } = grid.rows;
@@ -59,7 +61,6 @@ export const Grid = observer(function Grid<R extends Entity>({
       aria-label={label}
       aria-rowcount={all.length}
       aria-colcount={columns.shown.length}
-      aria-activedescendant={grid.focus.row && grid.focus.elementId}
       className={classNames(
         "vexo-grid",
         className,
@@ -91,3 +92,9 @@ export const Grid = observer(function Grid<R extends Entity>({
     </div>
   );
 });
+
+/** Written past React: the whole grid would be drawn again each time the focus moves. */
+function nameActiveCell<R extends Entity>({ focus }: GridModel<R>, element: HTMLElement | null): void {
+  if (focus.row) element?.setAttribute("aria-activedescendant", focus.elementId);
+  else element?.removeAttribute("aria-activedescendant");
+}

@@ -31,7 +31,7 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
   const state = useMemo(() => computed(() => stateOf(grid, row), { equals: sameState }), [grid, row]).get();
   const { settings, columns } = grid;
   const { record } = row;
-  const body = settings.rowBody?.(record);
+  const body = settings.rowBody && grid.isBodyOpen(record) && settings.rowBody(record);
   const isPartial = columns.inView.length < columns.shown.length;
   return (
     <div

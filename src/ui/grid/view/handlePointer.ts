@@ -38,7 +38,9 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
 }
 
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
-  if (hit.record && hit.event.button === 0) grid.selection.press?.(hit);
+  if (!hit.record || hit.event.button !== 0) return;
+  if (grid.selection.selectsCells && !hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
+  grid.selection.press?.(hit);
 }
 
 function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
@@ -47,6 +49,10 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   if (row.kind !== "record") return;
   if (part === "opener") {
     grid.toggle(row);
+    return;
+  }
+  if (part === "body") {
+    grid.toggleBody(row.record);
     return;
   }
   grid.focus.set({ row: row.record, column });

@@ -7,6 +7,7 @@ import {
   useVirtualizer,
   type Virtualizer,
 } from "@tanstack/react-virtual";
+import { untracked } from "mobx";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
@@ -26,7 +27,6 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   const { all } = grid.rows;
   const { fullHeight, drawsAll } = grid.settings;
   const { rowHeight, isMeasured } = grid;
-  const edited = grid.editing.edit && grid.rows.indexOf(grid.editing.edit.row.key);
 
   const virtualizer = useVirtualizer<Element, HTMLDivElement, string>({
     count: all.length,
@@ -39,8 +39,15 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     estimateSize: () => rowHeight,
     getItemKey: useCallback((index: number) => all[index].key, [all]),
     rangeExtractor: useCallback(
-      (range: Range) => (drawsAll ? indexesTo(range.count) : withIndex(defaultRangeExtractor(range), edited)),
-      [drawsAll, edited],
+      (range: Range) => {
+        if (drawsAll) return indexesTo(range.count);
+        // Not tracked: where an edit begins, its row is in view, and stays drawn when the range changes.
+        return withIndex(
+          defaultRangeExtractor(range),
+          untracked(() => editedIndex(grid)),
+        );
+      },
+      [drawsAll, grid],
     ),
   });
 
@@ -88,8 +95,12 @@ function indexesTo(count: number): number[] {
   return Array.from({ length: count }, (_, index) => index);
 }
 
-function withIndex(indexes: number[], index: number | undefined): number[] {
-  if (index === undefined || index < 0 || indexes.includes(index)) return indexes;
+function editedIndex<R extends Entity>({ editing, rows }: GridModel<R>): number {
+  return editing.edit ? rows.indexOf(editing.edit.row.key) : -1;
+}
+
+function withIndex(indexes: number[], index: number): number[] {
+  if (index < 0 || indexes.includes(index)) return indexes;
   return [...indexes, index].sort((a, b) => a - b);
 }
 

@@ -1,0 +1,44 @@
+import { observer } from "mobx-react-lite";
+import type { ReactNode } from "react";
+import { IconButton } from "../../buttons/IconButton";
+import { Field } from "../../fields/Field";
+import type { Paging } from "./Paging";
+
+interface PagingBarProps {
+  paging: Paging;
+  sizes?: readonly number[];
+  /** Stands at the left, for example how many rows are selected. */
+  children?: ReactNode;
+}
+
+/** Chooses how many rows a page has, and goes from page to page. */
+export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: PagingBarProps) => (
+  <div className="grid-paging">
+    <span className="grid-paging-note">{children}</span>
+    <Field
+      type="combo"
+      label="Rows per page:"
+      labelAlign="left"
+      width={190}
+      editable={false}
+      forceSelection
+      items={sizes.map((v) => ({ v, t: String(v) }))}
+      valueField="v"
+      value={paging.pageSize}
+      onChange={(size: number) => paging.setPageSize(size)}
+    />
+    <span>{paging.range}</span>
+    <IconButton
+      glyph={0xf053}
+      label="Previous page"
+      disabled={paging.page === 1}
+      onClick={() => paging.load(paging.page - 1)}
+    />
+    <IconButton
+      glyph={0xf054}
+      label="Next page"
+      disabled={!paging.hasNext}
+      onClick={() => paging.load(paging.page + 1)}
+    />
+  </div>
+));
