@@ -202,10 +202,14 @@ export class Component extends settings(common, Configurable) {
   /** Hands over the drawn element, and nothing when it is gone. For the `ref` of the topmost element. */
   readonly drawnAs = (element: HTMLElement | null): void => {
     this.element = element ?? undefined;
+    if (!element) this.undrawn();
     if (!element || this.wasDrawn) return;
     this.wasDrawn = true;
     this.fire("afterrender", this);
   };
+
+  /** Its element has left the page, for example with a page of the form that isn't in view any more. */
+  protected undrawn(): void {}
 
   /** Aborted when the component is destroyed: check it after every wait. */
   get ended(): AbortSignal {

@@ -1,5 +1,5 @@
 import { Field } from "../../../src/ui/fields/Field";
-import { Example } from "../Example";
+import { FieldExample } from "../FieldExample";
 import type { Section } from "../Section";
 
 const colours = ["Red", "Green", "Blue", "Yellow"].map((t) => ({ t, v: t.toLowerCase() }));
@@ -16,7 +16,7 @@ const long = [
 function Choices() {
   return (
     <>
-      <Example title="Several values">
+      <FieldExample title="Several values">
         <Field
           type="vexo-tagfield"
           label="Tags"
@@ -33,7 +33,7 @@ function Choices() {
           value={["red"]}
           readOnly
         />
-        <Field type="vexo-multiselect" items={colours} emptyText="Colours" width={160} />
+        <Field type="vexo-multiselect" label="Without a summary" items={colours} emptyText="Colours" />
         <Field
           type="vexo-multiselect"
           label="Names"
@@ -42,19 +42,19 @@ function Choices() {
           summary="count"
         />
         <Field type="vexo-enumfield" label="Flags" items={flags} valueField="v" value={5} width={280} />
-      </Example>
-      <Example title="Trees">
+      </FieldExample>
+      <FieldExample title="Trees">
         <Field type="vexo-treecombo" label="Place" items={places} value="Switzerland" />
         <Field type="vexo-treetagfield" label="Places" items={places} value={["France"]} width={280} />
-      </Example>
-      <Example title="Colour, slider and info">
+      </FieldExample>
+      <FieldExample title="Colour, slider and info">
         <Field type="vexo-colorfield" label="Colour" value="#365AE7" width={180} />
         <Field type="touchslider" label="Amount" value={7} maxValue={10} width={280} />
         <Field type="infofield" value="Says more about the field beside it" />
-      </Example>
-      <Example title="Long texts">
+      </FieldExample>
+      <FieldExample title="Long texts">
         <Field type="multilinecombo" label="Packing" items={long} value={long[0].t} width={260} />
-      </Example>
+      </FieldExample>
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { Field } from "../../../src/ui/fields/Field";
-import { Example } from "../Example";
+import { FieldExample } from "../FieldExample";
 import type { Section } from "../Section";
 
 class Person {
@@ -34,14 +34,14 @@ const markup = 'Plain <b>formatting</b> <span style="color: #db2835">only</span>
 function Fields() {
   return (
     <>
-      <Example title="Text">
+      <FieldExample title="Text">
         <Field type="textfield" label="Name" bind={[person, "name"]} tooltip="First and last name" />
         <Field type="textfield" label="E-mail" bind={[person, "email"]} vtype="email" allowBlank={false} />
-        <Field type="searchfield" emptyText="Search" />
+        <Field type="searchfield" label="Search" emptyText="Title or number" />
         <Field type="textfield" label="Password" inputType="password" value="secret" />
         <Field type="textarea" label="Notes" bind={[person, "notes"]} width={260} />
-      </Example>
-      <Example title="Number, date and time">
+      </FieldExample>
+      <FieldExample title="Number, date and time">
         <Field type="numberfield" label="Amount" bind={[person, "amount"]} format="0,000.00" />
         <Field
           type="numberfield"
@@ -54,8 +54,8 @@ function Fields() {
         <Field type="datefield" label="Day" bind={[person, "day"]} />
         <Field type="datefield" label="Next two weeks" minValue={0} maxValue={14} />
         <Field type="timefield" label="Time" bind={[person, "time"]} />
-      </Example>
-      <Example title="Lists">
+      </FieldExample>
+      <FieldExample title="Lists">
         <Field
           type="combo"
           label="Country"
@@ -66,20 +66,20 @@ function Fields() {
         />
         <Field type="combo" label="10,000 articles" items={thousands} emptyText="Type to search" clearable />
         <Field type="combo" label="Only picked" items={countries} editable={false} />
-      </Example>
-      <Example title="Boxes">
+      </FieldExample>
+      <FieldExample title="Boxes">
         <Field type="checkbox" boxLabel="Agrees" bind={[person, "agrees"]} />
         <Field type="tricheckbox" boxLabel="Some of them" indeterminate />
         <Field type="radiogroup" label="Size" bind={[person, "size"]} items={sizes} />
         <Field type="checkboxgroup" label="Sizes" value={["s", "l"]} items={sizes} columns={2} />
-      </Example>
-      <Example title="States">
+      </FieldExample>
+      <FieldExample title="States">
         <Field type="textfield" label="Read-only" value="Can be copied" readOnly />
         <Field type="textfield" label="Disabled" value="Not now" disabled />
         <Field type="textfield" label="Wrong" value="" activeErrors={["Required"]} />
         <Field type="textfield" label="Beside it" labelAlign="left" value="Label on the left" width={300} />
         <Field type="displayfield" label="Display" value={markup} />
-      </Example>
+      </FieldExample>
     </>
   );
 }

@@ -70,7 +70,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.initialValue = value;
     this.originalValue = value;
     super.init();
-    if (this.lockOnChange && value) this.readOnly = true;
+    if (this.lockOnChange && value && !this.isEmpty) this.readOnly = true;
   }
 
   getValue(): unknown {
@@ -82,8 +82,8 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.isLocked("value")) return;
     const value = this.readValue(given);
     const differs = !this.isSame(value, this.value);
-    // A value that comes back from where it was reported must not take what was typed since.
-    if (differs || this.#pause === undefined) this.forgetText();
+    // A value that comes back from where it was reported must not take what is being typed: "1." is 1 already.
+    if (differs || !(this.hasFocus || this.#pause)) this.forgetText();
     if (!differs) return;
     this.#change(value);
     if (this.lockOnChange) this.readOnly = true;
@@ -106,7 +106,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.#pause === undefined) return;
     this.#stopWaiting();
     const before = this.value;
-    this.#change(this.rawToValue(this.processRawValue(this.typedText ?? "")));
+    this.#change(this.rawToValue(this.typedText ?? ""));
     this.#changedByTyping ||= before !== this.value;
   }
 
@@ -215,6 +215,11 @@ export class BaseField extends settings(fieldSettings, Component) {
     return given ?? null;
   }
 
+  /** A field that goes from the page has no focus any more, and the browser doesn't say so. */
+  protected override undrawn(): void {
+    this.leave();
+  }
+
   /** Called before a new value is told to others. */
   protected valueChanged(): void {}
 
@@ -225,11 +230,6 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** The text that stands for a value. */
   protected valueToRaw(value: unknown): string {
     return value === undefined || value === null ? "" : String(value);
-  }
-
-  /** Removes from a typed text what is only there to be read. */
-  protected processRawValue(text: string): string {
-    return text;
   }
 
   protected rawToValue(text: string): unknown {

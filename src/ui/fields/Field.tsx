@@ -1,4 +1,3 @@
-import { reaction, runInAction } from "mobx";
 import {
   createContext,
   type ReactNode,
@@ -8,10 +7,10 @@ import {
   useRef,
   useState,
 } from "react";
-import { Entity } from "../../base/records/Entity";
 import { type ComponentTypes, create, type Settings } from "../Component";
 import { ComponentView } from "../components/ComponentView";
 import type { BaseField } from "./BaseField";
+import { bindField } from "./bindField";
 import type { FieldForm } from "./FieldForm";
 import "./views";
 
@@ -69,23 +68,6 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
 }
 
 const defaultsInWindows = { msgTarget: "under", labelAlign: "top" };
-
-/** Keeps a field and a member of a model alike. Answers the function that ends it. */
-export function bindField(field: BaseField, model: object, member: string): () => void {
-  const stopReading = reaction(
-    () => Reflect.get(model, member) as unknown,
-    (value) => field.setValue(value),
-    { fireImmediately: true },
-  );
-  const stopWriting = field.on("change", (_: BaseField, value: unknown) => {
-    if (model instanceof Entity) model.set({ [member]: value }, "edit");
-    else runInAction(() => Reflect.set(model, member, value));
-  });
-  return () => {
-    stopReading();
-    stopWriting();
-  };
-}
 
 /** Hands changed attributes on to the field. */
 function useSettings(field: BaseField, settings: Settings): void {

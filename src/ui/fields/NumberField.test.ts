@@ -1,6 +1,9 @@
+import { observable } from "mobx";
 import { afterEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
 import { separators } from "../../base/numberFormat";
 import { create } from "../Component";
+import { bindField } from "./bindField";
 import "./NumberField";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
@@ -59,4 +62,20 @@ test("what is no number stays to be mended", () => {
   expect(field.text).toBe("3 kg");
   field.setValue(4);
   expect([field.text, field.isValid()]).toEqual(["4", true]);
+});
+
+test("a number that is bound to a model can be typed slowly", async () => {
+  const time = new ManualClock();
+  setClock(time);
+  const model = observable({ amount: 0 });
+  const field = create("numberfield");
+  const end = bindField(field, model, "amount");
+  field.enter();
+  field.enterText("1.");
+  await time.advance(300);
+  expect([model.amount, field.text]).toEqual([1, "1."]);
+  field.leave();
+  expect(field.text).toBe("1");
+  end();
+  setClock();
 });

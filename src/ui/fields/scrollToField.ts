@@ -1,12 +1,12 @@
-import { clock } from "../../base/clock";
+import { wait } from "../../base/clock";
 import type { PickerField } from "./PickerField";
 
 /** On phones, where the keyboard covers half of the page: brings the field to the top and opens its list. */
-export function scrollToField(field: PickerField): void {
+export async function scrollToField(field: PickerField): Promise<void> {
   if (!field.editable || field.isReadOnly || field.isDisabled) return;
-  clock.setTimeout(() => {
-    if (!field.hasFocus) return;
-    field.element?.scrollIntoView({ block: "start" });
-    field.expand();
-  }, 300);
+  await wait(300); // until the keyboard is there
+  if (!field.hasFocus) return;
+  field.element?.scrollIntoView({ block: "start" });
+  await wait(100); // an open list would close when the page moves
+  if (field.hasFocus) field.expand();
 }
