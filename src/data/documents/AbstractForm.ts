@@ -2,7 +2,7 @@ import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { FileRef } from "../files/FileRef";
 import type { AccessRestriction } from "../templates/AccessRestriction";
-import type { Attachment } from "./Attachment";
+import type { AttachmentEntry } from "./AttachmentEntry";
 import type { DataEntry } from "./DataEntry";
 import { type TagInfo, tagPills } from "./tagPills";
 
@@ -58,7 +58,7 @@ export class AbstractForm extends record(
     files: list<FileRef>(),
     data: list<DataEntry>(),
     hasTaskEvents: flag(),
-    attachments: list<Attachment>(),
+    attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),
     chatChannels: list<string>(),
     location: value<{ coordinates: number[] }>(),

@@ -5,7 +5,7 @@ import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyM
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
 import type { Translation } from "../../base/templates/translations";
-import type { Attachment } from "../documents/Attachment";
+import type { AttachmentEntry } from "../documents/AttachmentEntry";
 import type { DataEntry } from "../documents/DataEntry";
 import type { FileRef } from "../files/FileRef";
 import type { AccessRestriction } from "./AccessRestriction";
@@ -87,7 +87,7 @@ export class AbstractTemplate extends record({
   keyMap: list<KeyMapRow>(),
   pages: list<PageComponent>(),
   defaultData: list<DataSet>(),
-  attachments: list<Attachment>(),
+  attachments: list<AttachmentEntry>(),
   mergeSettings: value<MergeSettingsData>(() => ({})),
   mergeTemplates: list<MergeTemplateData>(),
   eventMaps: list<EventMap>(),
@@ -97,7 +97,7 @@ export class AbstractTemplate extends record({
   isMultiPartnerSharing: flag(),
   syncSettings: list<SyncSettings>(),
   /** The partner that shared the template; none for the company's own. */
-  syncFrom: value<{ codeName: string; shortName: string } | null>(),
+  syncFrom: value<{ clientId?: string; codeName: string; shortName: string } | null>(),
   chatSettings: value<{ isDisabled?: boolean }>(() => ({})),
   /** Not offered for new documents. */
   hidden: flag(false),

@@ -1,4 +1,4 @@
-import type { Attachment } from "../../../data/documents/Attachment";
+import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { Component } from "../../../ui/Component";
 import type { OpenForm } from "../OpenForm";
 
@@ -6,7 +6,7 @@ import type { OpenForm } from "../OpenForm";
 export function prepareAttachmentButton(form: OpenForm, button: Component): void {
   const { dataKey } = button;
   if (!dataKey) return;
-  const isFiledHere = ({ keys }: Attachment) => keys?.includes(dataKey);
+  const isFiledHere = ({ keys }: AttachmentEntry) => keys?.includes(dataKey);
   const own = form.document.attachments.filter((each) => isFiledHere(each) && !each.deletedAt);
   button.set({
     inputCount: own.length,
