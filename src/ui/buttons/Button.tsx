@@ -31,6 +31,7 @@ export function Button(props: ButtonProps) {
         color={color}
         aria-pressed={pressed}
         data-tip={tip}
+        aria-description={tip}
         className={[look, pressed && "pressed", className].filter(Boolean).join(" ")}
         startIcon={glyph && <Glyph code={glyph} />}
         {...rest}

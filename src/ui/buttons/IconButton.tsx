@@ -28,6 +28,7 @@ export function IconButton(props: IconButtonProps) {
         aria-label={label}
         aria-pressed={pressed}
         data-tip={tip}
+        aria-description={tip === label ? undefined : tip}
         className={["icon-button", pressed && "pressed", className].filter(Boolean).join(" ")}
         {...(files && { component: "span", tabIndex: -1 })}
         {...rest}

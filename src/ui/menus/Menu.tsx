@@ -17,7 +17,11 @@ export interface MenuProps {
 
 /** A menu, open as long as it is drawn. The press that closes it reaches nothing behind it. */
 export function Menu({ at, align, onClose, ...rest }: MenuProps) {
-  const { layer, ref } = useLayer({ close: onClose, takesFocus: true });
+  const { layer, ref } = useLayer({
+    close: onClose,
+    takesFocus: true,
+    opener: at instanceof Element ? at : undefined,
+  });
   return createPortal(
     <LayerContext value={layer}>
       {/* biome-ignore lint/a11y/useKeyWithClickEvents: the keyboard closes it by Escape */}

@@ -36,6 +36,7 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
     "aria-haspopup": menu && ("menu" as const),
     "aria-expanded": menu && isOpen,
     "data-tip": tip,
+    "aria-description": tip,
     onPointerEnter: hover,
   };
   if (files)

@@ -61,7 +61,7 @@ export class WindowStack {
 
   /** Closes what minds a press beside it: what lies above the pressed element, down to the first modal one. */
   press(target: Element): void {
-    for (const layer of this.#layers.toReversed()) {
+    for (const layer of this.#fromTop()) {
       const { close, closesOutside, modal, opener } = layer.settings;
       if (layer.element?.contains(target) || opener?.contains(target)) return;
       if (closesOutside) close?.("outside");
@@ -71,7 +71,11 @@ export class WindowStack {
 
   /** The layer that holds an element; none when it belongs to the page. */
   layerOf(target: Node): Layer | undefined {
-    return this.#layers.findLast((layer) => layer.element?.contains(target));
+    return this.#fromTop().find((layer) => layer.element?.contains(target));
+  }
+
+  #fromTop(): Layer[] {
+    return [...this.#layers].reverse();
   }
 
   /** On top, with two exceptions. */
@@ -89,7 +93,7 @@ export class WindowStack {
   /** From the highest to the lowest, without those that a mask covers. */
   #reachable(): Layer[] {
     const covered = new Set(this.#layers.flatMap((layer) => this.#coveredBy(layer)));
-    return this.#layers.filter((layer) => !covered.has(layer)).reverse();
+    return this.#fromTop().filter((layer) => !covered.has(layer));
   }
 
   /** What was opened over a masked element before the mask. */
@@ -162,7 +166,7 @@ export class WindowStack {
   #returnFocus(): void {
     const focused = document.activeElement;
     if (focused && focused !== document.body) return;
-    const layer = this.#layers.findLast(({ settings }) => !settings.passive && !settings.covers);
+    const layer = this.#fromTop().find(({ settings }) => !settings.passive && !settings.covers);
     if (layer) takeFocus(layer);
     else this.#pageFocus?.focus({ preventScroll: true });
   }

@@ -1,4 +1,4 @@
-import { type CSSProperties, type PointerEvent, type RefObject, useState } from "react";
+import { type CSSProperties, type PointerEvent, type RefObject, type SyntheticEvent, useState } from "react";
 import { browserFacts } from "../../platform/browser";
 import { pageSize } from "../pageSize";
 import { startDrag } from "../startDrag";
@@ -32,8 +32,7 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
   const isFull = maximized || (settings.fullScreen ?? doesNotFit);
 
   const drag = (change: (start: Frame, x: number, y: number) => Partial<Frame>) => (event: PointerEvent) => {
-    const inControl = (event.target as Element).closest("button, input, a, [role=button]");
-    if (isFull || inControl || !panel.current) return;
+    if (isFull || isOnControl(event) || !panel.current) return;
     const { left, top, width, height } = panel.current.getBoundingClientRect();
     const start = { left, top, width, height };
     startDrag(event, (x, y) => setMoved({ ...start, ...change(start, x, y) }));
@@ -42,7 +41,9 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
   return {
     isFull,
     maximized,
-    toggleMaximized: () => setMaximized(!maximized),
+    toggleMaximized: (event: SyntheticEvent) => {
+      if (event.type !== "dblclick" || !isOnControl(event)) setMaximized(!maximized);
+    },
     style: frameStyle(isFull, moved, { width, height }),
     move: drag(({ left, top, width }, x, y) => ({
       left: between(60 - width, left + x, pageSize.width - 60),
@@ -53,6 +54,12 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
       height: Math.max(smallest, height + y),
     })),
   };
+}
+
+/** On a tool of the header, or in what it has opened. */
+function isOnControl({ target, currentTarget }: SyntheticEvent): boolean {
+  const pressed = target as Element;
+  return !currentTarget.contains(pressed) || pressed.closest("button, input, a, [role=button]") !== null;
 }
 
 function frameStyle(
