@@ -1,7 +1,11 @@
+import type { DataViewInfo } from "./data/dataViews/DataViewInfo";
 import type { Form } from "./data/documents/Form";
+import type { NestedRows } from "./data/documents/getDataNested";
 import type { Template } from "./data/templates/Template";
 import type { AttachmentsInputs } from "./forms/attachments/AttachmentsInputs";
+import type { PrintLabelInputs } from "./forms/labels/PrintLabelController";
 import type { FormPanelInputs } from "./forms/panel/PanelController";
+import type { NewFormOptions } from "./forms/runtime/buttons/createFromOptions";
 import type { PortalInputs } from "./portal/PortalController";
 import type { Directory } from "./ui/screens";
 
@@ -23,6 +27,30 @@ export interface Screens {
     inputs: { form: Form; template: Template; defaultSelectIncomingData?: boolean };
     answer: boolean;
   };
+  "printlabel-dialog": { inputs: PrintLabelInputs; answer: undefined };
+  /**
+   * Lets the user choose what is to be made of these documents. Answers nothing when they give up, or when nothing
+   * can be made of them, which it tells.
+   */
+  "vexo-newform": {
+    inputs: { forms: NewFormOptions["forms"]; pluckKey?: string; allowDeselect: boolean };
+    answer: NewFormOptions;
+  };
+  /** Answers the key paths of the rows that the user picks. */
+  "vexo-pluckmerge-dialog": {
+    inputs: {
+      fieldMappings: NewFormOptions["fieldMappings"];
+      pluckKey: string;
+      records: NestedRows;
+      template: Template;
+    };
+    answer: readonly string[];
+  };
+  "vexo-invite-partner": { inputs: undefined; answer: undefined };
+  "vexo-dataview-grid": {
+    inputs: { title: string; dataView: DataViewInfo; formIds: readonly string[] };
+    answer: undefined;
+  };
   /** Answers the chosen rows. */
   "vexo-dataview-list": {
     inputs: { dataViewList: object; isMultiSelect: boolean; selection: unknown[]; selectionKey: string };
@@ -38,4 +66,5 @@ export const screens: Directory = {
   portal: () => import("./portal/Portal"),
   "vexo-formpanel": () => import("./forms/panel/FormPanel"),
   "vexo-formpanel-exitdialog": () => import("./forms/panel/ExitDialog"),
+  "printlabel-dialog": () => import("./forms/labels/PrintLabel"),
 };

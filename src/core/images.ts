@@ -54,6 +54,19 @@ export function resizeAndCrop(
   crop().then(success, failure);
 }
 
+/** The picture, drawn at the given size and turned a quarter to the left. */
+export async function turnImage(source: string, { width, height }: Size): Promise<HTMLCanvasElement> {
+  const image = await loadImage(source);
+  const canvas = document.createElement("canvas");
+  canvas.width = height;
+  canvas.height = width;
+  const context = canvas.getContext("2d")!;
+  context.translate(height / 2, width / 2);
+  context.rotate(-Math.PI / 2);
+  context.drawImage(image, -width / 2, -height / 2, width, height);
+  return canvas;
+}
+
 /** Calls back once: with where the photo was taken, or with nothing when that can't be read within a second. */
 export function getMarkerFromEXIF(
   image: string | Blob | HTMLImageElement,
@@ -84,6 +97,7 @@ function toDecimal([degrees, minutes, seconds]: number[], hemisphere = ""): numb
 
 async function loadImage(source: string): Promise<HTMLImageElement> {
   const image = new Image();
+  image.crossOrigin = "anonymous"; // else a picture of the file storage could be drawn, but not be read again
   image.src = source;
   await image.decode();
   return image;

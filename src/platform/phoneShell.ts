@@ -13,6 +13,9 @@ export interface PhoneShell {
   toPageAddress?(fileAddress: string): string;
   readonly microsoftSignIn?: MicrosoftSignInPlugin;
   readonly files?: DeviceFiles;
+  readonly camera?: DeviceCamera;
+  readonly album?: DeviceAlbum;
+  readonly barcodeScanner?: BarcodeScanner;
 }
 
 /** The files in the application's own folder on the device. */
@@ -27,6 +30,63 @@ export interface DeviceFiles {
   /** Takes a file from elsewhere on the device. */
   copyFrom(address: string, name: string): Promise<void>;
   moveFrom(address: string, name: string): Promise<void>;
+}
+
+/** Answers nothing when the user gives up. */
+export interface DeviceCamera {
+  /** Where the picture lies on the device. The edition for Windows answers its content as base64 text. */
+  takePicture(settings: PictureSettings): Promise<string | undefined>;
+  /** The path of a video that the user chooses. */
+  pickVideo(): Promise<string | undefined>;
+  /** The path of a new video of at most this many seconds. A failure has a `code`. */
+  recordVideo(settings: { duration: number }): Promise<string | undefined>;
+}
+
+export interface PictureSettings {
+  source: "camera" | "library";
+  camera: "back" | "front";
+  encoding: "jpeg";
+  /** In percent. */
+  quality: number;
+  /** It is reduced to fit, in pixels. */
+  targetWidth: number;
+  targetHeight: number;
+  correctOrientation: boolean;
+  saveToPhotoAlbum: boolean;
+  /** The user may crop it. */
+  allowEdit: boolean;
+}
+
+export interface DeviceAlbum {
+  /** Lets the user choose pictures. None when they give up. */
+  pick(limits: AlbumLimits): Promise<readonly AlbumPicture[]>;
+  /** Writes a smaller copy with the picture's `quality`, and answers where. */
+  compress(picture: AlbumPicture): Promise<string>;
+}
+
+export interface AlbumLimits {
+  /** 100: pictures only. */
+  selectMode: number;
+  maxSelectCount: number;
+  /** In bytes, each. */
+  maxSelectSize: number;
+}
+
+export interface AlbumPicture {
+  path: string;
+  /** In percent. */
+  quality?: number;
+}
+
+export interface BarcodeScanner {
+  scan(settings: { showTorchButton: boolean }): Promise<ScannedCode>;
+}
+
+export interface ScannedCode {
+  text: string;
+  /** The kind of code, such as "QR_CODE". */
+  format: string;
+  cancelled?: boolean;
 }
 
 export interface MicrosoftSignInPlugin {

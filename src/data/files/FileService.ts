@@ -9,6 +9,7 @@ import { keptFileNames } from "./keptFiles";
 import { openFileStore } from "./openFileStore";
 import { releaseFilesWith } from "./releaseFiles";
 import { tellStorageFailure } from "./tellStorageFailure";
+import { UnreadablePictureError } from "./UnreadablePictureError";
 
 type Property = NonNullable<FileRef["property"]>;
 
@@ -128,9 +129,7 @@ async function reduce(
 ): Promise<Blob | string> {
   const source = typeof image === "string" ? image : await blobToDataURL(image);
   const reduced = await new Promise<string>((success, failure) =>
-    resizeImage(source, maxWidth, maxHeight, format, success, () =>
-      failure(new Error("This is no picture.")),
-    ),
+    resizeImage(source, maxWidth, maxHeight, format, success, () => failure(new UnreadablePictureError())),
   );
   return reduced === source ? image : reduced;
 }

@@ -75,9 +75,15 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
 });
 
 function optionsOf(panel: PanelController): MenuEntry[] {
-  const { form, enableWatchlist } = panel.inputs;
+  const { form, template, enableWatchlist } = panel.inputs;
   const { watching } = form;
   return [
+    {
+      text: "Attachments",
+      glyph: 0xf0c6,
+      hidden: form.phantom && Boolean(template.syncFrom),
+      run: panel.showAttachments,
+    },
     {
       text: watching ? "Unwatch" : "Watch",
       glyph: watching ? 0xf070 : 0xf06e,

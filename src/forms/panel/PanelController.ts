@@ -14,6 +14,7 @@ import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
 import "../controls/types";
 import type { FollowUpAction } from "../formEvents";
+import { showAttachments } from "../runtime/capture/showAttachments";
 import type { FormPanelControl } from "../runtime/controls";
 import { formController } from "../runtime/FormController";
 import type { FormMode } from "../runtime/OpenForm";
@@ -145,6 +146,14 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (isSure) this.#closeForm([...followUps, { type: "upload", form }]);
     else formController.stay();
   };
+
+  showAttachments = async (): Promise<void> => {
+    if (formController.current) await showAttachments(formController.current);
+  };
+
+  openMerged(result: MergeResult): void {
+    this.inputs.onMerge?.(result);
+  }
 
   toggleWatchForm = async (): Promise<void> => {
     const { form, mode } = this.inputs;

@@ -82,6 +82,7 @@ export class FormController {
     if (form) {
       form.pages?.flush();
       form.values.flush();
+      await form.filesStored();
       this.#exitCheck?.clearHiddenData();
       await wait(300);
     }

@@ -44,7 +44,15 @@ function valuesOf(name: string, input: FormulaInput, rowPath: string | undefined
 
 /** Names from other parts of the form have no value in this row, unless there is only one to choose from. */
 function inRow(name: string, records: readonly DataEntry[], rowPath = ""): readonly DataEntry[] {
-  const isUnderRow = name.startsWith(removeKeyIndices(rowPath));
-  if (!isUnderRow && records.length === 1) return records;
-  return records.filter(({ k }) => k.startsWith(rowPath));
+  const path = pathFor(name, rowPath);
+  if (path === undefined && records.length === 1) return records;
+  return records.filter(({ k }) => k.startsWith(path ?? rowPath));
+}
+
+/** The innermost of the rows around that has a value of this name: a row within another one sees that one's values. */
+function pathFor(name: string, rowPath: string): string | undefined {
+  const paths = Array.from(rowPath.matchAll(/\.\d+\./g), ({ 0: index, index: at }) =>
+    rowPath.slice(0, at + index.length),
+  );
+  return paths.reverse().find((path) => name.startsWith(removeKeyIndices(path)));
 }

@@ -1,3 +1,4 @@
+import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Component } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
 import type { FollowUpAction } from "../formEvents";
@@ -25,6 +26,8 @@ export interface TableControl extends Component {
   indexOf(record: unknown): number;
   getCellValue(cellKey: string): unknown;
   setCellValue(cellKey: string, value: unknown): void;
+  /** Scrolls a row into view. */
+  revealRow(position: number): void;
   getFieldEditorByKey(cellKey: string): Component | undefined;
   /** What a column adds up to over all its rows, filtered ones included. */
   getSummary(column: TableColumn): unknown;
@@ -72,8 +75,34 @@ export interface ValueControl extends Component {
 
 /** Whatever shows a file. */
 export interface FileControl extends Component {
-  setSrc(address: string | null, property?: string): void;
+  /**
+   * Shows a file; `isNew` says that it was made just now, by this very component: a new video gets its thumbnail, a
+   * new drawing takes the place of a missing photo.
+   */
+  setSrc(address: string | null, property?: string, isNew?: boolean): void;
   setLoadingFailed(property: string): void;
+}
+
+/** A photo, drawing or video that the user can make in the form. */
+export interface MediaControl extends FileControl {
+  /** Whether its picture is there; the size is the picture's own. */
+  readonly loaded: boolean;
+  readonly naturalWidth: number;
+  readonly naturalHeight: number;
+}
+
+/** A photo with a layer to draw on, and notes pinned to it. */
+export interface DrawingControl extends MediaControl {
+  getNotes(): readonly DrawingNote[];
+}
+
+export interface DrawingNote {
+  title: number;
+  value: string;
+  x: number;
+  y: number;
+  h: number;
+  w: number;
 }
 
 /** A table that can take its rows from another one. */
@@ -121,8 +150,10 @@ export interface FormPanelControl {
   /** Brings a component of the page in view before the user's eyes. */
   highlightComponent(component: Component): void;
   exit(followUps?: FollowUpAction[]): Promise<void>;
+  /** Goes on with a document that was made from this one. */
+  openMerged(result: MergeResult): void;
   /** Opens a window above the panel. */
   open: AnyController["open"];
   /** Masks the panel with a text; "false" takes one mask away. */
-  setLoading(text?: string | false): Promise<void>;
+  setLoading: AnyController["setLoading"];
 }

@@ -1,6 +1,7 @@
 import { type Component, typeOf } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import { disableWithoutScreen } from "../buttons/disableWithoutScreen";
 import type { MeasurementControl, RepeatableControl, TableControl, TagControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { prepareAttachmentButton } from "./prepareAttachmentButton";
@@ -38,6 +39,9 @@ const hooks: Readonly<Record<string, readonly Hook[]>> = {
   dynamicpanel: [rows],
   dynamicpages: [rows],
   attachmentbutton: [prepareAttachmentButton],
+  mergeform: [disableWithoutScreen],
+  invitepartner: [disableWithoutScreen],
+  "vexo-formlink": [disableWithoutScreen],
 };
 
 /** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */

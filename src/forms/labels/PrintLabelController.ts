@@ -1,0 +1,131 @@
+import { computed, observable, runInAction } from "mobx";
+import { encodeHtml } from "../../base/encodeHtml";
+import type { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
+import type { Template } from "../../data/templates/Template";
+import { PrinterError, sendLabels } from "../../platform/sendLabels";
+import { RowSelection } from "../../ui/grid/selection/RowSelection";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { labelJob } from "./labelJob";
+import { Printer } from "./Printer";
+import { Printers } from "./Printers";
+import { printerGrid } from "./printerGrid";
+import { printerMessage } from "./printerMessage";
+
+export const MOST_COPIES = 50;
+
+export interface PrintLabelInputs {
+  form: Form;
+  template: Template;
+  /** Lines of text; null for none. */
+  labelContent: string | null;
+  pagesTotal: number;
+  /** What the window grows out of. */
+  origin?: Element;
+}
+
+/** Prints labels that lead to a document, and keeps the list of printers. */
+export class PrintLabelController extends ViewController<PrintLabelInputs> {
+  /** Such as "1-3,5"; empty for all. */
+  @observable accessor pages = "";
+  @observable accessor copies: number | null = 1;
+  /** The list of printers is being edited. */
+  @observable accessor editMode = false;
+  @observable accessor isPrinting = false;
+  readonly selection = new RowSelection<Printer>();
+  readonly grid = printerGrid(this.selection, (printer) => this.remove(printer));
+
+  constructor(inputs: PrintLabelInputs, parent?: AnyController) {
+    super(inputs, parent);
+    this.grid.events.on("edit", () => this.#offerRow(), this.ended);
+    void Printers.load().then(() => this.#selectFirst());
+  }
+
+  @computed get canPrint(): boolean {
+    const { copies, editMode, isPrinting, selection } = this;
+    const hasCopies = copies === null || (copies >= 1 && copies <= MOST_COPIES);
+    return hasCopies && !editMode && !isPrinting && selection.record !== undefined;
+  }
+
+  toggleEdit = async (): Promise<void> => {
+    if (!this.editMode) {
+      this.#setEditMode(true);
+      this.#offerRow();
+      return;
+    }
+    if (!this.grid.editing.complete()) this.grid.editing.cancel();
+    if (Printers.records.some((printer) => !printer.isBlank && !printer.isComplete)) {
+      UI.ghostMsg("Printer name and address required.");
+      return;
+    }
+    Printers.remove(Printers.records.filter((printer) => printer.isBlank));
+    this.#setEditMode(false);
+    await Printers.saveAll();
+    this.#selectFirst();
+  };
+
+  remove = async (printer: Printer): Promise<void> => {
+    this.selection.select(printer);
+    const question = `Do you want to delete "${encodeHtml(printer.name ?? "")}"?`;
+    if (!(await UI.confirmWarning("Confirm Delete Printer", question))) return;
+    await Printers.erase(printer);
+    if (this.editMode) this.#offerRow();
+  };
+
+  print = async (): Promise<void> => {
+    const printer = this.selection.record;
+    if (!printer || !this.canPrint) return;
+    this.#setPrinting(true);
+    await this.setLoading("Printing...");
+    try {
+      await FormService.ensureServerFormId(this.inputs.form);
+      const { isPrinted, problems } = await sendLabels(printer.url ?? "", this.#createJob());
+      UI.ghostMsg(isPrinted ? "Printed." : printerMessage(problems));
+      if (isPrinted) await this.close();
+    } catch (error) {
+      if (!(error instanceof PrinterError)) throw error;
+      UI.ghostMsg(encodeHtml(error.message) || "Cannot connect to printer.");
+    } finally {
+      void this.setLoading(false);
+      this.#setPrinting(false);
+    }
+  };
+
+  #createJob(): string {
+    const { form, labelContent, pagesTotal } = this.inputs;
+    const link = FormService.getFormLinkUrl(form.formId ?? "");
+    return labelJob({
+      content: labelContent,
+      link,
+      pagesTotal,
+      pages: this.pages,
+      copies: this.copies ?? 1,
+    });
+  }
+
+  /** There is always an empty row to go on with. */
+  #offerRow(): void {
+    const last = Printers.records.at(-1);
+    if (!last || last.isComplete) Printers.add(new Printer());
+  }
+
+  #selectFirst(): void {
+    const [first] = Printers.records;
+    if (first && !this.selection.record) this.selection.select(first);
+  }
+
+  #setEditMode(isOn: boolean): void {
+    runInAction(() => {
+      this.editMode = isOn;
+      this.grid.readOnly = !isOn;
+      this.grid.columns.find("delete")?.change({ hidden: !isOn });
+    });
+  }
+
+  #setPrinting(isOn: boolean): void {
+    runInAction(() => {
+      this.isPrinting = isOn;
+    });
+  }
+}

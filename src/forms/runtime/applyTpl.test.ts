@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { Form } from "../../data/documents/Form";
+import { Template } from "../../data/templates/Template";
+import { applyTpl } from "./applyTpl";
+import { OpenForm } from "./OpenForm";
+
+const data = {
+  name: "{total} [a]",
+  total: 3,
+  "rows.0.no": "A",
+  "rows.1.no": "B",
+  "rows.1.parts.0.size": 10,
+  "rows.1.parts.1.size": 20,
+  "rows.2.only": "here",
+};
+
+function expand(text: string, rowPath?: string, requireAll = true): string | false {
+  const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
+  return applyTpl(new OpenForm("enabled", document, new Template({})), text, { requireAll, rowPath });
+}
+
+test.each([
+  ["a value that looks like a placeholder stays as it is", "{name}: {total}", undefined, "{total} [a]: 3"],
+  ["all values, or the first and a count", "{rows.no}[, ] {rows.no}+", undefined, "A, B A(+1)"],
+  ["a row has its own values", "{rows.no}", "rows.1.", "B"],
+  ["a row doesn't take the only value of another one", "{rows.only}", "rows.1.", false],
+  ["an inner row sees the values of the row around it", "{rows.no}{rows.parts.size}", "rows.1.parts.1.", "B20"],
+  ["an inner row doesn't see another outer one", "{rows.only}", "rows.1.parts.1.", false],
+  ["a missing value makes a key useless", "{total}{missing}", undefined, false],
+])("%s", (_, text, rowPath, expected) => {
+  expect(expand(text, rowPath)).toBe(expected);
+});
+
+test("a title leaves out what is missing", () => {
+  expect(expand("{total} {missing}", undefined, false)).toBe("3 ");
+});

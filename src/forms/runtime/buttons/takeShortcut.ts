@@ -1,0 +1,62 @@
+import { wait } from "../../../base/clock";
+import { transferKey } from "../../../base/strings";
+import type { Component } from "../../../ui/Component";
+import { isTable, takesValue } from "../controls";
+import type { OpenForm } from "../OpenForm";
+import { type ShortcutTarget, shortcutTarget } from "./shortcutTarget";
+
+/**
+ * Jumps to another place of the form, which it shows when it was hidden.
+ * @param settings what the button is set to: its own settings, or those of the column that it stands in
+ */
+export function takeShortcut(form: OpenForm, button: Component, settings = button): void {
+  const target = findTarget(form, button, settings);
+  if (!target) return;
+  const { component } = target;
+  if (component.hidden) {
+    component.set({ hidden: false });
+    button.set({ iconColor: settings.get("trackColor") });
+    fillIn(form, component, settings.get("defaultValue"));
+  }
+  showPageOf(form, component);
+  void scrollTo(target);
+}
+
+/** Shows on the button whether its destination is there yet. */
+export function paintShortcut(form: OpenForm, button: Component, settings = button): void {
+  if (!settings.get("destination")) return;
+  const target = findTarget(form, button, settings);
+  const isThere = target !== undefined && !target.component.hidden;
+  if (!form.isReadOnly) button.set({ iconColor: settings.get(isThere ? "trackColor" : "voidColor") });
+  else if (!isThere) button.set({ hidden: true });
+}
+
+function findTarget(form: OpenForm, button: Component, settings: Component): ShortcutTarget | undefined {
+  const destination = settings.get("destination");
+  return typeof destination === "string" && destination
+    ? shortcutTarget(form, button, destination)
+    : undefined;
+}
+
+/** "time:12:30" writes 12:30 into the field "time" of the same row. */
+function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): void {
+  const [, name, value] = /^([^:]+):(.*)$/s.exec(String(defaultValue ?? "")) ?? [];
+  const field = name && form.fields.getField(transferKey(destination.keyPath, name));
+  if (field && takesValue(field)) field.setValue(value);
+}
+
+function showPageOf(form: OpenForm, destination: Component): void {
+  let page = destination;
+  for (let owner = page.owner; owner && owner !== form.pages; owner = page.owner) {
+    if (owner.type === "dynamicpages") owner.set({ activePage: page });
+    page = owner;
+  }
+  form.panel?.setCard(page);
+}
+
+/** The page may be drawn only now. */
+async function scrollTo({ component, tableRow }: ShortcutTarget): Promise<void> {
+  await wait(100);
+  component.element?.scrollIntoView({ behavior: "smooth", block: "start", inline: "nearest" });
+  if (tableRow && isTable(component)) component.revealRow(tableRow);
+}
