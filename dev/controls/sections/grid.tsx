@@ -7,12 +7,16 @@ import { actionColumn } from "../../../src/ui/grid/columns/kinds/actionColumn";
 import { checkColumn } from "../../../src/ui/grid/columns/kinds/checkColumn";
 import { colorColumn } from "../../../src/ui/grid/columns/kinds/colorColumn";
 import { dateColumn } from "../../../src/ui/grid/columns/kinds/dateColumn";
+import { expanderColumn } from "../../../src/ui/grid/columns/kinds/expanderColumn";
 import { listColumn } from "../../../src/ui/grid/columns/kinds/listColumn";
 import { numberColumn } from "../../../src/ui/grid/columns/kinds/numberColumn";
 import { rowNumberColumn } from "../../../src/ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../../src/ui/grid/columns/kinds/textColumn";
 import { tickColumn } from "../../../src/ui/grid/columns/kinds/tickColumn";
 import { GridModel } from "../../../src/ui/grid/GridModel";
+import { GridSurface } from "../../../src/ui/grid/GridSurface";
+import { Paging } from "../../../src/ui/grid/paging/Paging";
+import { PagingBar } from "../../../src/ui/grid/paging/PagingBar";
 import { CellSelection } from "../../../src/ui/grid/selection/CellSelection";
 import { RowSelection } from "../../../src/ui/grid/selection/RowSelection";
 import { Grid } from "../../../src/ui/grid/view/Grid";
@@ -147,6 +151,7 @@ function treeGrid(): GridModel<Part> {
   return new GridModel<Part>({
     source,
     trackOver: true,
+    treeLines: true,
     columns: [
       textColumn({ dataIndex: "name", text: "Component", tree: true, flex: 1 }),
       textColumn({ dataIndex: "kind", text: "Kind", width: 120 }),
@@ -159,6 +164,68 @@ function Shown<R extends Entity>({ make, label }: { make: () => GridModel<R>; la
   return <Grid grid={grid} label={label} />;
 }
 
+/** Two grids on the same rows, as wide tables in forms are laid out. */
+function bands(): GridModel<Report>[] {
+  const columns = (...names: (keyof Report & string)[]) => [
+    textColumn<Report>({ dataIndex: "title", text: "Point", width: 150, editor: {} }),
+    ...names.map((name) =>
+      textColumn<Report>({ dataIndex: name, text: name, flex: 1, minWidth: 90, editor: {} }),
+    ),
+  ];
+  const looks = { fullHeight: true, columnLines: true, hasClipboard: true };
+  const selection = () => new CellSelection<Report>({ columnSelect: true });
+  const first = new GridModel<Report>({
+    ...looks,
+    source: reports(5),
+    selection: selection(),
+    columns: columns("template", "owner", "status"),
+  });
+  const second = new GridModel<Report>({
+    ...looks,
+    rows: first.rows,
+    selection: selection(),
+    columns: columns("pieces", "defects", "remarks"),
+  });
+  new GridSurface<Report>().set([first, second]);
+  return [first, second];
+}
+
+function Bands() {
+  const [grids] = useState(bands);
+  return (
+    <div style={{ display: "grid", gap: 8, width: "100%" }}>
+      {grids.map((grid, index) => (
+        <Grid key={grid.columns.shown[1].id} grid={grid} label={`Part ${index + 1}`} />
+      ))}
+    </div>
+  );
+}
+
+function orderedGrid(): GridModel<Report> {
+  return new GridModel<Report>({
+    source: reports(8),
+    selection: new RowSelection<Report>({ mode: "multi" }),
+    dragsRows: true,
+    takesRows: true,
+    movableColumns: true,
+    trackOver: true,
+    hasClosedBodies: true,
+    rowBody: ({ remarks, owner }) => `${owner}: ${remarks || "no remarks"}`,
+    columns: [
+      expanderColumn(),
+      textColumn({ dataIndex: "title", text: "Title", flex: 1 }),
+      textColumn({ dataIndex: "template", text: "Template", flex: 1 }),
+      textColumn({ dataIndex: "status", text: "Status", width: 100 }),
+    ],
+  });
+}
+
+const paging = new Paging(async (page, pageSize) => ({
+  displayCount: Math.min(pageSize, 57 - (page - 1) * pageSize),
+  dataCount: 57,
+}));
+paging.load();
+
 const Draw = () => (
   <>
     <Example title="10,000 documents: ticked, sorted, filtered, grouped" height={380}>
@@ -166,6 +233,17 @@ const Draw = () => (
     </Example>
     <Example title="A table as in forms: every kind of column, cells selected and copied, as high as its rows">
       <Shown make={tableGrid} label="Measurements" />
+    </Example>
+    <Example title="Two grids on the same rows act as one">
+      <Bands />
+    </Example>
+    <Example title="Rows and columns to drag, rows to open, pages" height={300}>
+      <div style={{ display: "flex", flexDirection: "column", width: "100%" }}>
+        <div style={{ flex: 1, minHeight: 0 }}>
+          <Shown make={orderedGrid} label="Order" />
+        </div>
+        <PagingBar paging={paging}>2 rows selected</PagingBar>
+      </div>
     </Example>
     <Example title="Groups with summaries" height={320}>
       <Shown make={groupedGrid} label="Groups" />

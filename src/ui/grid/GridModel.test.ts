@@ -220,6 +220,27 @@ test("a paste reads each column's kind, writes a row once and passes over what i
   expect(first.name).toBe("x");
 });
 
+test("quoted cells hold tabs and lines only where a grid reads them so", () => {
+  const text = '"x\t1\n""y"""\t2\nz\t3\n';
+  const read = [false, true].map((readsQuotedCells) => {
+    const source = items("a", "b", "c");
+    gridOf(source, { readsQuotedCells }).clipboard.putCellData(text);
+    return source.records.map(({ name, size }) => [name, size]);
+  });
+  expect(read).toEqual([
+    [
+      ['"x', 1],
+      ['""y"""', 2],
+      ["z", 3],
+    ],
+    [
+      ['x\t1\n"y"', 2],
+      ["z", 3],
+      ["c", 2],
+    ],
+  ]);
+});
+
 test("copies a range as text; cutting empties it, unless the grid is read-only", () => {
   const source = items("a", "b", "c");
   const selection = new CellSelection<Item>();

@@ -49,6 +49,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   drawsAll?: boolean;
   hideHeaders?: boolean;
   columnLines?: boolean;
+  /** Lines lead from the rows of a tree to their ancestors. */
+  treeLines?: boolean;
   /** Rows under the pointer are shaded. */
   trackOver?: boolean;
   /** Columns can be moved by dragging their headers. */
@@ -58,6 +60,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   takesRows?: boolean;
   /** Copies and pastes cells. */
   hasClipboard?: boolean;
+  /** Pasted cells in quotes may hold tabs and line breaks. Otherwise quotes are characters like others. */
+  readsQuotedCells?: boolean;
   /** Sums leave out values below zero. */
   ignoreBelowZero?: boolean;
   /** Under this id, the device remembers how people leave the grid. */

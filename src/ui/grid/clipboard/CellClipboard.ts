@@ -4,6 +4,7 @@ import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import type { Area } from "../selection/Selection";
 import { cellMarkup } from "./cellMarkup";
+import { readBlock, readQuotedBlock } from "./readBlock";
 
 /** The cells' values, or what they show: as text, or as markup. */
 export type CellFormat = "raw" | "text" | "html";
@@ -31,7 +32,7 @@ export class CellClipboard<R extends Entity> {
     const { grid } = this;
     if (grid.readOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
     const start = this.#start;
-    const rows = blockOf(text);
+    const rows = (grid.settings.readsQuotedCells ? readQuotedBlock : readBlock)(text);
     // Taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
     const columns = grid.columns.shown.slice(start.column, start.column + rows[0].length);
@@ -82,13 +83,6 @@ export class CellClipboard<R extends Entity> {
       }
     });
   }
-}
-
-function blockOf(text: string): string[][] {
-  return text
-    .replace(/(?:\r\n|\n|\r)$/, "")
-    .split(/\r\n|\n|\r/)
-    .map((row) => row.split("\t"));
 }
 
 /** Dates are written in ISO 8601, days without a time. */

@@ -76,9 +76,9 @@ export interface ColumnSettings<R extends Entity = Entity> {
 
   readOnly?: boolean;
   /** The field that edits its cells; a function chooses one for each row. */
-  editor?: EditorSettings | ((record: R, cell: Cell<R>) => EditorSettings | undefined);
+  editor?: EditorSettings | ((record: R) => EditorSettings | undefined);
   /** Makes the field ready for a cell, before it gets the value. */
-  prepareEditor?(field: BaseField, record: R, cell: Cell<R>): void;
+  prepareEditor?(field: BaseField, record: R): void;
   /** Answers what is wrong with a value, or nothing. */
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */

@@ -60,7 +60,7 @@ export class CellEditing<R extends Entity> {
     if (!row || column.settings.toggles || !column.settings.editor || !this.complete()) return false;
     const change = this.#changeOf(record, column, "editor");
     if (!this.#allows(change)) return false;
-    const field = this.fieldFor({ grid: this.grid, column, row, record });
+    const field = this.fieldFor(record, column);
     if (!field) return false;
     runInAction(() => {
       this.grid.focus.set({ row: record, column });
@@ -73,13 +73,13 @@ export class CellEditing<R extends Entity> {
    * The field that edits a column, set to a cell. It can be read and written without being drawn.
    * Each column has one, unless its settings differ from row to row.
    */
-  fieldFor(cell: Cell<R>): BaseField | undefined {
-    const { editor, prepareEditor } = cell.column.settings;
-    const settings = typeof editor === "function" ? editor(cell.record, cell) : editor;
-    const field = settings && this.#fieldOf(cell.column, settings);
+  fieldFor(record: R, column: Column<R>): BaseField | undefined {
+    const { editor, prepareEditor } = column.settings;
+    const settings = typeof editor === "function" ? editor(record) : editor;
+    const field = settings && this.#fieldOf(column, settings);
     if (!field) return undefined;
-    prepareEditor?.(field, cell.record, cell);
-    field.silently(() => field.setValue(cell.column.value(cell.record)));
+    prepareEditor?.(field, record);
+    field.silently(() => field.setValue(column.value(record)));
     field.showErrors([]);
     field.commit();
     return field;
@@ -168,12 +168,14 @@ export class CellEditing<R extends Entity> {
   #changeOf(record: R, column: Column<R>, by: ChangedBy): CellChange<R> {
     const { grid } = this;
     const value = column.value(record);
-    const rowIdx = grid.rows.sourceIndexOf(record);
     return {
       grid,
       record,
       column,
-      rowIdx,
+      // Worked out only for whoever asks: a paste changes thousands of cells.
+      get rowIdx() {
+        return grid.rows.sourceIndexOf(record);
+      },
       field: column.settings.dataIndex,
       originalValue: value,
       value,

@@ -19,7 +19,8 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
       type="combo"
       label="Rows per page:"
       labelAlign="left"
-      width={190}
+      labelWidth={108}
+      width={184}
       editable={false}
       forceSelection
       items={sizes.map((v) => ({ v, t: String(v) }))}

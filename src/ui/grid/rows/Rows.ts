@@ -16,8 +16,11 @@ import { type Order, sortByKeys } from "./sortByKeys";
 /** A collection, a view on one, or any list that tells of its changes. */
 export interface RecordSource<R extends Entity> {
   readonly records: readonly R[];
+  readonly isLoading?: boolean;
   /** Makes everything done inside one change for those who listen to the source. */
   batch?<T>(work: () => T): T;
+  /** A record's place, among its siblings where it is a tree. */
+  indexOf?(record: R): number;
   /** Gives records another place. */
   move?(records: readonly R[], index: number): void;
 }
@@ -103,10 +106,6 @@ export class Rows<R extends Entity> {
     return new Map(this.all.map((row, index) => [row.key, index]));
   }
 
-  @computed get #sourcePlaces(): ReadonlyMap<R, number> {
-    return new Map(this.source.records.map((record, index) => [record, index]));
-  }
-
   @computed get #numbers(): ReadonlyMap<R, number> {
     return new Map(this.records.map((record, index) => [record, index + 1]));
   }
@@ -121,14 +120,9 @@ export class Rows<R extends Entity> {
     return this.#places.get(key) ?? -1;
   }
 
-  /** A record's place in the source, whatever is shown; -1 for one that the source doesn't list itself. */
+  /** A record's place in the source, whatever is shown; -1 for one that the source doesn't hold. */
   sourceIndexOf(record: R): number {
-    return this.#sourcePlaces.get(record) ?? -1;
-  }
-
-  /** The source holds it, shown or not. */
-  isListed(record: R): boolean {
-    return this.#sourcePlaces.has(record) || Boolean(this.tree?.ancestorsOf(record).length);
+    return this.source.indexOf?.(record) ?? this.source.records.indexOf(record);
   }
 
   rowOf(record: R): RecordRow<R> | undefined {

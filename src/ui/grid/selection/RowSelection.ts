@@ -11,7 +11,10 @@ export interface RowSelectionSettings<R extends Entity> {
   /** A plain click adds to the selection, or takes away from it. */
   simple?: boolean;
   maySelect?: (record: R) => boolean;
-  /** What happens to selected records that a filter hides, or that another page of the source doesn't list. */
+  /**
+   * Which records stay selected: those that are shown (in trees, those that are listed, in closed branches, too),
+   * or all, also when another page of the source doesn't list them.
+   */
   keeps?: "shown" | "listed" | "all";
 }
 
@@ -165,8 +168,9 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   #isKept(record: R): boolean {
     const rows = this.grid?.rows;
-    if (!rows || this.settings.keeps === "all") return true;
-    return this.settings.keeps === "listed" ? rows.isListed(record) : rows.indexOf(record.key) >= 0;
+    const keeps = this.settings.keeps ?? (rows?.tree ? "listed" : "shown");
+    if (!rows || keeps === "all") return true;
+    return keeps === "listed" ? rows.sourceIndexOf(record) >= 0 : rows.indexOf(record.key) >= 0;
   }
 
   #tell(): void {

@@ -66,6 +66,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         className,
         settings.fullHeight && "full-height",
         settings.columnLines && "column-lines",
+        settings.treeLines && "tree-lines",
         settings.trackOver && "track-over",
         grid.isMeasured && "measured",
         grid.selection.selectsCells && "selects-cells",
@@ -88,7 +89,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       {columns.shown.some((column) => column.settings.summaryType) && !grid.rows.grouping?.summaries && (
         <SummaryCells grid={grid} className="grid-foot" />
       )}
-      {!all.length && <div className="grid-empty">{settings.emptyText}</div>}
+      {!all.length && !grid.rows.source.isLoading && <div className="grid-empty">{settings.emptyText}</div>}
     </div>
   );
 });

@@ -39,7 +39,8 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
 
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   if (!hit.record || hit.event.button !== 0) return;
-  if (grid.selection.selectsCells && !hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
+  if (grid.selection.selectsCells && !hit.event.shiftKey)
+    grid.focus.set({ row: hit.record, column: hit.column });
   grid.selection.press?.(hit);
 }
 

@@ -56,9 +56,16 @@ function ActionIcon<R extends Entity>({ action, record, cell }: ActionIconProps<
       disabled={action.isDisabled?.(record)}
       tabIndex={-1}
       onClick={(event) => {
-        if (menu) openMenu({ entries: menu(record, cell), at: event.currentTarget, align: "tr-br?" });
+        if (menu)
+          openMenu({ entries: menu(record, cell), at: besideRight(event.currentTarget), align: "tr-br?" });
         else press?.(record, cell, event);
       }}
     />
   );
+}
+
+/** Under an icon, a little to the left of its right edge. */
+function besideRight(icon: Element): { clientX: number; clientY: number } {
+  const { right, bottom } = icon.getBoundingClientRect();
+  return { clientX: right - 15, clientY: bottom };
 }
