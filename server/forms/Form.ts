@@ -6,8 +6,9 @@ export interface Form extends Owned {
   formId: string;
   content: FormContent;
   ownerId?: string;
-  /** Who has taken the document for editing. */
+  /** Who has taken the document for editing, and the tags that it had then. */
   lockedBy?: string;
+  takenTags?: string[];
   watchers: string[];
   grants: Grant[];
   /** Who set a tag, by its id. */

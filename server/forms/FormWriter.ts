@@ -1,8 +1,12 @@
 import { clock } from "../../src/base/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
+import { settingFor } from "../templates/restrictionFor.ts";
+import { syncTargets } from "../templates/syncTargets.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { withTag } from "./withTag.ts";
 
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
@@ -10,11 +14,12 @@ export class FormWriter {
 
   create(content: FormContent, formId = newId()): Form {
     const { caller } = this.access;
+    this.#mustBeOpen(content.templateId);
     const form: Form = {
       formId,
       tenantId: caller.tenantId,
       ownerId: caller.userId,
-      content: { ...content, lastChange: now() },
+      content: { ...content, tags: this.#changeTags([], [], content), lastChange: now() },
       watchers: [],
       grants: [],
       taggedBy: {},
@@ -29,13 +34,19 @@ export class FormWriter {
   /** Takes over what an editor has sent, and frees the document for others. */
   update(form: Form, content: FormContent): Form {
     const { caller, store } = this.access;
-    const tags = content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
+    const tags = this.#changeTags(form.content.tags, form.takenTags ?? form.content.tags, content);
+    const kept = tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     const grants = form.grants.map((grant) =>
       grant.userId === caller.userId && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
     const lastChange = now(form.content.lastChange);
     this.#tellWatchers(form);
-    return this.#store({ ...form, grants, lockedBy: undefined, content: { ...content, tags, lastChange } });
+    return this.#store({
+      ...form,
+      grants,
+      lockedBy: undefined,
+      content: { ...content, tags: kept, lastChange },
+    });
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
@@ -53,6 +64,26 @@ export class FormWriter {
     for (const { versionId } of store.formVersions.where((version) => version.formId === formId))
       store.formVersions.remove(versionId);
     store.forms.remove(formId);
+  }
+
+  /** Partners start documents only where the owner of the template lets them. */
+  #mustBeOpen(templateId: string): void {
+    const { store, caller } = this.access;
+    const template = store.templates.get(templateId);
+    if (!template) throw new Refusal(400, "The template of this document is missing.");
+    if (template.tenantId === caller.tenantId) return;
+    const isPartner = syncTargets(store, template).some(({ tenantId }) => tenantId === caller.tenantId);
+    if (!isPartner || !settingFor(template, caller.tenant)?.published)
+      throw new Refusal(403, "You can't create documents of this template.");
+  }
+
+  /** Makes the changes that the editor made since the document was taken, as far as they are allowed. */
+  #changeTags(present: string[], taken: string[], { tags, templateId }: FormContent): string[] {
+    const { store, caller } = this.access;
+    const allowed = new Set(authorizedTags(store, caller, templateId).map((tag) => tag.tagId));
+    const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
+    const added = tags.filter((id) => !taken.includes(id) && allowed.has(id));
+    return added.reduce((result, id) => withTag(store, result, id), left);
   }
 
   #store(form: Form): Form {

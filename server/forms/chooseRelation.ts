@@ -2,7 +2,8 @@ import { Const } from "../../src/base/Const.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import type { Store } from "../store/openStore.ts";
-import type { MergeRelation, Template } from "../templates/Template.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 
 export interface MergeOptions {
@@ -12,15 +13,6 @@ export interface MergeOptions {
   templateId?: string;
   action?: number;
 }
-
-const noRelation: MergeRelation = {
-  action: 0,
-  createRemote: false,
-  mapAllKeys: false,
-  map: [],
-  rules: [],
-  skipDefaultData: false,
-};
 
 /** How a new document is made from others: the relation, its target, and the one action. */
 export function chooseRelation(

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { formDesk } from "../forms/formDesk.ts";
+import { withTag } from "../forms/withTag.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
@@ -25,10 +26,7 @@ export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
     const { access, writer } = formDesk(store, request);
     const form = access.get(request.params.formId);
     const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
-    const others = form.content.tags.filter(
-      (tagId) => tagId !== tag.tagId && !(tag.group && store.tags.get(tagId)?.group === tag.group),
-    );
-    return { tagIds: writer.setTags(form, [...others, tag.tagId]).content.tags };
+    return { tagIds: writer.setTags(form, withTag(store, form.content.tags, tag.tagId)).content.tags };
   });
 
   app.delete<OneTag>("/form/:formId/tag/:tagId", async (request) => {

@@ -164,7 +164,10 @@ test("a tag takes the place of another one of its group, and changes nothing for
     "Ingrid Solberg",
   );
   expect((await inspector.put(`form/${formId}/tag/${tags.Approved}`)).status).toBe(403);
-  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(200);
+
+  // What the editor did to the tags counts, what others did meanwhile stays.
+  const sent = await inspector.put(`form/${formId}`, { ...taken, tags: [tags.Approved] });
+  expect(sent.json.tags).toEqual([tags.Urgent, tags.Rejected]);
 });
 
 test("a family of documents is shown from its eldest, also when it runs in a circle", async () => {

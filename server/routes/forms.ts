@@ -45,8 +45,6 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   app.post("/form", async (request) => {
     const { access, views, writer } = formDesk(store, request);
     const content = contentFrom(request.body);
-    if (!store.templates.get(content.templateId))
-      throw new Refusal(400, "The template of this document is missing.");
     const { formId } = request.body as { formId?: string };
     if (isKnown(formId, content.creatorUUID)) throw new Refusal(409);
     const created = writer.create(content, isMongoObjectId(formId) ? formId : newId());
@@ -99,7 +97,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
 
   function lock(form: Form, userId: string, isLockedByTag: boolean): Form {
     if ((form.lockedBy && form.lockedBy !== userId) || isLockedByTag) throw new Refusal(423);
-    return store.forms.change(form, { lockedBy: userId });
+    return store.forms.change(form, { lockedBy: userId, takenTags: form.content.tags });
   }
 
   function contentAt({ formId }: Form, timestamp: string): Form["content"] {

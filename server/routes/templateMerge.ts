@@ -6,7 +6,8 @@ import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
-import type { MergeRelation, MergeTemplate, Template } from "../templates/Template.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { MergeTemplate, Template } from "../templates/Template.ts";
 
 interface OneTemplate {
   Params: { templateId: string };
@@ -39,15 +40,6 @@ const choices = {
   },
 };
 
-const defaults: MergeRelation = {
-  action: 0,
-  createRemote: false,
-  mapAllKeys: false,
-  map: [],
-  rules: [],
-  skipDefaultData: false,
-};
-
 /** Which documents can be made from those of a template, and how. Kept apart from the designer's own changes. */
 export function templateMergeRoutes(app: FastifyInstance, { store }: Server): void {
   for (const [name, values] of Object.entries(choices))
@@ -61,7 +53,7 @@ export function templateMergeRoutes(app: FastifyInstance, { store }: Server): vo
   );
 
   app.put<OneTemplate>("/template/:templateId/merge/settings", async (request) => {
-    const mergeSettings = withDefaults(withoutLocalFlags(request.body), { ...defaults, target: 0 });
+    const mergeSettings = withDefaults(withoutLocalFlags(request.body), { ...noRelation, target: 0 });
     const { lastChange } = change(request, { mergeSettings });
     return { ...mergeSettings, lastChange };
   });
@@ -74,7 +66,7 @@ export function templateMergeRoutes(app: FastifyInstance, { store }: Server): vo
   app.put<OneTarget>("/template/:templateId/merge/templates/:targetId", async (request) => {
     const { targetId } = request.params;
     const sent = { ...withoutLocalFlags(request.body), targetId };
-    const relation: MergeTemplate = withDefaults(sent, { ...defaults, targetId, templateId: "" });
+    const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
     const others = origin(request).mergeTemplates;
     const isKnown = others.some((each) => each.targetId === targetId);
     const mergeTemplates = isKnown

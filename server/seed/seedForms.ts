@@ -21,7 +21,6 @@ interface Draft {
   /** Pictures by the data keys of their fields. */
   photos?: Record<string, string>;
   parents?: Form[];
-  tags?: string[];
 }
 
 const suppliers = {
@@ -41,7 +40,6 @@ export async function seedForms(
   const lotusAudit = await add({
     author: admin,
     template: audit,
-    tags: [tags.approved.tagId],
     photos: { "departments.1.photo": "sewing-line.svg" },
     values: {
       ...suppliers.lotus,
@@ -110,7 +108,6 @@ export async function seedForms(
     author: inspector,
     template: inspection,
     parents: [lotusAudit],
-    tags: [tags.rejected.tagId, tags.urgent.tagId],
     photos: { overview: "jacket.svg", "findings.0.photo": "open-seam.svg" },
     values: {
       ...suppliers.lotus,
@@ -219,22 +216,15 @@ export async function seedForms(
     },
   });
 
-  writerFor(admin).setTags(passed, [tags.approved.tagId]);
-  store.forms.change(store.forms.get(failed.formId)!, {
-    groupIds: [season.formGroupId],
-    watchers: [admin.userId],
-  });
+  const manager = writerFor(admin);
+  manager.setTags(lotusAudit, [tags.approved.tagId]);
+  manager.setTags(passed, [tags.approved.tagId]);
+  const marked = manager.setTags(failed, [tags.rejected.tagId, tags.urgent.tagId]);
+  store.forms.change(marked, { groupIds: [season.formGroupId], watchers: [admin.userId] });
   const link = { partnerId: maker.tenantId, holderId: maker.tenantId };
   store.forms.change(atFactory, { link });
 
-  async function add({
-    author,
-    template,
-    values,
-    photos = {},
-    parents = [],
-    tags = [],
-  }: Draft): Promise<Form> {
+  async function add({ author, template, values, photos = {}, parents = [] }: Draft): Promise<Form> {
     const data = dataEntries(values);
     const pictures = Object.entries(photos).map(async ([key, name]) => {
       const bytes = await readFile(new URL(`./pictures/${name}`, import.meta.url));
@@ -249,7 +239,7 @@ export async function seedForms(
       lastChange: sortDate,
       parentIds: parents.map((parent) => parent.formId),
       divs: [],
-      tags,
+      tags: [],
       data,
       files: await Promise.all(pictures),
     });

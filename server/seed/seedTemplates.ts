@@ -3,7 +3,8 @@ import type { CustomField } from "../../src/base/templates/KeyMapRow.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { StoredDataView } from "../store/records.ts";
-import type { MergeRelation, SyncSetting, Template } from "../templates/Template.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { SyncSetting, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Lists } from "./seedLists.ts";
@@ -13,14 +14,7 @@ import { finishTemplate } from "./templates/finishTemplate.ts";
 import { supplierAudit } from "./templates/supplierAudit.ts";
 import type { TemplateDraft } from "./templates/TemplateDraft.ts";
 
-const relation: MergeRelation = {
-  action: Const.MERGE_ACTION_CREATE_AS_CHILD,
-  createRemote: false,
-  mapAllKeys: false,
-  map: [],
-  rules: [],
-  skipDefaultData: false,
-};
+const child = { ...noRelation, action: Const.MERGE_ACTION_CREATE_AS_CHILD };
 
 /** Factories get their documents, but start none of their own. */
 const sharedWithFactories: SyncSetting[] = [
@@ -90,7 +84,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
   const audit = save(auditId, supplierAudit({ lists, roles }), {
     mergeTemplates: [
       {
-        ...relation,
+        ...child,
         targetId: crypto.randomUUID(),
         templateId: inspectionId,
         name: "Inspect an Order of This Supplier",
@@ -105,7 +99,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
       syncSettings: sharedWithFactories,
       mergeTemplates: [
         {
-          ...relation,
+          ...child,
           targetId: crypto.randomUUID(),
           templateId: inspectionId,
           name: "Re-Inspection",
