@@ -1,8 +1,8 @@
 import type { DataViewInfo } from "./data/dataViews/DataViewInfo";
-import type { Form } from "./data/documents/Form";
 import type { NestedRows } from "./data/documents/getDataNested";
 import type { Template } from "./data/templates/Template";
 import type { AttachmentsInputs } from "./forms/attachments/AttachmentsInputs";
+import type { ConflictResolutionInputs } from "./forms/conflicts/ConflictResolutionController";
 import type { PrintLabelInputs } from "./forms/labels/PrintLabelController";
 import type { FormPanelInputs } from "./forms/panel/PanelController";
 import type { NewFormOptions } from "./forms/runtime/buttons/createFromOptions";
@@ -23,10 +23,7 @@ export interface Screens {
   /** Shows the 3D model that lies at an address. */
   "vexo-viewer3d": { inputs: { src: string }; answer: undefined };
   /** Answers whether each value and file is there only once now. */
-  conflictresolution: {
-    inputs: { form: Form; template: Template; defaultSelectIncomingData?: boolean };
-    answer: boolean;
-  };
+  conflictresolution: { inputs: ConflictResolutionInputs; answer: boolean };
   "printlabel-dialog": { inputs: PrintLabelInputs; answer: undefined };
   /**
    * Lets the user choose what is to be made of these documents. Answers nothing when they give up, or when nothing
@@ -66,5 +63,8 @@ export const screens: Directory = {
   portal: () => import("./portal/Portal"),
   "vexo-formpanel": () => import("./forms/panel/FormPanel"),
   "vexo-formpanel-exitdialog": () => import("./forms/panel/ExitDialog"),
+  "vexo-attachments": () => import("./forms/attachments/Attachments"),
+  "vexo-viewer3d": () => import("./forms/attachments/Viewer3D"),
+  conflictresolution: () => import("./forms/conflicts/ConflictResolution"),
   "printlabel-dialog": () => import("./forms/labels/PrintLabel"),
 };

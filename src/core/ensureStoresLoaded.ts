@@ -1,12 +1,17 @@
-import type { Collection } from "../base/records/Collection";
-import type { Entity } from "../base/records/Entity";
+/** A collection, whatever its records are. */
+interface Loadable {
+  readonly isLoaded: boolean;
+  readonly isLoading: boolean;
+  readonly events: { once(name: "load", listener: (success: boolean) => void): unknown };
+  load(): Promise<unknown>;
+}
 
 /** Resolves when all collections are loaded; starts the loads that nobody has started. Fails with the first that fails. */
-export async function ensureStoresLoaded(...collections: readonly Collection<Entity>[]): Promise<void> {
+export async function ensureStoresLoaded(...collections: readonly Loadable[]): Promise<void> {
   await Promise.all(collections.map(ensureLoaded));
 }
 
-async function ensureLoaded(collection: Collection<Entity>): Promise<void> {
+async function ensureLoaded(collection: Loadable): Promise<void> {
   if (collection.isLoaded && !collection.isLoading) return;
   if (!collection.isLoading) {
     await collection.load();

@@ -1,3 +1,6 @@
+import type { AddressOpener } from "./AddressOpener";
+import type { SharedStorage } from "./sharedStorage";
+
 /** What the phone application offers to the page that runs in it. */
 export interface PhoneShell {
   /** Whether it is the edition for Windows. */
@@ -13,6 +16,8 @@ export interface PhoneShell {
   toPageAddress?(fileAddress: string): string;
   readonly microsoftSignIn?: MicrosoftSignInPlugin;
   readonly files?: DeviceFiles;
+  readonly sharedStorage?: SharedStorage;
+  readonly opener?: AddressOpener;
   readonly camera?: DeviceCamera;
   readonly album?: DeviceAlbum;
   readonly barcodeScanner?: BarcodeScanner;

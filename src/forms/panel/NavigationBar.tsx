@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
+import { tagMenu } from "../tags/tagMenu";
 import type { PanelController } from "./PanelController";
 
 interface Props {
@@ -78,6 +79,7 @@ function optionsOf(panel: PanelController): MenuEntry[] {
   const { form, template, enableWatchlist } = panel.inputs;
   const { watching } = form;
   return [
+    { text: "Tags", glyph: 0xf02c, menu: tagMenu([form]) },
     {
       text: "Attachments",
       glyph: 0xf0c6,

@@ -1,0 +1,117 @@
+import { runInAction } from "mobx";
+import { Account } from "../../core/Account";
+import { Request } from "../../core/Request";
+import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
+import type { CellChange } from "../../ui/grid/editing/CellChange";
+import { UI } from "../../ui/UI";
+import { spreadCustomValues } from "../customFields/customValues";
+import type { Attachment } from "./Attachment";
+import type { AttachmentsController } from "./AttachmentsController";
+
+/** What is ticked in the rows: that an attachment belongs to the window's field, and who else sees it. */
+export type Tick = "selected" | "passToChildren" | "passToPartners";
+
+/** Keeps what users change in the rows. What the server refuses is put back. */
+export class AttachmentEditing {
+  /** One at a time, so that the last one holds. */
+  #saving: Promise<unknown> = Promise.resolve();
+
+  constructor(readonly window: AttachmentsController) {
+    const { events } = window.grid;
+    events.on("beforeedit", ({ record, field }) => this.canEdit(record, field));
+    events.on("validateedit", (change) => this.#asksFirst(change));
+    events.on("edit", (change) => void this.#keep(change));
+  }
+
+  canEdit(row: Attachment, field: string | undefined): boolean {
+    const { isDesignMode, isFromPartner, hasSingleDefaultAttachmentType } = this.window.model;
+    if (isTick(field)) return row.isOpenToChanges;
+    if (row.deletedAt || (row.type === "template" && !isDesignMode)) return false;
+    if (field !== "attachmentTypeId") return true;
+    return !isFromPartner && !(hasSingleDefaultAttachmentType && row.attachmentTypeId);
+  }
+
+  /** Who sees many attachments at once is for administrators to decide, once others can have the document. */
+  canTickAll(tick: Tick): boolean {
+    const isAdmin = Account.getUser()?.roles.includes("Admin") ?? false;
+    return tick === "selected" || this.window.model.isPhantomForm || isAdmin;
+  }
+
+  async tickAll(tick: Tick, isOn: boolean): Promise<void> {
+    if (!this.canTickAll(tick)) return;
+    const rows = this.window.model.shown.filter((row) => row.isOpenToChanges && row[tick] !== isOn);
+    runInAction(() => {
+      for (const row of rows) row.set({ [tick]: isOn }, "edit");
+    });
+    await Promise.all(rows.map((row) => this.#keepTick(row, tick, isOn)));
+  }
+
+  /** Another type has other custom fields, so the user is asked before their values go. */
+  #asksFirst(change: CellChange<Attachment>): boolean {
+    const { record, field, originalValue, value } = change;
+    if (field !== "attachmentTypeId" || !originalValue) return true;
+    change.cancel = true;
+    void this.#changeType(record, value as string | null);
+    return false;
+  }
+
+  async #changeType(row: Attachment, typeId: string | null): Promise<void> {
+    const message = "By changing the type, all custom values will be reset. Continue?";
+    if (!(await UI.confirm("Change Type?", message))) return;
+    const before = { ...spreadCustomValues(row.editedValues), attachmentTypeId: row.attachmentTypeId };
+    row.changeType(typeId);
+    await this.#keepValues(row, before);
+  }
+
+  #keep({ record, field, value, originalValue }: CellChange<Attachment>): Promise<void> {
+    if (isTick(field)) return this.#keepTick(record, field, Boolean(value));
+    return this.#keepValues(record, { [field ?? ""]: originalValue });
+  }
+
+  async #keepTick(row: Attachment, tick: Tick, isOn: boolean): Promise<void> {
+    const { document, savingText } = this.window;
+    const { key } = this.window.model;
+    const changes: AttachmentEntry =
+      tick === "selected" ? { keys: keysOf(row, key, isOn) } : { [tick]: isOn };
+    const isKept = await this.window.masked(savingText, async () => {
+      await document?.change(row, changes);
+      return true;
+    });
+    row.set(isKept ? changes : { [tick]: !isOn });
+    if (isKept && tick === "selected" && key) this.window.tell([key]);
+  }
+
+  #keepValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
+    const saved = this.#saving.then(() => this.#saveValues(row, before));
+    this.#saving = saved;
+    return saved;
+  }
+
+  async #saveValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
+    const { attachmentId, attachmentTypeId = null, editedValues: customValues, tenantId } = row;
+    const { form } = this.window.model;
+    const changes = { attachmentTypeId, customValues };
+    const isForeign = tenantId !== Account.getUser()?.tenantId;
+    if (attachmentId) {
+      try {
+        const url = `attachments/${encodeURIComponent(attachmentId)}/`;
+        const params = { formId: isForeign ? form?.formId : undefined };
+        await Request.put({ url, params, jsonData: changes });
+      } catch {
+        row.set(before); // the failure has been reported
+        return;
+      }
+    }
+    row.set({ customValues });
+    this.window.owner?.update(row, changes);
+  }
+}
+
+function isTick(field: string | undefined): field is Tick {
+  return field === "selected" || field === "passToChildren" || field === "passToPartners";
+}
+
+function keysOf({ keys }: Attachment, key = "", isLinked: boolean): string[] {
+  const others = keys.filter((other) => other !== key);
+  return isLinked ? [...others, key] : others;
+}

@@ -1,0 +1,44 @@
+import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
+import type { Attachment } from "./Attachment";
+
+/** What new attachments start with. */
+export interface UploadSettings {
+  /** The data key of the field that they belong to. */
+  key?: string;
+  attachmentTypeId?: string;
+  passToChildren?: boolean;
+  passToPartners?: boolean;
+}
+
+/** The document or template that attachments belong to, here and on the server. */
+export abstract class AttachmentOwner {
+  abstract upload(files: readonly File[], settings: UploadSettings): Promise<readonly AttachmentEntry[]>;
+
+  /** Answers what is left of it; nothing when it is gone for good. */
+  abstract remove(attachment: Attachment): Promise<AttachmentEntry | undefined>;
+
+  /** Where its file can be fetched for a short time; `inline` to look at it, else to keep it. */
+  abstract addressOf(attachment: Attachment, inline?: true): Promise<string>;
+
+  protected abstract get entries(): readonly AttachmentEntry[];
+  protected abstract set entries(entries: readonly AttachmentEntry[]);
+
+  /** Takes over what the server knows of an attachment. */
+  update(attachment: Attachment, changes: AttachmentEntry): void {
+    this.entries = this.entries.map((entry) =>
+      isEntryOf(entry, attachment) ? { ...entry, ...changes } : entry,
+    );
+  }
+
+  protected add(entries: readonly AttachmentEntry[]): void {
+    this.entries = [...this.entries, ...entries];
+  }
+
+  protected drop(attachment: Attachment): void {
+    this.entries = this.entries.filter((entry) => !isEntryOf(entry, attachment));
+  }
+}
+
+function isEntryOf(entry: AttachmentEntry, { attachmentId, fileId }: Attachment): boolean {
+  return attachmentId ? entry.attachmentId === attachmentId : entry.fileId === fileId;
+}

@@ -1,0 +1,221 @@
+import { reaction, runInAction } from "mobx";
+import { encodeHtml } from "../../base/encodeHtml";
+import { getFileExtension } from "../../base/files";
+import { RequestError } from "../../base/http";
+import { ensureStoresLoaded } from "../../core/ensureStoresLoaded";
+import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
+import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
+import { UserProfiles } from "../../data/users/UserProfiles";
+import { phoneShell } from "../../platform/phoneShell";
+import { GridModel } from "../../ui/grid/GridModel";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { Attachment } from "./Attachment";
+import { AttachmentEditing } from "./AttachmentEditing";
+import type { AttachmentOwner } from "./AttachmentOwner";
+import type { AttachmentsInputs } from "./AttachmentsInputs";
+import { AttachmentsModel } from "./AttachmentsModel";
+import { attachmentColumns } from "./attachmentColumns";
+import { DocumentAttachments } from "./DocumentAttachments";
+import { downloadToPhone } from "./downloadToPhone";
+import { showFile } from "./showFile";
+import { TemplateAttachments } from "./TemplateAttachments";
+
+/** In bytes. Nothing smaller is a file that any program has written. */
+const smallest = 67;
+const largest = 104_857_600;
+
+/** Uploads, shows and deletes the attachments of a document or template. */
+export class AttachmentsController extends ViewController<AttachmentsInputs> {
+  override readonly model = new AttachmentsModel(this.inputs);
+  readonly document = this.model.form && new DocumentAttachments(this.model.form);
+  readonly grid = new GridModel<Attachment>({
+    source: this.model.attachments.view,
+    columns: [],
+    trackOver: true,
+    emptyText: "No attachments",
+    rowClass: ({ deletedAt }) => (deletedAt ? "deleted-attachment" : undefined),
+    groupHeader: ({ value }) => String(value).split("|")[1],
+  });
+  readonly editing = new AttachmentEditing(this);
+
+  constructor(inputs: AttachmentsInputs, parent?: AnyController) {
+    super(inputs, parent);
+    reaction(
+      () => attachmentColumns(this),
+      (columns) => this.grid.columns.replace(columns),
+      { fireImmediately: true, signal: this.ended },
+    );
+    void this.#start();
+  }
+
+  /** What the rows belong to that can be changed here. */
+  get owner(): AttachmentOwner | undefined {
+    const { template, isDesignMode } = this.model;
+    return isDesignMode ? template && new TemplateAttachments(template) : this.document;
+  }
+
+  toggleKeySelection = (): void =>
+    runInAction(() => {
+      this.model.isEditKeySelectionMode = !this.model.isEditKeySelectionMode;
+      this.model.showDeleted = false;
+    });
+
+  /** Tips say who has deleted what, so the users' names must be there first. */
+  toggleDeleted = async (): Promise<void> => {
+    const { showDeleted } = this.model;
+    if (!showDeleted) await ensureStoresLoaded(UserProfiles);
+    runInAction(() => {
+      this.model.showDeleted = !showDeleted;
+    });
+  };
+
+  upload = async (files: readonly File[]): Promise<void> => {
+    const { owner, model, inputs } = this;
+    const refusal = files.map(refusalOf).find((text) => text !== undefined);
+    if (refusal) UI.ghostMsg(refusal);
+    if (refusal || !files.length || !owner) return;
+    const { key, attachmentTypeFilter: attachmentTypeId = "" } = model;
+    const { passToChildren = false, passToPartners = false } = inputs;
+    const settings = { key, attachmentTypeId, passToChildren, passToPartners };
+    const entries = await this.masked("Uploading...", () => owner.upload(files, settings));
+    if (!entries) return;
+    this.tell(key === undefined ? [] : [key]);
+    runInAction(() => {
+      if (model.isDesignMode && model.isTypeChosen) model.attachmentTypeFilter = undefined;
+      model.attachments.add(...entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true })));
+    });
+  };
+
+  remove = async (row: Attachment): Promise<void> => {
+    const { owner, model } = this;
+    if (!owner || !(await UI.confirmWarning("Delete Attachment?", encodeHtml(row.name)))) return;
+    const isDone = await this.masked("Deleting...", async () => {
+      const left = await owner.remove(row);
+      if (left) row.load(left);
+      else model.attachments.remove(row);
+      return true;
+    });
+    if (isDone) this.tell(row.keys);
+  };
+
+  view = async (row: Attachment): Promise<void> => {
+    const address = await this.#addressOf(row, true);
+    if (!address) return;
+    const extension = getFileExtension(row.name);
+    if (extension === ".glb") await this.open("vexo-viewer3d", { src: address });
+    else await showFile(address, extension);
+  };
+
+  download = async (row: Attachment): Promise<void> => {
+    const address = await this.#addressOf(row);
+    if (!address) return;
+    if (phoneShell())
+      await this.masked("Downloading...", () => downloadToPhone(address, row.name, this.model.isPhantomForm));
+    else location.assign(address);
+  };
+
+  /** Tells the opener which fields have got or lost attachments. */
+  tell(keys: readonly string[]): void {
+    this.inputs.onChanged?.(keys);
+  }
+
+  /** Masks the window while the work goes on. Answers nothing when a request failed, which has been reported. */
+  async masked<T>(text: string, work: () => Promise<T>): Promise<T | undefined> {
+    await this.setLoading(text);
+    try {
+      return await work();
+    } catch (error) {
+      if (error && !(error instanceof RequestError)) throw error;
+      return undefined;
+    } finally {
+      void this.setLoading(false);
+    }
+  }
+
+  async #start(): Promise<void> {
+    const { model } = this;
+    if (!model.template) {
+      UI.ghostMsg("Template not found. Please refresh the application.");
+      this.end();
+      return;
+    }
+    const entries = await this.masked(this.loadingText, async () => {
+      await this.#loadTypes();
+      return this.#readEntries();
+    });
+    if (!entries) {
+      this.end();
+      return;
+    }
+    this.#show(entries);
+    if (!model.readOnly || model.hasDeletedAttachments || model.shown.length) return;
+    this.end();
+    await UI.alert("No Attachments Found", "Edit the form with access rights to upload attachments.");
+  }
+
+  /** A partner's template comes with the partner's types. */
+  async #loadTypes(): Promise<void> {
+    const { syncFrom } = this.model.template ?? {};
+    if (syncFrom) {
+      this.ended.addEventListener("abort", () => AttachmentTypes.reset());
+      await AttachmentTypes.load({ params: { tenantId: syncFrom.clientId } });
+    }
+    await ensureStoresLoaded(AttachmentTypes);
+  }
+
+  async #readEntries(): Promise<readonly AttachmentEntry[]> {
+    const { form, isDesignMode } = this.model;
+    if (isDesignMode || !form) return [];
+    return this.inputs.fetchFromServer ? (this.document?.fetch() ?? []) : form.attachments;
+  }
+
+  #show(entries: readonly AttachmentEntry[]): void {
+    const { model, grid } = this;
+    const { template, isDesignMode, attachments } = model;
+    const rows = [
+      ...entries.map((entry) => this.#rowFor(entry)),
+      ...(template?.attachments ?? []).map((entry) => this.#rowFor(entry, { type: "template" })),
+    ];
+    const [type, ...otherTypes] = AttachmentTypes.records;
+    const isOnlyType =
+      type?.isDefault &&
+      !otherTypes.length &&
+      rows.every(({ attachmentTypeId, deletedAt }) => deletedAt || attachmentTypeId === type.id);
+    runInAction(() => {
+      attachments.add(...rows);
+      if (!isDesignMode && rows.some((row) => !row.isOwn))
+        grid.rows.grouping = { id: "groupBy", value: (row) => row.groupBy };
+      if (isOnlyType) {
+        model.attachmentTypeFilter = type.id;
+        model.hasSingleDefaultAttachmentType = true;
+      }
+    });
+  }
+
+  #rowFor(entry: AttachmentEntry, facts: Partial<Attachment> = {}): Attachment {
+    const { key, form, isDesignMode } = this.model;
+    // What waits for a document that the server doesn't have belongs to that one.
+    const formId = entry.attachmentId ? entry.formId : form?.formId;
+    return new Attachment({
+      ...entry,
+      type: isDesignMode ? "template" : "form",
+      formId,
+      startFormId: form?.formId,
+      selected: !key || Boolean(entry.keys?.includes(key)),
+      ...facts,
+    });
+  }
+
+  #addressOf(row: Attachment, inline?: true): Promise<string | undefined> {
+    const { template } = this.model;
+    const holder = row.type === "template" ? template && new TemplateAttachments(template) : this.document;
+    return this.masked("Downloading...", async () => holder?.addressOf(row, inline));
+  }
+}
+
+function refusalOf({ size }: File): string | undefined {
+  if (size < smallest) return "File size too small. This indicates a corrupt file.";
+  if (size > largest) return "File size too large. Up to 100 MB is currently supported.";
+  return undefined;
+}

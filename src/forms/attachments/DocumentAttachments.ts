@@ -1,0 +1,70 @@
+import { Request } from "../../core/Request";
+import type { AbstractForm } from "../../data/documents/AbstractForm";
+import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
+import { Form } from "../../data/documents/Form";
+import { formPath } from "../../data/documents/formPath";
+import { takeOver } from "../../data/documents/takeOver";
+import type { Attachment } from "./Attachment";
+import { AttachmentOwner, type UploadSettings } from "./AttachmentOwner";
+import { sendFiles } from "./sendFiles";
+
+/** The attachments of a document. Those of one that the server doesn't have wait there under their `fileId`. */
+export class DocumentAttachments extends AttachmentOwner {
+  constructor(readonly form: AbstractForm) {
+    super();
+  }
+
+  get isPhantom(): boolean {
+    return this.form instanceof Form && this.form.phantom;
+  }
+
+  fetch(): Promise<AttachmentEntry[]> {
+    return Request.get(this.#path());
+  }
+
+  async upload(files: readonly File[], settings: UploadSettings): Promise<readonly AttachmentEntry[]> {
+    const phantom = this.isPhantom || undefined;
+    const entries = await sendFiles(this.#path(), files, { ...settings, phantom });
+    this.add(entries);
+    return entries;
+  }
+
+  /** Ties it to other fields, or changes who sees it. */
+  async change(attachment: Attachment, changes: AttachmentEntry): Promise<void> {
+    if (!this.isPhantom) {
+      const jsonData = { ...attachment.toStored(), ...changes };
+      await Request.put({ url: this.#path(attachment.attachmentId), jsonData });
+    }
+    this.update(attachment, changes);
+  }
+
+  async remove(attachment: Attachment): Promise<AttachmentEntry | undefined> {
+    if (this.isPhantom) {
+      await Request.delete(this.#path(attachment.fileId, "phantom"));
+      this.drop(attachment);
+      return undefined;
+    }
+    const left = await Request.delete<AttachmentEntry>(this.#path(attachment.attachmentId));
+    this.update(attachment, left);
+    return left;
+  }
+
+  addressOf({ attachmentId, fileId }: Attachment, inline?: true): Promise<string> {
+    const phantom = this.isPhantom || undefined;
+    const id = phantom ? fileId : attachmentId || fileId;
+    const params = { inline, phantomFile: attachmentId ? undefined : true, phantom };
+    return Request.get({ url: this.#path(id, "url"), params });
+  }
+
+  protected get entries(): readonly AttachmentEntry[] {
+    return this.form.attachments;
+  }
+
+  protected set entries(attachments: readonly AttachmentEntry[]) {
+    takeOver(this.form, { attachments });
+  }
+
+  #path(...below: (string | undefined)[]): string {
+    return formPath(this.form.formId, "attach", ...below.map((part) => part ?? ""), "");
+  }
+}

@@ -1,0 +1,108 @@
+import { computed, observable, runInAction } from "mobx";
+import { RequestError } from "../../base/http";
+import type { AbstractForm } from "../../data/documents/AbstractForm";
+import { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
+import type { TagInfo } from "../../data/documents/tagPills";
+import { takeOver } from "../../data/documents/takeOver";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import type { Tag } from "../../data/tags/Tag";
+import { TagService } from "../../data/tags/TagService";
+
+/** Makes the change of one document, once all documents can be changed. */
+type Step = () => void;
+
+/** Puts tags on some documents and takes them off. */
+export class MenuController {
+  /** Those that the user may set, by group and name. */
+  tags: readonly Tag[] = [];
+  /** A tag is being set or removed. */
+  @observable accessor isBusy = false;
+
+  constructor(readonly forms: readonly AbstractForm[]) {}
+
+  async load(): Promise<void> {
+    const tags = await TagService.getAuthorizedTags(this.forms[0]?.templateId ?? "");
+    this.tags = tags.sort(
+      (a, b) => compareTexts(a.group ?? "", b.group ?? "") || compareTexts(a.name ?? "", b.name ?? ""),
+    );
+  }
+
+  /** How many of the documents have each tag. */
+  @computed get counts(): ReadonlyMap<string, number> {
+    const counts = new Map<string, number>();
+    for (const { tagInfo } of this.forms)
+      for (const tagId of Object.keys(tagInfo)) counts.set(tagId, (counts.get(tagId) ?? 0) + 1);
+    return counts;
+  }
+
+  /** Whether all documents have a tag, none, or some. */
+  stateOf({ tagId = "" }: Tag): boolean | "mixed" {
+    const count = this.counts.get(tagId) ?? 0;
+    return count > 0 && count < this.forms.length ? "mixed" : count > 0;
+  }
+
+  /** Sets the tag on all documents that lack it, or removes it where all have it. */
+  async turnOver(tag: Tag): Promise<void> {
+    if (this.isBusy) return;
+    const on = this.stateOf(tag) !== true;
+    this.isBusy = true;
+    try {
+      const steps = await Promise.all(this.forms.map((form) => this.#tag(form, tag, on)));
+      runInAction(() => {
+        for (const step of steps) step?.();
+      });
+    } finally {
+      this.isBusy = false;
+    }
+  }
+
+  /** A document that the server refuses to change stays as it is; that has been reported. */
+  async #tag(form: AbstractForm, tag: Tag, on: boolean): Promise<Step | undefined> {
+    const { tagId = "" } = tag;
+    if (tagId in form.tagInfo === on) return undefined;
+    if (form instanceof Form && Forms.records.includes(form)) return () => this.#updateLocal(form, tag, on);
+    try {
+      const { tagIds } = await FormService.tag(form, tagId, on);
+      return () => this.#updateFromServer(form, tagIds);
+    } catch (error) {
+      if (error && !(error instanceof RequestError)) throw error;
+      return undefined;
+    }
+  }
+
+  /** Of the tags of one group, a document has one at most. */
+  #updateLocal(form: Form, tag: Tag, on: boolean): void {
+    const { tagId = "", group } = tag;
+    const rivals = on && group ? this.tags.filter((other) => other.group === group) : [];
+    const gone = new Set([tagId, ...rivals.map((rival) => rival.tagId)]);
+    const tags = form.tags.filter((id) => !gone.has(id));
+    const tagInfo = Object.fromEntries(Object.entries(form.tagInfo).filter(([id]) => !gone.has(id)));
+    if (on) {
+      tags.push(tagId);
+      tagInfo[tagId] = infoOf(tag);
+    }
+    form.set({ tags, tagInfo, dirty: true });
+  }
+
+  #updateFromServer(form: AbstractForm, tags: string[]): void {
+    const infoFor = (tagId: string): TagInfo => {
+      const known = this.tags.find((tag) => tag.tagId === tagId);
+      return known ? infoOf(known) : (form.tagInfo[tagId] ?? { name: tagId });
+    };
+    const tagInfo = Object.fromEntries(tags.map((tagId) => [tagId, infoFor(tagId)]));
+    takeOver(form, { tags, tagInfo });
+    FormsRemote.find(form.formId)?.load({ tags, tagInfo });
+  }
+}
+
+/** What a document keeps of a tag, to show it. */
+function infoOf({ name = "", group, bgColor, color, icon }: Tag): TagInfo & { color: string } {
+  return { name, group, bgColor, color, icon };
+}
+
+function compareTexts(a: string, b: string): number {
+  if (a === b) return 0;
+  return a < b ? -1 : 1;
+}
