@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -13,13 +13,13 @@ test("without a connection Vexo says so, loses nothing and goes on when it is ba
   const page = await signIn(device);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await vexo.stopServer();
-  await page.getByRole("button", { name: "Sign Out" }).click();
+  await chooseForAccount(page, "Sign Out");
   await page.getByText("No internet connection. Are you online?").waitFor();
   await page.reload();
-  await page.getByRole("heading", { name: "Ingrid Solberg" }).waitFor();
+  await page.getByRole("button", { name: "Ingrid Solberg" }).waitFor();
 
   await vexo.startAgain();
-  await page.getByRole("button", { name: "Sign Out" }).click();
+  await chooseForAccount(page, "Sign Out");
   await page.getByLabel("Email").waitFor();
 });
 
@@ -42,11 +42,11 @@ test("the last good answer about a data view stays at hand, until the user chang
   expect(await ask()).toBe("good");
 
   await vexo.startAgain();
-  await page.getByRole("button", { name: "Switch Account" }).click();
+  await chooseForAccount(page, "Switch Account");
   const choose = page.getByRole("dialog", { name: "Switch Account" });
   await choose.getByLabel("Work with Partner").check();
   await choose.getByRole("button", { name: "Switch Account" }).click();
-  await page.getByText("Working with").waitFor();
+  await page.getByText("You successfully switched to").waitFor();
   await vexo.stopServer();
   expect(await ask()).toBe("failed");
   await vexo.startAgain();

@@ -71,3 +71,9 @@ export async function signIn(device: BrowserContext, userName = "admin@vexo.exam
   await page.getByLabel("Email").waitFor({ state: "hidden" });
   return page;
 }
+
+/** Chooses from the menu under the administrator's name. */
+export async function chooseForAccount(page: Page, entry: "Switch Account" | "Sign Out"): Promise<void> {
+  await page.getByRole("button", { name: "Ingrid Solberg" }).click();
+  await page.getByRole("menuitem", { name: entry }).click();
+}

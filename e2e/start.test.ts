@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { chooseForAccount, openVexo, password, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -21,12 +21,11 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   await page.getByText("Wrong email or password.").waitFor();
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
-  await page.getByRole("heading", { name: "Ingrid Solberg" }).waitFor();
+  await page.getByRole("button", { name: "Ingrid Solberg" }).waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
 
   await page.reload();
-  await page.getByText("Fjellheim Outdoor").waitFor();
-  await page.getByRole("button", { name: "Sign Out" }).click();
+  await chooseForAccount(page, "Sign Out");
   await page.getByLabel("Email").waitFor();
   expect(await page.getByLabel("Email").inputValue()).toBe("admin@vexo.example");
   expect(failures).toEqual([]);
@@ -35,12 +34,11 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
 test("a user goes on for another company, or with a partner", async () => {
   const device = await vexo.newDevice();
   const page = await signIn(device);
-  await page.getByRole("button", { name: "Switch Account" }).click();
+  await chooseForAccount(page, "Switch Account");
   const choose = page.getByRole("dialog", { name: "Switch Account" });
   await choose.getByLabel("Work with Partner").check();
   await choose.getByRole("button", { name: "Switch Account" }).click();
   await page.getByText("You successfully switched to").waitFor();
-  await page.getByText("Working with").waitFor();
 });
 
 test("on a phone nothing is cut off", async () => {

@@ -42,6 +42,7 @@ export default view(LoginController, (login: LoginController) => (
           <Link
             component="button"
             type="button"
+            color="primary.dark"
             className={login.isRefused ? "login-forgotten highlighted" : "login-forgotten"}
             onClick={login.resetPassword}
           >
@@ -58,7 +59,7 @@ export default view(LoginController, (login: LoginController) => (
         </>
       )}
       {login.isClosable && (
-        <Link component="button" type="button" onClick={() => login.close(false)}>
+        <Link component="button" type="button" color="primary.dark" onClick={() => login.close(false)}>
           Work offline
         </Link>
       )}
