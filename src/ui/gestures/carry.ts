@@ -1,5 +1,6 @@
-import { EdgeScroll } from "./edgeScroll";
+import { EdgeScroll } from "./EdgeScroll";
 import "./carry.css";
+import { swallowClick } from "./swallowClick";
 
 /** Something on its way to another place of the page. */
 export interface Carried<Load = unknown> {
@@ -16,6 +17,12 @@ export interface DropPlace {
   drop(carried: Carried): void;
 }
 
+/** What is carried, and what the pointer says of it. */
+interface Described {
+  load: unknown;
+  text: string;
+}
+
 const places = new Map<Element, DropPlace>();
 const tolerance = 5;
 const heldAfter = 300;
@@ -30,86 +37,90 @@ export function dropPlace(element: Element, place: DropPlace): () => void {
  * Carries something from a pressed element to wherever it is dropped: with a mouse as soon as it moves,
  * with a finger when it has stayed a moment, so that swiping still scrolls. Escape gives up.
  */
-export function carry(
-  press: PointerEvent,
-  describe: () => { load: unknown; text: string } | undefined,
-): void {
-  const listening = new AbortController();
-  const { signal } = listening;
-  const isTouch = press.pointerType === "touch";
-  let carrying: Carrying | undefined;
-  const start = (at: PointerEvent) => {
-    const described = describe();
-    if (described) carrying = new Carrying(described.load, described.text, at);
-    else end();
-  };
-  const held = isTouch ? setTimeout(() => start(press), heldAfter) : undefined;
-  const end = () => {
-    clearTimeout(held);
-    listening.abort();
-    carrying?.end();
-  };
-  const move = (event: PointerEvent) => {
-    if (event.pointerId !== press.pointerId) return;
-    const hasMoved = Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > tolerance;
-    if (carrying) carrying.moveTo(event);
-    else if (hasMoved && isTouch) end();
-    else if (hasMoved) start(event);
-  };
-  const drop = () => {
-    carrying?.drop();
-    if (carrying) window.addEventListener("click", swallow, { capture: true, once: true });
-    setTimeout(() => window.removeEventListener("click", swallow, true));
-    end();
-  };
-  addEventListener("pointermove", move, { signal });
-  addEventListener("pointerup", drop, { signal });
-  addEventListener("pointercancel", end, { signal });
-  addEventListener("touchmove", (event) => carrying && event.preventDefault(), { signal, passive: false });
-  addEventListener("keydown", (event) => event.key === "Escape" && end(), { signal, capture: true });
-}
-
-/** The release that drops something is no click. */
-function swallow(event: Event): void {
-  event.stopPropagation();
-  event.preventDefault();
+export function carry(press: PointerEvent, describe: () => Described | undefined): void {
+  new Carrying(press, describe);
 }
 
 class Carrying {
+  readonly #listening = new AbortController();
   readonly #label = document.createElement("div");
   readonly #scroll = new EdgeScroll();
-  #carried: Carried;
+  readonly #held: ReturnType<typeof setTimeout> | undefined;
+  #carried: Carried | undefined;
   #place: DropPlace | undefined;
   #isTaken = false;
 
-  constructor(load: unknown, text: string, at: PointerEvent) {
+  constructor(
+    readonly press: PointerEvent,
+    readonly describe: () => Described | undefined,
+  ) {
+    const { signal } = this.#listening;
+    if (press.pointerType === "touch") this.#held = setTimeout(() => this.#start(press), heldAfter);
+    addEventListener("pointermove", (event) => this.#move(event), { signal });
+    addEventListener("pointerup", () => this.#drop(), { signal });
+    addEventListener("pointercancel", () => this.#end(), { signal });
+    addEventListener("keydown", (event) => this.#giveUp(event), { signal, capture: true });
+    // The page must not scroll under a finger that carries something.
+    addEventListener("touchmove", (event) => this.#carried && event.preventDefault(), {
+      signal,
+      passive: false,
+    });
+  }
+
+  #start(at: PointerEvent): void {
+    const described = this.describe();
+    if (!described) {
+      this.#end();
+      return;
+    }
     this.#label.className = "carried";
-    this.#label.textContent = text;
+    this.#label.textContent = described.text;
     document.body.append(this.#label);
-    this.#carried = { load, clientX: at.clientX, clientY: at.clientY };
-    getSelection()?.removeAllRanges();
     document.body.classList.add("carrying");
+    getSelection()?.removeAllRanges();
+    this.#carried = { load: described.load, clientX: at.clientX, clientY: at.clientY };
     this.#look();
   }
 
-  moveTo({ clientX, clientY }: PointerEvent): void {
-    this.#carried = { load: this.#carried.load, clientX, clientY };
-    this.#scroll.follow(this.#carried, () => this.#look());
-    this.#look();
+  #move(event: PointerEvent): void {
+    const { clientX, clientY, pointerId } = event;
+    if (pointerId !== this.press.pointerId) return;
+    if (this.#carried) {
+      this.#carried = { load: this.#carried.load, clientX, clientY };
+      this.#scroll.follow(event, () => this.#look());
+      this.#look();
+    } else if (Math.hypot(clientX - this.press.clientX, clientY - this.press.clientY) > tolerance) {
+      if (this.#held === undefined) this.#start(event);
+      else this.#end();
+    }
   }
 
-  drop(): void {
-    if (this.#isTaken) this.#place?.drop(this.#carried);
+  #drop(): void {
+    if (this.#carried) {
+      swallowClick();
+      if (this.#isTaken) this.#place?.drop(this.#carried);
+    }
+    this.#end();
   }
 
-  end(): void {
+  #giveUp(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || !this.#carried) return;
+    event.stopPropagation();
+    this.#end();
+  }
+
+  #end(): void {
+    clearTimeout(this.#held);
+    this.#listening.abort();
     this.#scroll.stop();
     this.#place?.leave?.();
     this.#label.remove();
     document.body.classList.remove("carrying");
   }
 
+  /** Asks what lies under the pointer now. */
   #look(): void {
+    if (!this.#carried) return;
     const { clientX, clientY } = this.#carried;
     const place = placeAt(document.elementFromPoint(clientX, clientY));
     if (place !== this.#place) this.#place?.leave?.();

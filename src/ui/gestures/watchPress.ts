@@ -1,4 +1,5 @@
 import { clock, type Timer } from "../../base/clock";
+import { swallowClick } from "./swallowClick";
 
 export interface Drag {
   /** How far the pointer has gone since it went down, in pixels. */
@@ -19,8 +20,8 @@ export interface Pinch {
 export interface PressHandlers {
   press?(event: PointerEvent): void;
   click?(event: PointerEvent): void;
-  /** The finger or button stayed where it was for half a second. */
-  longPress?(event: PointerEvent): void;
+  /** The finger or button stayed where it was for half a second. False: it may still become a click. */
+  longPress?(event: PointerEvent): unknown;
   drag?(drag: Drag): void;
   pinch?(pinch: Pinch): void;
   /** A drag or a pinch is over. */
@@ -39,14 +40,10 @@ const tolerance = 8;
  */
 export function watchPress(element: HTMLElement, on: PressHandlers): () => void {
   const presses = new Presses(on);
-  const listening = new AbortController();
-  const { signal } = listening;
-  element.addEventListener("pointerdown", (event) => presses.down(event), { signal });
-  element.addEventListener("pointermove", (event) => presses.move(event), { signal });
-  element.addEventListener("pointerup", (event) => presses.up(event), { signal });
-  element.addEventListener("pointercancel", (event) => presses.cancel(event), { signal });
+  const down = (event: PointerEvent) => presses.down(event);
+  element.addEventListener("pointerdown", down);
   return () => {
-    listening.abort();
+    element.removeEventListener("pointerdown", down);
     presses.stop();
   };
 }
@@ -57,6 +54,7 @@ class Presses {
   #distance = 0;
   #state: "none" | "pressed" | "long" | "dragged" | "pinched" = "none";
   #timer: Timer | undefined;
+  #listening: AbortController | undefined;
 
   constructor(readonly on: PressHandlers) {}
 
@@ -67,11 +65,12 @@ class Presses {
     if (this.#pointers.size > 1) return;
     this.#start = event;
     this.#state = "pressed";
+    this.#followPointers();
     this.#timer = clock.setTimeout(() => this.#stay(event), longAfter);
     this.on.press?.(event);
   }
 
-  move(event: PointerEvent): void {
+  #move(event: PointerEvent): void {
     if (!this.#pointers.has(event.pointerId) || !this.#start) return;
     this.#pointers.set(event.pointerId, event);
     if (this.#state === "pinched") {
@@ -80,19 +79,20 @@ class Presses {
     }
     const byX = event.clientX - this.#start.clientX;
     const byY = event.clientY - this.#start.clientY;
-    if (this.#state === "pressed" && Math.hypot(byX, byY) > tolerance) this.#startDrag(event);
+    if (this.#state === "pressed" && Math.hypot(byX, byY) > tolerance) this.#turnInto("dragged");
     if (this.#state === "dragged") this.on.drag?.({ byX, byY, event });
   }
 
-  up(event: PointerEvent): void {
+  #up(event: PointerEvent): void {
     if (!this.#pointers.delete(event.pointerId) || this.#pointers.size) return;
     const state = this.#state;
     this.stop();
+    if (state === "long" || (state === "dragged" && this.on.drag)) swallowClick();
     if (state === "pressed") this.on.click?.(event);
     else if (state !== "long") this.on.end?.();
   }
 
-  cancel(event: PointerEvent): void {
+  #cancel(event: PointerEvent): void {
     if (!this.#pointers.has(event.pointerId)) return;
     this.stop();
     this.on.cancel?.();
@@ -100,25 +100,31 @@ class Presses {
 
   stop(): void {
     clock.clearTimeout(this.#timer);
+    this.#listening?.abort();
     this.#pointers.clear();
     this.#state = "none";
   }
 
   #stay(event: PointerEvent): void {
-    if (!this.on.longPress) return;
-    this.#state = "long";
-    this.on.longPress(event);
+    if (this.on.longPress && this.on.longPress(event) !== false) this.#state = "long";
   }
 
-  #startDrag(event: PointerEvent): void {
+  #turnInto(state: "dragged" | "pinched"): void {
     clock.clearTimeout(this.#timer);
-    this.#state = "dragged";
-    if (this.on.drag) (event.currentTarget as HTMLElement).setPointerCapture(event.pointerId);
+    this.#state = state;
+  }
+
+  /** On the whole page: a fast pointer leaves the element before it is known that it drags. */
+  #followPointers(): void {
+    this.#listening = new AbortController();
+    const { signal } = this.#listening;
+    addEventListener("pointermove", (event) => this.#move(event), { signal });
+    addEventListener("pointerup", (event) => this.#up(event), { signal });
+    addEventListener("pointercancel", (event) => this.#cancel(event), { signal });
   }
 
   #startPinch(): void {
-    clock.clearTimeout(this.#timer);
-    this.#state = "pinched";
+    this.#turnInto("pinched");
     this.#distance = this.#measure().distance;
   }
 

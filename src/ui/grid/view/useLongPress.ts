@@ -14,7 +14,9 @@ export function useLongPress<R extends Entity>(
     return watchPress(root.current, {
       longPress: (event) => {
         const hit = event.pointerType === "mouse" ? undefined : hitOf(grid, event);
-        if (hit && grid.events.fire("longpress", hit)) grid.events.fire("contextmenu", hit);
+        if (!hit || !(grid.events.hasListeners("longpress") || grid.events.hasListeners("contextmenu")))
+          return false;
+        if (grid.events.fire("longpress", hit)) grid.events.fire("contextmenu", hit);
       },
     });
   }, [grid, root]);

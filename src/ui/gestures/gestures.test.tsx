@@ -1,0 +1,95 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import { ManualClock, setClock } from "../../base/clock";
+import { adjustable, type Box } from "./adjustable";
+import { takeFiles } from "./takeFiles";
+import { watchPress } from "./watchPress";
+
+let element: HTMLElement;
+
+beforeEach(() => {
+  element = document.body.appendChild(document.createElement("div"));
+  Object.assign(element.style, {
+    position: "absolute",
+    left: "40px",
+    top: "40px",
+    width: "100px",
+    height: "60px",
+  });
+});
+
+afterEach(() => {
+  setClock();
+  document.body.replaceChildren();
+});
+
+function point(type: string, pointerId: number, clientX: number, clientY = 50): void {
+  element.dispatchEvent(
+    new PointerEvent(type, { pointerId, clientX, clientY, pointerType: "touch", bubbles: true }),
+  );
+}
+
+test("a press becomes a click, a long press or a pinch, and only one of them", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const told: string[] = [];
+  watchPress(element, {
+    click: () => told.push("click"),
+    longPress: () => told.push("long"),
+    pinch: ({ scale, x }) => told.push(`${scale} at ${x}`),
+    end: () => told.push("end"),
+    cancel: () => told.push("cancel"),
+  });
+  point("pointerdown", 1, 50);
+  point("pointerup", 1, 52);
+  point("pointerdown", 1, 50);
+  await clock.advance(500);
+  point("pointerup", 1, 50);
+  point("pointerdown", 1, 50);
+  point("pointerdown", 2, 70);
+  point("pointermove", 2, 90);
+  point("pointerup", 2, 90);
+  point("pointerup", 1, 50);
+  point("pointerdown", 1, 50);
+  point("pointercancel", 1, 50);
+  expect(told).toEqual(["click", "long", "2 at 70", "end", "cancel"]);
+});
+
+test("an element is moved and resized in steps", async () => {
+  const boxes: [Box, Box][] = [];
+  adjustable(element, {
+    step: 10,
+    movable: true,
+    edges: ["right"],
+    adjust: ({ left, width }) => Object.assign(element.style, { left: `${left}px`, width: `${width}px` }),
+    end: (box, before) => boxes.push([box, before]),
+  });
+  const drag = (x: number, to: number) =>
+    userEvent.dragAndDrop(element, document.body, {
+      sourcePosition: { x, y: 20 },
+      targetPosition: { x: to, y: 60 },
+    });
+  document.body.style.height = "300px";
+  await drag(20, 94);
+  await drag(97, 231);
+  const [moved, resized] = boxes.map(([{ left, width }, before]) => [left, width, before.left, before.width]);
+  expect([moved[0] % 10, moved[1], moved[0] > 40]).toEqual([0, 100, true]);
+  expect([resized[0], resized[1] % 10, resized[1] > 100]).toEqual([moved[0], 0, true]);
+});
+
+test("dropped files go to the innermost element that takes them", () => {
+  const inner = element.appendChild(document.createElement("div"));
+  const taken: string[] = [];
+  let isOpen = true;
+  takeFiles(element, { drop: ([file]) => taken.push(`outer ${file.name}`) });
+  takeFiles(inner, { drop: ([file]) => taken.push(`inner ${file.name}`), accepts: () => isOpen });
+  const drop = () => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(["x"], "a.png"));
+    inner.dispatchEvent(new DragEvent("drop", { dataTransfer, bubbles: true, cancelable: true }));
+  };
+  drop();
+  isOpen = false;
+  drop();
+  expect(taken).toEqual(["inner a.png", "outer a.png"]);
+});
