@@ -121,7 +121,7 @@ test("a stored file goes with the last reference that names it", async () => {
 test("nothing is deleted before all documents and templates are known", async () => {
   const storeId = await FileService.save(null, photo);
   Templates.reset();
-  await FileService.remove({ key: "photo", storeId });
+  await FileService.remove([{ key: "photo", storeId }]);
   expect(await FileService.exists(storeId)).toBe(true);
 });
 

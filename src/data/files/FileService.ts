@@ -63,9 +63,8 @@ export const FileService = {
   getRef: findRef,
 
   /** Deletes the stored files of references that are dropped, unless a template or document still names them. */
-  async remove(dropped: FileRef | readonly FileRef[]): Promise<void> {
-    const references = new Set([dropped].flat() as FileRef[]);
-    const names = unusedNames(references);
+  async remove(dropped: readonly FileRef[]): Promise<void> {
+    const names = unusedNames(new Set(dropped));
     if (!names.length) return;
     const files = await store();
     await Promise.allSettled(names.map((name) => files.remove(name)));
@@ -117,8 +116,7 @@ function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
   for (const { records } of holders)
     for (const { files } of records)
       for (const file of files) if (file.storeId && !dropped.has(file)) used.add(file.storeId);
-  const names = [...dropped].map(({ storeId }) => storeId);
-  return names.filter((name): name is string => Boolean(name) && !used.has(name!));
+  return [...dropped].flatMap(({ storeId }) => (storeId && !used.has(storeId) ? storeId : []));
 }
 
 async function reduce(

@@ -18,7 +18,6 @@ export async function keepFiles<T>(files: readonly FileRef[], work: () => Promis
 
 /** The names under which they are stored, or will be. */
 export function keptFileNames(): string[] {
-  return [...kept]
-    .flat()
-    .flatMap(({ storeId, fileId }) => [storeId, fileId].filter((name) => !!name)) as string[];
+  const names = [...kept].flat().flatMap(({ storeId, fileId }) => [storeId, fileId]);
+  return names.filter((name) => typeof name === "string");
 }

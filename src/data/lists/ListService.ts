@@ -77,7 +77,8 @@ export const ListService = {
 function takeOver(answered: AnsweredList): void {
   const hidden = Boolean(answered.hidden);
   const list = Lists.findBy("listId", answered.listId);
-  if (!list) Lists.add(new List({ ...valuesOf(answered), hidden }));
+  // The same id in every tab of the browser: they share one entry on the device.
+  if (!list) Lists.add(new List({ ...valuesOf(answered), id: answered.listId, hidden }));
   else if (!list.dirty) list.set(answered.unchanged ? { hidden } : { ...valuesOf(answered), hidden });
 }
 

@@ -48,6 +48,14 @@ test("what hasn't changed is not fetched again, and two who ask share one run", 
   expect([requests, template.published, template.hidden]).toEqual([["GET template/status/"], false, true]);
 });
 
+test("two tabs that fetch a template keep it once", async () => {
+  const { length } = Templates.records;
+  Templates.reset(); // another tab doesn't hear of what this one has stored
+  await TemplateService.sync();
+  await Templates.load();
+  expect(Templates.records).toHaveLength(length);
+});
+
 test("another user doesn't share the run of the one before", async () => {
   const getUser = vi.spyOn(Account, "getUser");
   const sync = (tenantId: string) => {

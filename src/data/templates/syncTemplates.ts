@@ -97,7 +97,8 @@ async function refresh(copy: Template, { templateId, ...status }: Status): Promi
 function store(template: ServerTemplate): FileRef[] {
   const copy = copyOf(template);
   if (!copy) {
-    Templates.add(new Template(valuesOf(template)));
+    // The same id in every tab of the browser: they share one entry on the device.
+    Templates.add(new Template({ ...valuesOf(template), id: template.templateId }));
     return [];
   }
   if (isOwn(copy)) return [];
