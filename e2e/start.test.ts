@@ -41,6 +41,17 @@ test("a user goes on for another company, or with a partner", async () => {
   await page.getByText("You successfully switched to").waitFor();
 });
 
+test("going back asks before it leaves", async () => {
+  const page = await openPage(await vexo.newDevice());
+  await page.waitForFunction(() => history.state?.loaded);
+  for (const answer of ["No", "No", "Yes"]) {
+    await page.evaluate(() => history.back());
+    const question = page.getByRole("dialog", { name: "Confirm Exit" });
+    await question.getByRole("button", { name: answer }).click();
+  }
+  await page.waitForURL("about:blank");
+});
+
 test("on a phone nothing is cut off", async () => {
   const device = await vexo.newDevice({ width: 390, height: 844 });
   const page = await device.newPage();
