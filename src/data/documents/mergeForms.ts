@@ -1,4 +1,5 @@
 import type { RequestOptions } from "../../base/http";
+import { reportFailure } from "../../base/records/WriteQueue";
 import { Account } from "../../core/Account";
 import type { ReportProgress } from "../../core/Queue";
 import { Request } from "../../core/Request";
@@ -114,8 +115,9 @@ async function keepOnDevice(documents: readonly ServerForm[], progress?: ReportP
         try {
           await FileIO.download(document.files ?? [], progress);
           return newForm(document);
-        } catch {
-          return []; // reported already
+        } catch (error) {
+          if (error) reportFailure(error);
+          return [];
         } finally {
           progress?.("-");
         }

@@ -1,3 +1,4 @@
+import { reportFailure } from "../../base/records/WriteQueue";
 import { Account } from "../../core/Account";
 import { Request } from "../../core/Request";
 import { FileIO } from "../files/FileIO";
@@ -50,8 +51,8 @@ async function sync(): Promise<void> {
     // Anything else than a list must not count as an empty one: it would empty the device.
     if (!Array.isArray(statuses)) throw new Error("No templates came from the server.");
     await removeOthers(statuses);
-    const outcomes = await Promise.allSettled(statuses.map(takeOver));
-    await FileService.remove(outcomes.flatMap((each) => (each.status === "fulfilled" ? each.value : [])));
+    const dropped = await Promise.all(statuses.map((status) => takeOver(status).catch(leaveAsItWas)));
+    await FileService.remove(dropped.flat());
   } finally {
     markTemplatesLoaded(true);
   }
@@ -81,6 +82,12 @@ async function takeOver(status: Status): Promise<FileRef[]> {
     await FileIO.download(files);
     return store(template);
   });
+}
+
+/** The next synchronisation tries again. */
+function leaveAsItWas(failure: unknown): FileRef[] {
+  if (failure) reportFailure(failure);
+  return [];
 }
 
 async function refresh(copy: Template, { templateId, ...status }: Status): Promise<void> {
