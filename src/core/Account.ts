@@ -29,6 +29,8 @@ export interface LoginOptions {
   failure?(reason?: unknown): void;
 }
 
+const wrenchGlyph = 0xf0ad;
+
 /** The session: who is signed in, and everything about signing in and out. */
 class Session {
   readonly #token = new AntiForgeryToken();
@@ -187,5 +189,5 @@ export const Account = new Session();
 
 function recommendUpdate(): void {
   const visit = deployment.supportUrl && `<br>Visit ${supportLink()} for help.`;
-  void UI.alert("Update Available", `There is a recommended update for your Vexo app.${visit}`);
+  void UI.alert("Update Available", `There is a recommended update for your Vexo app.${visit}`, wrenchGlyph);
 }

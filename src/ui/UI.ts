@@ -10,8 +10,8 @@ export const UI = {
     notice.show({ markup, glyph });
   },
 
-  async alert(title: string, message: string): Promise<void> {
-    await messageBox({ title, message, buttons: { ok: "OK" } });
+  async alert(title: string, message: string, glyph?: number): Promise<void> {
+    await messageBox({ title, glyph, message, buttons: { ok: "OK" } });
   },
 
   /** Asks a question. True only for "Yes". */

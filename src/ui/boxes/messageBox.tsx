@@ -11,6 +11,8 @@ export type BoxButton = "cancel" | "no" | "yes" | "ok";
 
 export interface BoxSettings {
   title: string;
+  /** Icon in front of the title, as a code point. */
+  glyph?: number;
   /** Markup: names in it are encoded by the caller. */
   message: string;
   /** The buttons that the box has, each with its text. They stand in the order Cancel, No, Yes, OK. */
@@ -50,11 +52,12 @@ export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer>
 }
 
 const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
-  const { title, message, buttons, buttonCls, closable = true, input } = box.inputs;
+  const { title, glyph, message, buttons, buttonCls, closable = true, input } = box.inputs;
   const looks = { ...usualCls, ...buttonCls };
   return (
     <Window
       title={title}
+      icon={glyph}
       width={420}
       onClose={closable ? () => box.press() : undefined}
       buttons={order
