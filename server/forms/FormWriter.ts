@@ -10,7 +10,11 @@ import { withTag } from "./withTag.ts";
 
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
-  constructor(readonly access: FormAccess) {}
+  constructor(
+    readonly access: FormAccess,
+    /** Examples are written as if in the past. */
+    readonly present: () => number = clock.now,
+  ) {}
 
   create(content: FormContent, formId = newId()): Form {
     const { caller } = this.access;
@@ -19,7 +23,7 @@ export class FormWriter {
       formId,
       tenantId: caller.tenantId,
       ownerId: caller.userId,
-      content: { ...content, tags: this.#changeTags([], [], content), lastChange: now() },
+      content: { ...content, tags: this.#changeTags([], [], content), lastChange: this.#now() },
       watchers: [],
       grants: [],
       taggedBy: {},
@@ -39,7 +43,7 @@ export class FormWriter {
     const grants = form.grants.map((grant) =>
       grant.userId === caller.userId && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
-    const lastChange = now(form.content.lastChange);
+    const lastChange = this.#now(form.content.lastChange);
     this.#tellWatchers(form);
     return this.#store({
       ...form,
@@ -90,7 +94,7 @@ export class FormWriter {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
     const last = store.formVersions.where((version) => version.formId === formId).at(-1);
-    const timestamp = now(last?.timestamp);
+    const timestamp = this.#now(last?.timestamp);
     store.formVersions.put({
       versionId: newId(),
       formId,
@@ -113,12 +117,12 @@ export class FormWriter {
         text: `${content.title}<br>Changed by ${caller.user.name}`,
         formIds: [formId],
         deleted: false,
-        lastChange: now(),
+        lastChange: this.#now(),
       });
   }
-}
 
-/** The present time, later than the one given in any case. */
-function now(after?: string): string {
-  return new Date(Math.max(clock.now(), after ? Date.parse(after) + 1 : 0)).toISOString();
+  /** The present time, later than the one given in any case. */
+  #now(after?: string): string {
+    return new Date(Math.max(this.present(), after ? Date.parse(after) + 1 : 0)).toISOString();
+  }
 }

@@ -48,7 +48,9 @@ test("documents are found by what others call them", async () => {
   const [{ templateId }] = templates.filter((each: { group: string }) => each.group.endsWith("Suppliers"));
   const find = async (...values: string[]) =>
     (await admin.post("form/primarykey/", [{ templateId, values }])).json;
-  expect(await find("LOT")).toMatchObject([{ title: "Audit Lotus Garment Works 2025-03-04" }]);
+  expect(await find("LOT")).toMatchObject([
+    { title: expect.stringMatching(/^Audit Lotus Garment Works 20/) },
+  ]);
   expect(await find("LOT", "NOR")).toHaveLength(2);
   expect(await find("lot", "")).toEqual([]);
 });

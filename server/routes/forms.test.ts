@@ -79,6 +79,11 @@ test("documents are really looked for", async () => {
   const tags = (await admin.get("tag/")).json;
   const rejected = tags.find((tag: { name: string }) => tag.name === "Rejected").tagId;
 
+  const dates = (await admin.get("form/?search=Lotus")).json.forms.map(
+    (form: { sortDate: string }) => form.sortDate,
+  );
+  const day = (index: number) => dates[index].slice(0, 10);
+
   const cases: [string, number][] = [
     ["search=open seam", 1],
     ["search=FO-102*1 lotus", 2],
@@ -86,8 +91,8 @@ test("documents are really looked for", async () => {
     [`tag=${rejected}`, 1],
     [`template=${inspectionId}&ntag=${rejected}&search=FO-102`, 2],
     [`template=${inspectionId}&fieldValues=findings.severity:major`, 1],
-    [`template=${inspectionId}&fieldValues=date:2025-05-13--2025-06-30`, 2],
-    ["start=2025-04-22T00:00:00Z&end=2025-04-23T00:00:00Z", 1],
+    [`template=${inspectionId}&fieldValues=date:${day(1)}--${day(0)}`, 2],
+    [`start=${dates[2]}&end=${dates[1]}`, 1],
     ["locked=true", 0],
   ];
   for (const [query, count] of cases) expect(await titles(query), query).toHaveLength(count);

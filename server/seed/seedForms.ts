@@ -1,4 +1,5 @@
 import { readFile } from "node:fs/promises";
+import { clock } from "../../src/base/clock.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { expandTemplate } from "../forms/expandTemplate.ts";
 import type { Form } from "../forms/Form.ts";
@@ -43,7 +44,7 @@ export async function seedForms(
     photos: { "departments.1.photo": "sewing-line.svg" },
     values: {
       ...suppliers.lotus,
-      date: "2025-03-04",
+      date: day(-95),
       auditor: admin.name,
       shifts: 2,
       impression: 8,
@@ -69,7 +70,7 @@ export async function seedForms(
         },
       ],
       score: 88,
-      next: "2026-03-04",
+      next: day(270),
       summary:
         "A tidy factory with a team that knows its machines. Maintenance of line 3 is to be caught up.",
       rate: 0.085,
@@ -80,7 +81,7 @@ export async function seedForms(
     template: audit,
     values: {
       ...suppliers.nordvik,
-      date: "2025-04-22",
+      date: day(-40),
       auditor: admin.name,
       shifts: 1,
       impression: 5,
@@ -93,7 +94,7 @@ export async function seedForms(
         },
       ],
       score: 50,
-      next: "2025-10-22",
+      next: day(140),
     },
   });
 
@@ -114,7 +115,7 @@ export async function seedForms(
       ...order,
       order: "FO-10231",
       colours: [{ _: "Cyan Dark" }, { _: "Black" }],
-      date: "2025-05-12",
+      date: day(-21),
       start: "09:15",
       inspector: inspector.name,
       lot: 1200,
@@ -130,8 +131,8 @@ export async function seedForms(
           spot: "Left sleeve",
           remark: "Always at the same height: the folder of machine 12 is worn.",
           actions: [
-            { action: "Replace the folder of machine 12", due: "2025-05-14", done: true },
-            { action: "Check all jackets of the lot", due: "2025-05-19" },
+            { action: "Replace the folder of machine 12", due: day(-19), done: true },
+            { action: "Check all jackets of the lot", due: day(-14) },
           ],
         },
         {
@@ -177,7 +178,7 @@ export async function seedForms(
       ...suppliers.lotus,
       ...order,
       order: "FO-10231",
-      date: "2025-05-21",
+      date: day(-12),
       start: "13:30",
       inspector: inspector.name,
       lot: 1200,
@@ -208,7 +209,7 @@ export async function seedForms(
       ...suppliers.lotus,
       ...order,
       order: "FO-10244",
-      date: "2025-06-02",
+      date: day(-2),
       inspector: inspector.name,
       lot: 640,
       sample: 80,
@@ -232,7 +233,7 @@ export async function seedForms(
       return { key, property: "src", fileId };
     });
     const sortDate = new Date(`${values.date}T${values.start ?? "08:00"}:00Z`).toISOString();
-    return writerFor(author).create({
+    return writerFor(author, Date.parse(sortDate)).create({
       templateId: template.templateId,
       title: expandTemplate(template.titleTpl ?? "", data)[0],
       sortDate,
@@ -245,9 +246,14 @@ export async function seedForms(
     });
   }
 
-  function writerFor(user: User): FormWriter {
+  function writerFor(user: User, time = clock.now()): FormWriter {
     const { userId, tenantId } = user;
     const session = { sessionId: "", userId, tenantId, expiry: 0 };
-    return new FormWriter(new FormAccess(store, new Caller(session, user, outfitter)));
+    return new FormWriter(new FormAccess(store, new Caller(session, user, outfitter)), () => time);
   }
+}
+
+/** A date counted from today, so that the examples never look old. */
+function day(offset: number): string {
+  return new Date(clock.now() + offset * 24 * 3600 * 1000).toISOString().slice(0, 10);
 }
