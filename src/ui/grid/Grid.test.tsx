@@ -60,6 +60,17 @@ test("draws the rows in view, and others after scrolling", async () => {
   await expect.element(page.getByText("Item 9999")).toBeInViewport();
 });
 
+test("comes back scrolled as it was left", async () => {
+  const grid = itemGrid(1000);
+  show(grid);
+  await expect.element(page.getByText("Item 1", { exact: true })).toBeVisible();
+  grid.view?.scrollToRow(500, "start");
+  await expect.element(page.getByText("Item 501")).toBeInViewport();
+  root?.unmount();
+  show(grid);
+  await expect.element(page.getByText("Item 501")).toBeInViewport();
+});
+
 test("a click on a header sorts, another one turns the order", async () => {
   show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });

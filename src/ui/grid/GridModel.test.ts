@@ -246,7 +246,7 @@ test("copies a range as text; cutting empties it, unless the grid is read-only",
   const selection = new CellSelection<Item>();
   const grid = gridOf(source, { selection });
   const [first, second] = grid.rows.all;
-  selection.select({ row: second.key, column: "size" }, { row: first.key, column: "name" });
+  selection.selectRange({ row: second.key, column: "size" }, { row: first.key, column: "name" });
   expect(grid.clipboard.getCellData()).toBe("a\t0\nb\t1");
   grid.readOnly = true;
   expect(grid.clipboard.getCellData("raw", true)).toBe("a\t0\nb\t1");

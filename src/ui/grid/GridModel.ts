@@ -41,7 +41,7 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   /** Sorting by another column keeps the earlier ones as second, third and so on. */
   multiColumnSort?: boolean;
 
-  /** Filled by default: the grid takes the height it gets and scrolls. Otherwise it is as high as its rows. */
+  /** As high as its rows, without a scroll bar of its own. Otherwise it fills the height that it gets, and scrolls. */
   fullHeight?: boolean;
   /** In pixels, or as high as the content needs. That is the default where a column wraps or rows have a body. */
   rowHeight?: number | "auto";
@@ -102,6 +102,8 @@ export class GridModel<R extends Entity = Entity> {
   @observableRef accessor dropMark: { top: number; height: number } | undefined;
   /** While the grid is drawn. */
   view: GridView | undefined;
+  /** How far it was scrolled when it was last drawn. */
+  leftAt = 0;
 
   constructor(readonly settings: GridSettings<R>) {
     this.columns = new Columns(settings.columns);
@@ -130,12 +132,9 @@ export class GridModel<R extends Entity = Entity> {
     return Boolean(rowBody) || this.columns.shown.some((column) => column.settings.cellWrap);
   }
 
-  get focusedRecord(): R | undefined {
-    return this.focus.record;
-  }
-
+  /** Selects in another way from now on. */
   @action
-  select(selection: Selection<R>): void {
+  selectBy(selection: Selection<R>): void {
     this.selection = selection;
     selection.attach(this);
   }
@@ -156,7 +155,7 @@ export class GridModel<R extends Entity = Entity> {
 
   /** What a row is called, where it is spoken of: the text of its first column that has one. */
   nameOf(record: R): string {
-    const named = this.columns.shown.find((column) => !column.settings.numbersRows && column.textOf(record));
+    const named = this.columns.shown.find((column) => !column.settings.isRowHeader && column.textOf(record));
     return named?.textOf(record) ?? "";
   }
 

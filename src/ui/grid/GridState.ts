@@ -18,7 +18,8 @@ export interface GridState {
   scrollTop: number;
 }
 
-export function readState<R extends Entity>({ columns, rows, filters, view }: GridModel<R>): GridState {
+export function readState<R extends Entity>(grid: GridModel<R>): GridState {
+  const { columns, rows, filters, view, leftAt } = grid;
   return {
     columns: columns.every.map(({ id, hidden, width, flex }) => ({
       id,
@@ -27,13 +28,14 @@ export function readState<R extends Entity>({ columns, rows, filters, view }: Gr
     })),
     sorters: rows.sorters.map(({ id, descending = false }) => ({ id, descending })),
     filters: filters.values,
-    scrollTop: view?.scrollTop ?? 0,
+    scrollTop: view?.scrollTop ?? leftAt,
   };
 }
 
 /** Puts a grid back as it was left. Columns that are gone since are passed over, new ones stay where they are. */
 export function putBackState<R extends Entity>(grid: GridModel<R>, state: Partial<GridState>): void {
   const { columns } = grid;
+  grid.leftAt = state.scrollTop ?? 0;
   runInAction(() => {
     const saved = state.columns ?? [];
     const places = new Map(saved.map(({ id }, index) => [id, index]));

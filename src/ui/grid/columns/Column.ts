@@ -35,8 +35,8 @@ export class Column<R extends Entity = Entity> {
   }
 
   get isSortable(): boolean {
-    const { sortable = true, numbersRows } = this.settings;
-    return sortable && !numbersRows && !this.columns;
+    const { sortable = true, isRowHeader } = this.settings;
+    return sortable && !isRowHeader && !this.columns;
   }
 
   /** Its header as text, for menus and labels. */

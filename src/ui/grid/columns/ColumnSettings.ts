@@ -55,7 +55,7 @@ export interface ColumnSettings<R extends Entity = Entity> {
   /** Draws the tree's lines and openers. */
   tree?: boolean;
   /** Its cells stand for their rows: they hold nothing that can be copied. */
-  numbersRows?: boolean;
+  isRowHeader?: boolean;
 
   /** What the column shows, sorts, filters and sums up; the record's field by default. */
   value?(record: R): unknown;

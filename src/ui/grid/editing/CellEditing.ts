@@ -24,12 +24,16 @@ export class CellEditing<R extends Entity> {
 
   constructor(readonly grid: GridModel<R>) {}
 
-  /** From now on, a row that a filter or a removal takes away ends its edit. */
+  /** From now on, a row that a filter or a removal takes away ends its edit, and so does the end of the drawn grid. */
   follow(): () => void {
-    return reaction(
+    const stop = reaction(
       () => this.edit && this.grid.rows.indexOf(this.edit.row.key) < 0,
       (isGone) => isGone && this.#end(),
     );
+    return () => {
+      stop();
+      this.#end();
+    };
   }
 
   mayEdit(record: R, column: Column<R>, by: ChangedBy = "editor"): boolean {

@@ -62,7 +62,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   @computed get area(): Area<R> | undefined {
     const { rows, columns, bounds } = this;
     const all = this.#grid?.rows.records ?? [];
-    const withValues = this.#shownColumns.filter((column) => !column.settings.numbersRows);
+    const withValues = this.#shownColumns.filter((column) => !column.settings.isRowHeader);
     if (rows.records.length) return { records: rows.area?.records ?? [], columns: withValues };
     if (columns.length) return { records: all, columns };
     return bounds && this.areaOf(bounds);
@@ -107,9 +107,14 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     return area && index >= area.top && index <= area.bottom ? rangeText(area.left, area.right) : "";
   }
 
+  select(records: R | readonly R[], options?: { silent?: boolean }): void {
+    this.clear(true);
+    this.rows.select(records, options);
+  }
+
   /** Selects the cells from one to another. */
   @action
-  select(from: Corner, to: Corner = from): void {
+  selectRange(from: Corner, to: Corner = from): void {
     this.rows.clear(true);
     this.columnIds = [];
     this.range = { from, to };
@@ -147,7 +152,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
       row: grid.rows.all[row].key,
       column: this.#shownColumns[column].id,
     });
-    this.select(corner(extension.top, extension.left), corner(extension.bottom, extension.right));
+    this.selectRange(corner(extension.top, extension.left), corner(extension.bottom, extension.right));
   }
 
   click(hit: Hit<R>): void {
@@ -156,7 +161,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
 
   @action
   clickHeader(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean {
-    if (column.settings.numbersRows) {
+    if (column.settings.isRowHeader) {
       this.selectAll();
       return true;
     }
@@ -171,7 +176,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   move({ shiftKey }: KeyboardEvent): void {
     const { rowKey: row, columnId: column } = this.#grid?.focus ?? {};
     if (row === undefined || column === undefined) return;
-    this.select(shiftKey && this.range ? this.range.from : { row, column }, { row, column });
+    this.selectRange(shiftKey && this.range ? this.range.from : { row, column }, { row, column });
   }
 
   key(event: KeyboardEvent): boolean {
@@ -184,7 +189,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     const rows = this.#grid?.rows.all ?? [];
     const columns = this.#shownColumns;
     if (!rows.length || !columns.length) return;
-    this.select(
+    this.selectRange(
       { row: rows[0].key, column: columns[0].id },
       { row: rows[rows.length - 1].key, column: columns[columns.length - 1].id },
     );
@@ -201,14 +206,14 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   #meet(hit: Hit<R>, isExtended: boolean): void {
     const { row, column } = hit;
     if (!column || row.kind !== "record") return;
-    if (column.settings.numbersRows) {
+    if (column.settings.isRowHeader) {
       if (!this.settings.rowSelect) return;
       this.clear(true);
       this.rows.click(hit);
       return;
     }
     const corner = { row: row.key, column: column.id };
-    this.select(isExtended && this.range ? this.range.from : corner, corner);
+    this.selectRange(isExtended && this.range ? this.range.from : corner, corner);
   }
 
   /** A selection grows in one direction: the one in which the pointer is farther away from it. */

@@ -120,14 +120,14 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   }
 
   move(event: KeyboardEvent): void {
-    const record = this.grid?.focusedRecord;
+    const record = this.grid?.focus.record;
     if (!record || this.settings.checkOnly || this.settings.simple || event.ctrlKey || event.metaKey) return;
     if (event.shiftKey && this.#start && this.mode === "multi") this.#selectRange(this.#start, record);
     else if (this.maySelect(record)) this.#selectOnly(record);
   }
 
   key(event: KeyboardEvent): boolean {
-    const record = this.grid?.focusedRecord;
+    const record = this.grid?.focus.record;
     if (event.key === " " && record && this.mode !== "none") {
       this.#turnOver(record);
       return true;

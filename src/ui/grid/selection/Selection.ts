@@ -28,6 +28,8 @@ export interface Selection<R extends Entity = Entity> {
   /** From now on, what goes from the rows goes from the selection. Answers how to end that. */
   follow?(): () => void;
   mark(key: string): Mark;
+  /** Selects these rows and no others. A silent change is not told to the grid's listeners. */
+  select(records: R | readonly R[], options?: { silent?: boolean }): void;
   clear(silent?: boolean): void;
   /** A row was clicked or tapped. */
   click?(hit: Hit<R>): void;

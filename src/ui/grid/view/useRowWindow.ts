@@ -7,7 +7,7 @@ import {
   useVirtualizer,
   type Virtualizer,
 } from "@tanstack/react-virtual";
-import { untracked } from "mobx";
+import { untracked, when } from "mobx";
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
@@ -59,10 +59,16 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   useEffect(() => {
     const view = viewOf(virtualizer, rowHeight, () => root.current?.focus({ preventScroll: true }));
     grid.view = view;
+    const backToPlace = when(
+      () => grid.rows.all.length > 0,
+      () => !fullHeight && grid.leftAt && view.scrollToOffset(grid.leftAt),
+    );
     return () => {
+      backToPlace();
+      grid.leftAt = view.scrollTop;
       if (grid.view === view) grid.view = undefined;
     };
-  }, [grid, virtualizer, rowHeight]);
+  }, [grid, virtualizer, rowHeight, fullHeight]);
 
   return {
     root,
@@ -78,11 +84,9 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
 function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): GridView {
   return {
     scrollToRow: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
+    scrollToOffset: (top) => virtualizer.scrollToOffset(top),
     get scrollTop() {
-      return (virtualizer.scrollOffset ?? 0) - virtualizer.options.scrollMargin;
-    },
-    set scrollTop(top) {
-      virtualizer.scrollToOffset(top + virtualizer.options.scrollMargin);
+      return virtualizer.scrollOffset ?? 0;
     },
     get rowsPerPage() {
       return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);

@@ -3,6 +3,7 @@ import type { Entity } from "../../../../base/records/Entity";
 import type { RowSelection } from "../../selection/RowSelection";
 import { CheckMark } from "../../view/CheckMark";
 import type { ColumnSettings } from "../ColumnSettings";
+import { rowHeader } from "./rowHeader";
 
 interface TickColumnSettings<R extends Entity> extends ColumnSettings<R> {
   /** A box in the header ticks all rows that are shown. */
@@ -15,18 +16,11 @@ export function tickColumn<R extends Entity>(
   { hasHeaderBox = true, ...settings }: TickColumnSettings<R> = {},
 ): ColumnSettings<R> {
   return {
+    ...rowHeader,
     id: "tick",
     text: hasHeaderBox ? <TickAll selection={selection} /> : "",
     tooltip: hasHeaderBox ? "Select all" : undefined,
-    align: "center",
     width: 42,
-    locked: true,
-    numbersRows: true,
-    sortable: false,
-    resizable: false,
-    hideable: false,
-    filter: false,
-    ignoreExport: true,
     render: (_value, record) =>
       selection.maySelect(record) && (
         <CheckMark part="check" checked={selection.has(record)} label="Select row" />
