@@ -1,5 +1,6 @@
 import { removeKeyIndices, transferKey } from "../../base/strings";
 import type { FormulaData, FormulaInput } from "../calculation/bindRows";
+import { keyInRow } from "./keyInRow";
 import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
 
@@ -32,10 +33,10 @@ export class FormulaInputs {
     const source = repeaters.sourceOf(pattern) ?? pattern;
     const type = calculationEngine.getDataFieldType(source) ?? undefined;
 
-    if (!name.includes(".")) return { value: document.getValue(source, type) };
-    if (name !== pattern) return { value: document.getValue(transferKey(name, source), type) };
+    if (!name.includes(".") || !source.includes(".")) return { value: document.getValue(source, type) };
+    if (name !== pattern) return { value: document.getValue(keyInRow(name, source), type) };
     if (onlyKey) {
-      const value = document.getValue(transferKey(onlyKey, source), type);
+      const value = document.getValue(keyInRow(onlyKey, source), type);
       return { records: [{ k: onlyKey, v: value }] };
     }
     const records = document.getRecords(source, false, type);

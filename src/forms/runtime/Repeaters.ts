@@ -4,6 +4,7 @@ import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";
 import type { Row } from "./FieldFinder";
+import { keyInRow } from "./keyInRow";
 import type { OpenForm } from "./OpenForm";
 
 /**
@@ -28,7 +29,7 @@ export class Repeaters {
   /** A key whose data another one shows stands for that one. */
   toSource(dataKey: string): string {
     const source = this.sourceOf(removeKeyIndices(dataKey));
-    return source ? transferKey(dataKey, source) : dataKey;
+    return source ? keyInRow(dataKey, source) : dataKey;
   }
 
   /** Shows a written value at the key's targets. */
@@ -70,15 +71,18 @@ export class Repeaters {
     for (const [source, targets] of this.#targets) {
       if (!source.startsWith(rows)) continue;
       for (const target of targets) {
-        for (const key of fields.keysOf(target))
-          this.#showAt(key, document.getValue(transferKey(key, source)));
+        for (const key of fields.keysOf(target)) this.#showAt(key, document.getValue(keyInRow(key, source)));
       }
     }
   }
 
   #targetsOf(dataKey: string): string[] {
     const source = removeKeyIndices(dataKey).replace(/\.+$/, "");
-    return (this.#targets.get(source) ?? []).map((target) => transferKey(dataKey, target));
+    return (this.#targets.get(source) ?? []).flatMap((target) => {
+      const isInMoreRows = target.split(".").length > source.split(".").length;
+      if (!isInMoreRows) return transferKey(dataKey, target);
+      return this.form.fields.keysOf(target).filter((key) => this.toSource(key) === dataKey);
+    });
   }
 
   #showAt(target: string, value: unknown): void {

@@ -24,7 +24,12 @@ test.each([
   ["all values, or the first and a count", "{rows.no}[, ] {rows.no}+", undefined, "A, B A(+1)"],
   ["a row has its own values", "{rows.no}", "rows.1.", "B"],
   ["a row doesn't take the only value of another one", "{rows.only}", "rows.1.", false],
-  ["an inner row sees the values of the row around it", "{rows.no}{rows.parts.size}", "rows.1.parts.1.", "B20"],
+  [
+    "an inner row sees the values of the row around it",
+    "{rows.no}{rows.parts.size}",
+    "rows.1.parts.1.",
+    "B20",
+  ],
   ["an inner row doesn't see another outer one", "{rows.only}", "rows.1.parts.1.", false],
   ["a missing value makes a key useless", "{total}{missing}", undefined, false],
 ])("%s", (_, text, rowPath, expected) => {

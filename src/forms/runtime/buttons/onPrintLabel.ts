@@ -1,7 +1,7 @@
-import { transferKey } from "../../../base/strings";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import { applyTpl } from "../applyTpl";
+import { keyInRow } from "../keyInRow";
 import type { OpenForm } from "../OpenForm";
 
 /** Lets the user print labels with values of the button's own row. */
@@ -24,6 +24,6 @@ export async function onPrintLabel(form: OpenForm, button: Component): Promise<v
 function countPages({ document }: OpenForm, button: Component): number {
   const key = button.get("pagesTotalKey") as string | undefined;
   if (!key) return 1;
-  const value = document.getValue(transferKey(button.keyPath, key));
+  const value = document.getValue(keyInRow(button.keyPath, key));
   return value === null || value === "" ? Number.NaN : Number(value);
 }

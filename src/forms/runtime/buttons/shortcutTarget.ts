@@ -1,6 +1,6 @@
-import { transferKey } from "../../../base/strings";
 import type { Component } from "../../../ui/Component";
 import { isRepeatable } from "../controls";
+import { keyInRow } from "../keyInRow";
 import type { OpenForm } from "../OpenForm";
 
 /** Where a shortcut leads; a row of a table has no component of its own. */
@@ -11,7 +11,7 @@ export interface ShortcutTarget {
 
 /** Finds what a destination means for a button in a row. One that ends with a dot means a whole row. */
 export function shortcutTarget(form: OpenForm, button: Component, destination: string) {
-  const dataKey = transferKey(button.keyPath, destination);
+  const dataKey = keyInRow(button.keyPath, destination);
   if (!dataKey.endsWith(".")) return asTarget(form.fields.getField(dataKey));
   const row = form.fields.getRow(dataKey);
   if (!row) return;

@@ -1,7 +1,7 @@
 import { wait } from "../../../base/clock";
-import { transferKey } from "../../../base/strings";
 import type { Component } from "../../../ui/Component";
 import { isTable, takesValue } from "../controls";
+import { keyInRow } from "../keyInRow";
 import type { OpenForm } from "../OpenForm";
 import { type ShortcutTarget, shortcutTarget } from "./shortcutTarget";
 
@@ -41,7 +41,7 @@ function findTarget(form: OpenForm, button: Component, settings: Component): Sho
 /** "time:12:30" writes 12:30 into the field "time" of the same row. */
 function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): void {
   const [, name, value] = /^([^:]+):(.*)$/s.exec(String(defaultValue ?? "")) ?? [];
-  const field = name && form.fields.getField(transferKey(destination.keyPath, name));
+  const field = name && form.fields.getField(keyInRow(destination.keyPath, name));
   if (field && takesValue(field)) field.setValue(value);
 }
 

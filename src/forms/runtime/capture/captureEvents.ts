@@ -64,9 +64,8 @@ function capture<C extends Component, Told extends unknown[]>(
 
 /** Of several dropped files, none can be the one photo. */
 async function saveSinglePhoto(form: OpenForm, field: MediaControl, files: readonly File[]): Promise<void> {
-  await underMask(form, "Resizing...", () =>
-    savePhoto(form, field, files.length === 1 ? files[0] : undefined),
-  );
+  const image = files.length === 1 ? files[0] : undefined;
+  await form.store(underMask(form, "Resizing...", () => savePhoto(form, field, image)));
 }
 
 async function onVideoThumbChange(form: OpenForm, video: MediaControl, picture: string): Promise<void> {

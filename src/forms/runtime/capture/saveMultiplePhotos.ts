@@ -16,7 +16,7 @@ export async function saveMultiplePhotos(
     UI.ghostMsg("Only images supported.");
     return;
   }
-  const problem = await underMask(form, "Resizing...", () => form.store(saveAll(form, panel, files)));
+  const problem = await form.store(underMask(form, "Resizing...", () => saveAll(form, panel, files)));
   if (problem) UI.ghostMsg(problem);
 }
 

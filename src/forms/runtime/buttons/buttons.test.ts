@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../../base/clock";
+import type { PageComponent } from "../../../base/templates/PageComponent";
+import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
+import { FormService } from "../../../data/documents/FormService";
+import { Component, registerType } from "../../../ui/Component";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import { type AnyController, openFrom } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
+import type { DynamicPages } from "../../controls/rows/DynamicPages";
+import { openTestForm } from "../testing/openTestForm";
+
+const types = ["vexo-formlink", "shortcut", "mergeform", "invitepartner", "printlabel"];
+for (const type of types) registerType(type, Component);
+
+const clock = new ManualClock();
+const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+const aScreen = async () => ({ default: undefined as never });
+
+beforeEach(() => {
+  setClock(clock);
+  const screens = { "vexo-newform": aScreen, "vexo-dataview-grid": aScreen };
+  openFrom(screens, {} as AnyController);
+});
+afterEach(() => {
+  setClock();
+  ghost.mockClear();
+});
+
+const row = (...items: PageComponent[]): PageComponent => ({
+  xtype: "dynamicpanel",
+  key: "rows",
+  items: [{ xtype: "container", items }],
+});
+
+function press(button: Component, event = "click") {
+  button.fire(event, button);
+  return clock.advance(10);
+}
+
+test("a link finds the document by the values of its own row, and leaves for it", async () => {
+  const link = {
+    xtype: "vexo-formlink",
+    itemId: "_link",
+    foreignKeyTemplateId: "t2",
+    foreignKeyTpl: "{rows.no}, {name}",
+  };
+  const { find, panel } = openTestForm(
+    [{ xtype: "textfield", key: "name" }, row({ xtype: "textfield", key: "no" }, link)],
+    {
+      data: { "rows.1.no": "B" },
+    },
+  );
+  const found = vi.spyOn(FormService, "getFormsByPrimaryKey");
+  await press(find("rows.0._link"));
+  expect(ghost).toHaveBeenCalledWith("Input required fields first.");
+
+  for (const [answer, text] of [
+    [[], "No linked documents found."],
+    [[{ formId: "a" }, { formId: "b" }], "Multiple linked documents found."],
+  ] as const) {
+    found.mockResolvedValueOnce(answer as never);
+    await press(find("rows.1._link"));
+    expect(ghost).toHaveBeenLastCalledWith(text);
+  }
+  found.mockResolvedValueOnce([{ formId: "a" }] as never);
+  await press(find("rows.1._link"));
+  expect(found).toHaveBeenLastCalledWith([{ templateId: "t2", values: ["B"] }]);
+  expect(panel.exit).toHaveBeenCalledExactlyOnceWith([{ type: "open", formId: "a" }]);
+});
+
+test("a data view opens for a document that the server knows", async () => {
+  const link = {
+    xtype: "vexo-formlink",
+    itemId: "_link",
+    linkType: "dataview",
+    dataViewId: "v",
+    dataView: "<b>",
+  };
+  const isNew = openTestForm([link], { document: { phantom: true } });
+  await press(isNew.find("_link"));
+  expect(ghost).toHaveBeenLastCalledWith("Submit new form first.");
+
+  const { find, panel, document } = openTestForm([link]);
+  const dataView = new DataViewInfo({ dataViewId: "v", name: "Totals" });
+  vi.spyOn(DataViewInfo, "findFor").mockResolvedValueOnce([]).mockResolvedValueOnce([dataView]);
+  await press(find("_link"));
+  expect(ghost).toHaveBeenLastCalledWith("Data view '&lt;b&gt;' not accessible");
+  await press(find("_link"));
+  const inputs = { title: "Totals", dataView, formIds: [document.formId] };
+  expect(panel.open).toHaveBeenCalledExactlyOnceWith("vexo-dataview-grid", inputs);
+});
+
+test("a button whose window doesn't exist is disabled", () => {
+  const { find } = openTestForm(
+    [
+      { xtype: "invitepartner", itemId: "_invite" },
+      { xtype: "mergeform", itemId: "_merge" },
+    ],
+    { mode: "disabled" },
+  );
+  expect([find("_invite").disabled, find("_merge").disabled]).toEqual([true, false]);
+});
+
+test("a shortcut shows what it leads to, fills it in and goes there", async () => {
+  const shortcut = {
+    xtype: "shortcut",
+    itemId: "_go",
+    destination: "rooms.details",
+    voidColor: "grey",
+    trackColor: "green",
+    defaultValue: "rooms.time:12:30",
+  };
+  const details = { xtype: "container", itemId: "_details", key: "details", hidden: true };
+  const rooms = {
+    xtype: "dynamicpages",
+    key: "rooms",
+    rows: 2,
+    items: [{ xtype: "page", items: [shortcut, { xtype: "timefield", key: "time" }, details] }],
+  };
+  const { find, document, panel, pages } = openTestForm([rooms]);
+  const button = find("rooms.1._go");
+  button.fire("afterrender", button);
+  expect(button.get("iconColor")).toBe("grey");
+  await press(button);
+  expect([button.get("iconColor"), find("rooms.1.details").hidden]).toEqual(["green", false]);
+  expect([document.getValue("rooms.0.time"), document.getValue("rooms.1.time")]).toEqual([null, "12:30"]);
+  const set = find<DynamicPages>("rooms");
+  expect(set.activePage).toBe(set.children[1]);
+  expect(panel.setCard).toHaveBeenCalledWith(pages.children[0]);
+
+  const readOnly = openTestForm([rooms], { mode: "disabled" }).find("rooms.0._go");
+  readOnly.fire("afterrender", readOnly);
+  expect(readOnly.hidden).toBe(true);
+});
+
+const mergeResult = { form: {}, forms: [{}], createRemote: false };
+
+test("a new document is made from the button's own row, or several from those that the user picks", async () => {
+  const merge = vi.spyOn(FormService, "getMerge").mockResolvedValue(mergeResult as never);
+  vi.spyOn(UI, "confirm").mockResolvedValue(true);
+  const { find, panel, document } = openTestForm(
+    [
+      row({ xtype: "textfield", key: "no" }, { xtype: "mergeform", itemId: "_one" }),
+      { xtype: "mergeform", itemId: "_batch", batchPluckKey: "rows" },
+      { xtype: "mergeform", itemId: "_none", batchPluckKey: "others" },
+    ],
+    { mode: "disabled", data: { "rows.0.no": "A", "rows.1.no": "B" } },
+  );
+  const forms = [{ formId: document.formId, templateId: "t1" }];
+  await press(find("_none"), "mergeform");
+  expect(ghost).toHaveBeenLastCalledWith("No rows found to select.");
+
+  panel.open.mockResolvedValueOnce({ forms, mergeOptions: {} });
+  await press(find("rows.1._one"), "mergeform");
+  expect(panel.open).toHaveBeenCalledWith("vexo-newform", {
+    forms,
+    pluckKey: "rows.1.",
+    allowDeselect: false,
+  });
+  expect(merge).toHaveBeenLastCalledWith(expect.objectContaining({ plucks: ["rows.1."] }));
+  expect(panel.openMerged).toHaveBeenCalledWith(mergeResult);
+
+  panel.open.mockResolvedValueOnce({ forms, mergeOptions: {}, isBatchCreate: true });
+  panel.open.mockResolvedValueOnce(["rows.0.", "rows.1."]);
+  await press(find("_batch"), "mergeform");
+  expect(UI.confirm).toHaveBeenCalledWith("Please Confirm", "Create 2 new documents?");
+  expect(panel.exit).toHaveBeenCalledWith([{ type: "newForm", mergeResult }]);
+});
+
+test("a label shows the values of the button's own row", async () => {
+  const print = { xtype: "printlabel", itemId: "_print", contentTpl: "No {rows.no}", pagesTotalKey: "boxes" };
+  const { find, panel, document } = openTestForm(
+    [{ xtype: "textfield", key: "boxes" }, row({ xtype: "textfield", key: "no" }, print)],
+    { data: { "rows.1.no": "B" } },
+  );
+  await press(find("rows.0._print"), "printlabel");
+  expect(ghost).toHaveBeenLastCalledWith("Input required fields first.");
+  await press(find("rows.1._print"), "printlabel");
+  expect(ghost).toHaveBeenLastCalledWith("Invalid number of pages to print.");
+  find<BaseField>("boxes").setValue("3");
+  await clock.advance(20);
+  await press(find("rows.1._print"), "printlabel");
+  const inputs = expect.objectContaining({ form: document, labelContent: "No B", pagesTotal: 3 });
+  expect(panel.open).toHaveBeenCalledExactlyOnceWith("printlabel-dialog", inputs);
+});

@@ -1,0 +1,167 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { dataURLToBlob } from "../../../base/files";
+import { Forms } from "../../../data/documents/Forms";
+import { FileService } from "../../../data/files/FileService";
+import { Templates } from "../../../data/templates/Templates";
+import { UI } from "../../../ui/UI";
+import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
+import type { MediaStandIn } from "../testing/MediaStandIn";
+import "../testing/MediaStandIn";
+import { openTestForm } from "../testing/openTestForm";
+
+const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+let ends: (() => void)[] = [];
+
+beforeEach(async () => {
+  await Promise.all([Forms.load(), Templates.load()]);
+});
+afterEach(() => {
+  for (const end of ends) end();
+  ends = [];
+  ghost.mockClear();
+});
+
+const photo = { xtype: "photofield", key: "photo", longEdge: 10 };
+const drawing = { xtype: "canvas", key: "photo", width: 20, height: 10 };
+const album = { xtype: "dynamicpanel", key: "rows", items: [{ xtype: "container", items: [photo] }] };
+
+function open(...given: Parameters<typeof openTestForm>) {
+  const opened = openTestForm(...given);
+  ends.push(() => void opened.controller.reset());
+  const idOf = (property = "src", key = "photo") =>
+    FileService.getRef(opened.document.files, key, property as "src")?.storeId ?? undefined;
+  return { ...opened, idOf, media: (key = "photo") => opened.find<MediaStandIn>(key) };
+}
+
+/** A picture whose left half has one colour and whose right half has another. */
+function picture(width: number, height: number, type = "image/png"): string {
+  const canvas = Object.assign(document.createElement("canvas"), { width, height });
+  const context = canvas.getContext("2d")!;
+  context.fillStyle = "red";
+  context.fillRect(0, 0, width / 2, height);
+  context.fillStyle = "blue";
+  context.fillRect(width / 2, 0, width / 2, height);
+  return canvas.toDataURL(type);
+}
+
+function file(width = 40, height = 20): File {
+  return new File([dataURLToBlob(picture(width, height))], "photo.png", { type: "image/png" });
+}
+
+async function look(storeId: string | undefined) {
+  const blob = await FileService.read(storeId!);
+  const bitmap = await createImageBitmap(blob);
+  const { width, height } = bitmap;
+  const context = new OffscreenCanvas(width, height).getContext("2d")!;
+  context.drawImage(bitmap, 0, 0);
+  const [red, , blue] = context.getImageData(Math.floor(width / 2), 0, 1, 1).data;
+  return { size: [width, height], type: blob.type, top: red > blue ? "red" : "blue" };
+}
+
+test("a photo is reduced, counted and shown at its repeater's target, and replaces the one before", async () => {
+  const { form, document, media, find, idOf } = open(
+    [photo, { ...photo, key: "copy" }, { xtype: "numberfield", key: "count" }],
+    {
+      template: {
+        calculations: [{ formula: "{photo}", display: "{count}" }],
+        repeaters: [{ from: "photo", to: ["copy"] }],
+      },
+    },
+  );
+  media().fire("photochange", media(), [file()]);
+  await form.filesStored();
+  const first = idOf();
+  expect(await look(first)).toMatchObject({ size: [10, 5], type: "image/jpeg" });
+  expect([document.dirty, document.getValue("count")]).toEqual([true, 1]);
+  expect(find<MediaStandIn>("copy").src).toBe(media().src);
+
+  media().fire("photochange", media(), [file()]);
+  await form.filesStored();
+  expect(document.files).toHaveLength(1);
+  await vi.waitFor(async () => expect(await FileService.exists(first!)).toBe(false));
+});
+
+test("what can't be a photo is refused", async () => {
+  const { form, document, media } = open([photo]);
+  const notes = new File(["text"], "notes.txt", { type: "text/plain" });
+  const broken = new File(["text"], "broken.png", { type: "image/png" });
+  for (const files of [[], [file(), file()], [notes], [broken]]) {
+    media().fire("photochange", media(), files);
+    await vi.waitFor(() => expect(ghost).toHaveBeenCalledWith("Invalid upload."));
+    ghost.mockClear();
+  }
+  await form.filesStored();
+  expect(document.files).toEqual([]);
+});
+
+test("photos go to rows of their own after the filled ones; others than photos stop them all", async () => {
+  const { form, document, find } = open([album], { data: { "rows.1.note": "filled" } });
+  const panel = find<DynamicPanel>("rows");
+  panel.fire("photochange", panel, [file(), new File(["x"], "x.txt", { type: "text/plain" })]);
+  await vi.waitFor(() => expect(ghost).toHaveBeenCalledWith("Only images supported."));
+  expect(document.files).toEqual([]);
+
+  panel.fire("photochange", panel, [file(), file(), file()]);
+  await form.filesStored();
+  expect(document.files.map(({ key }) => key)).toEqual(["rows.2.photo", "rows.3.photo", "rows.4.photo"]);
+  expect(panel.children).toHaveLength(5);
+});
+
+test("a photo whose row has gone meanwhile lands in no other one", async () => {
+  const { form, document, find, media } = open([album], { data: { "rows.1.note": "filled" } });
+  const field = media("rows.0.photo");
+  field.fire("photochange", field, [file()]);
+  find<DynamicPanel>("rows").removeChild(0);
+  await form.filesStored();
+  expect(document.files).toEqual([]);
+});
+
+test("of two drawings the last one stays, and the photo's turn takes both layers", async () => {
+  const { form, media, idOf } = open([drawing]);
+  media().fire("photochange", media(), [file()]);
+  await form.filesStored();
+  media().fire("canvaschange", media(), picture(400, 200));
+  media().fire("canvaschange", media(), picture(40, 20));
+  await form.filesStored();
+  expect((await look(idOf("canvasSrc"))).size).toEqual([40, 20]);
+  expect(media().shown).toEqual(["src", "new canvasSrc", "new canvasSrc"]);
+
+  media().set({ loaded: true, naturalWidth: 40, naturalHeight: 20 });
+  media().fire("rotate", media());
+  await form.filesStored();
+  expect(await look(idOf())).toEqual({ size: [20, 40], type: "image/jpeg", top: "blue" });
+  expect(await look(idOf("canvasSrc"))).toEqual({ size: [20, 40], type: "image/png", top: "blue" });
+
+  media().fire("photochange", media(), [file()]);
+  await form.filesStored();
+  expect([idOf("canvasSrc"), media().canvasSrc]).toEqual([undefined, undefined]);
+});
+
+test("a drawing that takes the place of a missing photo stays", async () => {
+  const { form, media, idOf } = open([drawing], {
+    document: { files: [{ key: "photo", property: "src", storeId: "gone" }] },
+  });
+  await vi.waitFor(() => expect(media().loadFailed).toBe(true));
+  media().fire("canvaschange", media(), picture(40, 20));
+  await form.filesStored();
+  expect([idOf(), media().canvasSrc]).toEqual([undefined, picture(40, 20)]);
+  expect(idOf("canvasSrc")).toBeDefined();
+});
+
+test("leaving right after a photo waits for it", async () => {
+  const { controller, document, pages, media } = open([photo]);
+  media().fire("photochange", media(), [file()]);
+  pages.destroy();
+  await controller.reset();
+  expect(document.files).toMatchObject([{ key: "photo" }]);
+});
+
+test("a document that is only read takes nothing in", async () => {
+  const { form, document, media } = open([drawing], { mode: "disabled" });
+  media().fire("photochange", media(), [file()]);
+  media().fire("canvaschange", media(), picture(40, 20));
+  media().set({ notes: [{ title: 1, value: "crack", x: 0, y: 0, h: 1, w: 1 }] });
+  media().fire("noteschange", media());
+  await form.filesStored();
+  expect([document.files, document.data]).toEqual([[], []]);
+});

@@ -1,0 +1,178 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../../base/clock";
+import { FileService } from "../../../data/files/FileService";
+import type { PhoneShell } from "../../../platform/phoneShell";
+import { Component, registerType } from "../../../ui/Component";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import { UI } from "../../../ui/UI";
+import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
+import type { MediaStandIn } from "../testing/MediaStandIn";
+import "../testing/MediaStandIn";
+import { openTestForm } from "../testing/openTestForm";
+
+for (const type of ["barcode", "location"]) registerType(type, Component);
+
+const clock = new ManualClock();
+const here = { latitude: 52.123456, longitude: 4.654321, accuracy: 12.4 };
+
+/** A phone whose camera, album and scanner answer what the test gives them. */
+function phone(functions: object): void {
+  globalThis.vexoPhoneShell = { windows: false, ready: Promise.resolve(), ...functions } as PhoneShell;
+}
+
+beforeEach(() => {
+  setClock(clock);
+  vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+  vi.spyOn(FileService, "saveFromFile").mockImplementation(async (_, address) => `stored ${address}`);
+  vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => `blob:${storeId}`);
+  vi.stubGlobal("navigator", {
+    userAgent: "Android",
+    geolocation: {
+      getCurrentPosition: (tell: (position: object) => void) => tell({ coords: here }),
+      watchPosition: (tell: (position: object) => void) => tell({ coords: here }),
+      clearWatch: () => undefined,
+    },
+  });
+});
+afterEach(() => {
+  setClock();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+  globalThis.vexoPhoneShell = undefined;
+});
+
+const album = {
+  xtype: "dynamicpanel",
+  key: "rows",
+  burstMode: true,
+  items: [{ xtype: "container", items: [{ xtype: "photofield", key: "photo", longEdge: 800 }] }],
+};
+
+test("the camera's photo comes with its place, one from the library without", async () => {
+  const takePicture = vi.fn().mockResolvedValueOnce("file:///a").mockResolvedValueOnce("file:///b");
+  phone({ camera: { takePicture } });
+  const { document, find } = openTestForm([{ xtype: "photofield", key: "photo" }]);
+  const field = find<MediaStandIn>("photo");
+  field.fire("takephoto", field);
+  await clock.advance(10);
+  const location = { coordinates: [here.longitude, here.latitude] };
+  expect(document.files).toMatchObject([{ storeId: "stored file:///a", location }]);
+  expect(takePicture).toHaveBeenCalledWith(
+    expect.objectContaining({ source: "camera", quality: 50, targetWidth: 1000 }),
+  );
+
+  document.files.length = 0;
+  field.fire("takephoto", field, true);
+  await clock.advance(10);
+  expect([document.files[0].storeId, document.files[0].location]).toEqual(["stored file:///b", undefined]);
+  expect(field.src).toBe("blob:stored file:///b");
+});
+
+test("a series goes on until the user gives up, and each photo gets a row", async () => {
+  const takePicture = vi
+    .fn()
+    .mockResolvedValueOnce("1")
+    .mockResolvedValueOnce("2")
+    .mockResolvedValue(undefined);
+  phone({ camera: { takePicture } });
+  const { document, find } = openTestForm([album], { data: { "rows.0.note": "filled" } });
+  const panel = find<DynamicPanel>("rows");
+  panel.fire("takephoto", panel);
+  await vi.waitFor(() => expect(takePicture).toHaveBeenCalledTimes(3));
+  expect(document.files.map(({ key }) => key)).toEqual(["rows.1.photo", "rows.2.photo"]);
+  expect(takePicture).toHaveBeenLastCalledWith(expect.objectContaining({ targetWidth: 800 }));
+});
+
+test("one picture of the album that fails doesn't keep the others out", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const compress = vi.fn(async ({ path, quality }: { path: string; quality: number }) => {
+    if (path === "bad") throw new Error("unreadable");
+    return `${path} ${quality}%`;
+  });
+  phone({ album: { pick: async () => [{ path: "a" }, { path: "bad" }, { path: "b" }], compress } });
+  const { document, find } = openTestForm([album]);
+  const panel = find<DynamicPanel>("rows");
+  panel.fire("getphotoalbum", panel);
+  await vi.waitFor(() => expect(document.files).toHaveLength(2));
+  expect(document.files).toMatchObject([
+    { key: "rows.0.photo", storeId: "stored a 50%" },
+    { key: "rows.1.photo", storeId: "stored b 50%" },
+  ]);
+  expect(UI.ghostMsg).toHaveBeenCalledWith("Could not save all photos. Please try again.");
+});
+
+test("a recorded video is kept with its address, one that is too large is refused", async () => {
+  const recordVideo = vi.fn(async () => "/clip.mp4");
+  phone({ camera: { recordVideo } });
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  const { document, find } = openTestForm([{ xtype: "video", key: "clip", duration: 5 }]);
+  const field = find<MediaStandIn>("clip");
+  field.fire("videochange", field, [{ size: 60 * 1024 * 1024 }]);
+  expect(alert).toHaveBeenCalledWith(
+    "File size too large",
+    "Your file is 60.0 MB. 50 MB is currently supported.",
+  );
+  field.fire("takevideo", field);
+  await clock.advance(10);
+  expect(recordVideo).toHaveBeenCalledWith({ duration: 5 });
+  expect(document.files).toMatchObject([{ key: "clip", storeId: "stored file:///clip.mp4" }]);
+  expect(field.shown).toEqual(["new src"]);
+});
+
+const scan = {
+  xtype: "barcode",
+  itemId: "_scan",
+  destination: "rows.code",
+  delimiter: ", ",
+  resultFormat: true,
+};
+const scanned = {
+  xtype: "dynamicpanel",
+  key: "rows",
+  items: [{ xtype: "container", items: [{ xtype: "textfield", key: "code" }, scan] }],
+};
+
+test("a scanned code joins those in the button's own row", async () => {
+  const answers = [
+    { text: "123", format: "EAN_8" },
+    { text: "", format: "", cancelled: true },
+  ];
+  phone({ barcodeScanner: { scan: async () => answers.shift() } });
+  const data = { "rows.0.code": "a", "rows.1.code": "b" };
+  const { document, find } = openTestForm([scanned], { data });
+  const button = find<Component>("rows.1._scan");
+  for (let times = 0; times < 2; times += 1) {
+    button.fire("click", button);
+    await clock.advance(20);
+  }
+  expect([document.getValue("rows.0.code"), document.getValue("rows.1.code")]).toEqual([
+    "a",
+    "b, 123 (EAN_8)",
+  ]);
+
+  find<BaseField>("rows.1.code").set({ readOnly: true });
+  answers.push({ text: "456", format: "EAN_8" });
+  button.fire("click", button);
+  await clock.advance(20);
+  expect(answers).toHaveLength(1);
+});
+
+test.each([
+  ["dd", "52.123456, 4.654321"],
+  ["dd(a)", "52.123456, 4.654321 (12m)"],
+  ["dms", "52°07'24.4\"N 4°39'15.6\"E"],
+  [undefined, "52°07'24.4\"N 4°39'15.6\"E (12m)"],
+])("a place is written as %s, with one marker", async (locationFormat, text) => {
+  const { document, find } = openTestForm(
+    [
+      { xtype: "textfield", key: "place" },
+      { xtype: "location", itemId: "_locate", destination: "place", locationFormat },
+    ],
+    { template: { locationSettings: { saveFromKeys: ["place"] } } },
+  );
+  const button = find<Component>("_locate");
+  button.fire("click", button);
+  await clock.advance(3100);
+  expect(document.getValue("place")).toBe(text);
+  expect(document.locationMarkers).toMatchObject([{ key: "place", type: 1 }]);
+});
