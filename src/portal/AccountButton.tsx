@@ -1,10 +1,11 @@
+import { observer } from "mobx-react-lite";
 import { Account } from "../core/Account";
 import type { CurrentUser } from "../core/session/CurrentUser";
 import { Button } from "../ui/buttons/Button";
 import type { PortalController } from "./PortalController";
 
 /** Who is signed in, with the ways to change that. */
-export function AccountButton({ portal }: { portal: PortalController }) {
+export const AccountButton = observer(({ portal }: { portal: PortalController }) => {
   if (!portal.isSignedIn) {
     return (
       <Button look="vexo-button-contained-primary" onClick={() => Account.promptLogin()}>
@@ -23,4 +24,4 @@ export function AccountButton({ portal }: { portal: PortalController }) {
       {user?.name}
     </Button>
   );
-}
+});

@@ -5,8 +5,9 @@ import { Glyph } from "../ui/Glyph";
 export function GroupTitle({ group }: { group: string }) {
   const glyph = getFaIconUnicode(group);
   return (
-    <>
-      {glyph && <Glyph code={Number.parseInt(glyph, 16)} />} {group.slice(group.lastIndexOf("|") + 1)}
-    </>
+    <span className="group-title">
+      {glyph && <Glyph code={Number.parseInt(glyph, 16)} />}
+      {group.slice(group.lastIndexOf("|") + 1)}
+    </span>
   );
 }

@@ -6,7 +6,6 @@ import { Grid } from "../ui/grid/view/Grid";
 import { Tabs } from "../ui/layouts/Tabs";
 import { view } from "../ui/screens";
 import { useWidth } from "../ui/useWidth";
-import { Mask } from "../ui/windows/Mask";
 import { AccountButton } from "./AccountButton";
 import { PortalController, type PortalTab } from "./PortalController";
 import "./portal.css";
@@ -47,7 +46,6 @@ const Portal = observer(({ portal }: { portal: PortalController }) => {
           ))}
         </main>
       )}
-      <Mask text={portal.mask.text} />
     </div>
   );
 });

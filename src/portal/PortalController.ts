@@ -1,4 +1,4 @@
-import { action, observable } from "mobx";
+import { action, observable, reaction } from "mobx";
 import { app } from "../core/app";
 import { Info } from "../core/Info";
 import { startParameter } from "../core/startParameter";
@@ -45,7 +45,11 @@ export class PortalController extends ViewController<PortalInputs> {
     this.server.events.on("click", ({ record }) => void (record && this.read(record)));
     if (this.#onlyForms) this.tab = "server";
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
-    else void this.reload();
+    reaction(
+      () => this.isSignedIn,
+      () => void this.reload(),
+      { fireImmediately: true, signal: this.ended },
+    );
   }
 
   get isSignedIn(): boolean {

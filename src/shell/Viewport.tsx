@@ -27,7 +27,15 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
   return (
     <main className="vexo-viewport" data-environment={environment === "Production" ? undefined : environment}>
       {hasFailed && <StartFailure />}
-      {content && <Screen key={content.id} alias={content.alias} inputs={content.inputs} parent={viewport} />}
+      {content && (
+        <Screen
+          key={content.id}
+          alias={content.alias}
+          inputs={content.inputs}
+          parent={viewport}
+          onError={viewport.contentFailed}
+        />
+      )}
       <Mask text={mask.text} overWindows={mask.overWindows} />
     </main>
   );

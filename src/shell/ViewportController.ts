@@ -82,6 +82,12 @@ export class ViewportController extends ViewController {
     this.content = undefined;
   }
 
+  /** The screen can't be drawn: the portal comes in its place, or the failure when it is the portal itself. */
+  contentFailed = (): void => {
+    if (this.content?.alias === "portal") this.#fail();
+    else void this.#forms.closeForm();
+  };
+
   showPortal(inputs: Screens["portal"]["inputs"] = {}): void {
     this.setBrowserTitle();
     this.show("portal", inputs);

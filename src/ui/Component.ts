@@ -12,6 +12,8 @@ export { type ComponentClass, type ComponentTypes, registerType, typeOf } from "
 export const componentHooks: {
   /** Called before a component sets itself up: what it sets is as if the component had been given it. */
   before?: (component: Component) => void;
+  /** The type that stands in for one that isn't registered. Without it, such a component can't be made. */
+  unknownType?: (type: string) => string;
   /** Hears every event that no listener of the component itself has stopped; may stop it with false, too. */
   heard?: (component: Component, event: string, args: readonly unknown[]) => unknown;
 } = {};
@@ -261,7 +263,7 @@ export function create<Type extends keyof ComponentTypes>(
 ): Made<Type>;
 export function create(type: string, settings?: Readonly<Settings>, owner?: Component): Component;
 export function create(type: string, settings: Readonly<Settings> = {}, owner?: Component): Component {
-  const Class: ComponentClass | undefined = typeOf(type);
+  const Class: ComponentClass | undefined = typeOf(type) ?? typeOf(componentHooks.unknownType?.(type) ?? "");
   if (!Class) throw new Error(`There is no component of type "${type}".`);
   const component = new Class(type, settings, owner);
   componentHooks.before?.(component);

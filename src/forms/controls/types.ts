@@ -15,3 +15,4 @@ import "./rows/DynamicPages";
 import "./rows/DynamicPanel";
 import "./static/ImageBox";
 import "./static/Label";
+import "./static/UnknownControl";

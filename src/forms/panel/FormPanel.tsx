@@ -5,15 +5,11 @@ import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
 import { useWidth } from "../../ui/useWidth";
-import { Mask } from "../../ui/windows/Mask";
 import "../controls";
 import { NavigationBar } from "./NavigationBar";
 import { PanelController } from "./PanelController";
 import { Properties } from "./Properties";
 import "./formPanel.css";
-
-/** Below this width the pages are turned in a row of their own. */
-const SMALL_SCREEN = 640;
 
 /** One document, page by page. */
 export default view(PanelController, (panel) => <FormPanel panel={panel} />);
@@ -25,7 +21,7 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const hasProperties = mode === "enabled" || mode === "disabled";
   return (
     <section ref={setElement} className={`vexo-formpanel form-${mode}`}>
-      <NavigationBar panel={panel} isSmallScreen={width > 0 && width < SMALL_SCREEN} />
+      <NavigationBar panel={panel} width={width} />
       <div className="form-body">
         {hasProperties ? (
           <Split
@@ -41,7 +37,6 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
           <Pages panel={panel} />
         )}
       </div>
-      <Mask text={panel.mask.text} />
     </section>
   );
 });

@@ -4,20 +4,27 @@ import { IconButton } from "../../ui/buttons/IconButton";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { tagMenu } from "../tags/tagMenu";
 import type { PanelController } from "./PanelController";
+import { useNavigationRoom } from "./useNavigationRoom";
 
 interface Props {
   panel: PanelController;
-  isSmallScreen: boolean;
+  /** The panel's width in pixels; 0 while it isn't known. */
+  width: number;
 }
 
+/** Below this width the pages are turned in a row of their own. */
+const SMALL_SCREEN = 640;
+
 /** Turns the pages, and leads to everything that can be done with the document. */
-export const NavigationBar = observer(({ panel, isSmallScreen }: Props) => {
+export const NavigationBar = observer(({ panel, width }: Props) => {
+  const isSmallScreen = width > 0 && width < SMALL_SCREEN;
+  const room = useNavigationRoom(panel, width);
   const { showFormUpload, isValidating } = panel;
   const { mode, enableFormEdit } = panel.inputs;
   const pageButtons = panel.pages.children.length > 1 && <PageButtons panel={panel} />;
   return (
     <header className="form-navigation">
-      <div role="toolbar" aria-label="Document" className="form-bar">
+      <div role="toolbar" aria-label="Document" className="form-bar" style={room}>
         <div className="form-bar-pages">{!isSmallScreen && pageButtons}</div>
         {mode !== "design" && (
           <IconButton glyph={0xf141} label="More Options" menu={() => optionsOf(panel)} menuAlign="tr-br?" />

@@ -16,7 +16,7 @@ test("a value outside of all rows is shown in each row, also in those that come 
     ],
     { data: { lot: "A" }, template: { repeaters: [{ from: "lot", to: ["rows.lot"] }] } },
   );
-  const shown = () => [0, 1, 2].map((row) => find<BaseField | undefined>(`rows.${row}.lot`)?.getValue());
+  const shown = () => [0, 1, 2].map((row) => find<BaseField>(`rows.${row}.lot`)?.getValue());
   expect(shown()).toEqual(["A", "A", undefined]);
   find<BaseField>("lot").setValue("B");
   await clock.advance(10);

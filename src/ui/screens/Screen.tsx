@@ -11,10 +11,12 @@ interface ScreenProps<A extends Alias> {
   alias: A;
   inputs: Inputs<A>;
   parent: AnyController;
+  /** The screen can't be made or drawn. It has been reported. */
+  onError?: () => void;
 }
 
 /** A screen inside another one. */
-export function Screen<A extends Alias>({ alias, inputs, parent }: ScreenProps<A>) {
+export function Screen<A extends Alias>({ alias, inputs, parent, onError }: ScreenProps<A>) {
   const [shown, show] = useState<{ view: View<unknown, unknown>; controller: AnyController }>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new inputs don't make it another screen
@@ -28,7 +30,10 @@ export function Screen<A extends Alias>({ alias, inputs, parent }: ScreenProps<A
         controller = view.create(inputs, parent);
         show({ view, controller });
       })
-      .catch((error: Error) => raise({ msg: String(error), sourceClass: alias, stack: error.stack }));
+      .catch((error: Error) => {
+        raise({ msg: String(error), sourceClass: alias, stack: error.stack });
+        onError?.();
+      });
     return () => {
       gone = true;
       controller?.end();
@@ -37,7 +42,7 @@ export function Screen<A extends Alias>({ alias, inputs, parent }: ScreenProps<A
 
   if (!shown) return null;
   return (
-    <Guard name={alias}>
+    <Guard name={alias} onError={onError}>
       <shown.view.Draw controller={shown.controller} />
       <ScreensMask controller={shown.controller} />
     </Guard>

@@ -3,6 +3,7 @@ import { drawComponents } from "../../../ui/components/ComponentView";
 import { FormattedText } from "../../../ui/fields/FormattedText";
 import { ImageBox } from "./ImageBox";
 import { Label } from "./Label";
+import { UnknownControl } from "./UnknownControl";
 import "./static.css";
 
 drawComponents(Label, (label) => (
@@ -10,6 +11,8 @@ drawComponents(Label, (label) => (
     <FormattedText>{label.text ?? ""}</FormattedText>
   </div>
 ));
+
+drawComponents(UnknownControl, (control) => <div ref={control.drawnAs} style={boxStyle(control)} />);
 
 drawComponents(ImageBox, (image) => (
   <div ref={image.drawnAs} className="form-image" style={boxStyle(image)}>
