@@ -1,0 +1,72 @@
+import type { ReactNode } from "react";
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
+import type { PageComponent } from "../../src/base/templates/PageComponent";
+import { Form } from "../../src/data/documents/Form";
+import { Template } from "../../src/data/templates/Template";
+import "../../src/forms/controls";
+import "../../src/forms/controls/types";
+import { FormController } from "../../src/forms/runtime/FormController";
+import { Initializer } from "../../src/forms/runtime/Initializer";
+import { type Component, create } from "../../src/ui/Component";
+import { ComponentView } from "../../src/ui/components/ComponentView";
+
+/** A template as it lies on the device: with its data schema. */
+export function makeTemplate(pages: readonly PageComponent[][], settings: object = {}): Template {
+  const template = new Template({
+    pages: pages.map((items, at) => ({ xtype: "page", itemId: `_page${at}`, layout: "vbox", items })),
+    ...settings,
+  });
+  template.updateProperties();
+  return template;
+}
+
+/** Opens a document, with all pages as components. Nothing is drawn. */
+export function openForm(template: Template, data: Readonly<Record<string, unknown>> = {}) {
+  const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
+  const controller = new FormController();
+  void controller.setup("enabled", document, template);
+  const pages = create("container", { items: template.getPagesTranslated("en") });
+  const form = controller.current!;
+  form.start();
+  return {
+    controller,
+    document,
+    form,
+    pages,
+    find: <C extends Component>(key: string) => form.fields.getField(key) as C,
+    close() {
+      pages.destroy();
+      Initializer.deactivate(controller);
+    },
+  };
+}
+
+/** Draws a page until it is laid out. */
+export function draw(page: ReactNode) {
+  const element = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(element);
+  flushSync(() => root.render(page));
+  element.getBoundingClientRect();
+  return {
+    inputs: element.getElementsByTagName("input"),
+    close() {
+      root.unmount();
+      element.remove();
+    },
+  };
+}
+
+export function drawComponent(component: Component) {
+  return draw(<ComponentView component={component} />);
+}
+
+/** Types a text as the browser reports it. */
+export function typeInto(input: HTMLInputElement, text: string): void {
+  const setter = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
+  flushSync(() => {
+    setter?.call(input, text);
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+  });
+  input.getBoundingClientRect();
+}
