@@ -60,6 +60,12 @@ test("draws the rows in view, and others after scrolling", async () => {
   await expect.element(page.getByText("Item 9999")).toBeInViewport();
 });
 
+test("draws every row for print", async () => {
+  show(itemGrid(120, { drawsAll: true, fullHeight: true }));
+  await expect.poll(() => document.querySelectorAll(".grid-row").length).toBe(120);
+  expect(document.querySelector("#page")?.scrollHeight).toBeGreaterThan(120 * 33);
+});
+
 test("comes back scrolled as it was left", async () => {
   const grid = itemGrid(1000);
   show(grid);

@@ -298,6 +298,16 @@ test("a grid comes back as it was left", () => {
   expect(names(next)).toBe("b");
 });
 
+test("other columns take over sorting and filters by their ids", () => {
+  const source = items("a", "b", "c");
+  const grid = gridOf(source);
+  grid.sort(grid.columns.shown[0], "DESC");
+  grid.filters.set(grid.columns.shown[1], "gt", 0);
+  const backwards = { dataIndex: "name", value: ({ id }: Item) => -(id ?? 0) };
+  grid.setColumns([backwards, numberColumn({ dataIndex: "size" })]);
+  expect(names(grid)).toBe("b,c");
+});
+
 test("grids on the same rows hold one selection between them", () => {
   const first = gridOf(items("a", "b"));
   const second = new GridModel<Item>({

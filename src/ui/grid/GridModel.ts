@@ -17,7 +17,7 @@ import { type GridState, putBackState, readState } from "./GridState";
 import type { GridSurface } from "./GridSurface";
 import type { GridView, ScrollAlign } from "./GridView";
 import type { GroupRow, RecordRow } from "./rows/Row";
-import { type Grouping, Rows, type RowsSettings } from "./rows/Rows";
+import { type Grouping, Rows, type RowsSettings, type Sorter } from "./rows/Rows";
 import { RowSelection } from "./selection/RowSelection";
 import type { Selection } from "./selection/Selection";
 import { getSummary } from "./summaries/getSummary";
@@ -132,6 +132,19 @@ export class GridModel<R extends Entity = Entity> {
     return Boolean(rowBody) || this.columns.shown.some((column) => column.settings.cellWrap);
   }
 
+  /** Shows other columns. Sorting and filters go on by those that have the same id. */
+  @action
+  setColumns(settings: readonly ColumnSettings<R>[]): void {
+    const { columns, rows, filters } = this;
+    this.editing.reset();
+    columns.replace(settings);
+    rows.sorters = rows.sorters.map((sorter) => {
+      const column = columns.find(sorter.id);
+      return column ? sorterOf(column, sorter.descending) : sorter;
+    });
+    for (const column of columns.every) if (filters.of(column)) filters.replace(column, filters.of(column));
+  }
+
   /** Selects in another way from now on. */
   @action
   selectBy(selection: Selection<R>): void {
@@ -146,10 +159,8 @@ export class GridModel<R extends Entity = Entity> {
     const present = this.rows.sorters.find((sorter) => sorter.id === id);
     const descending = direction ? direction === "DESC" : present?.descending === false;
     if (direction && present && present.descending === descending) return;
-    const value = (record: R) => column.sortValue(record);
-    const sorter = { id, value, descending, compare: column.settings.compare };
     const others = this.settings.multiColumnSort ? this.rows.sorters.filter((other) => other.id !== id) : [];
-    this.rows.sorters = [sorter, ...others];
+    this.rows.sorters = [sorterOf(column, descending), ...others];
     this.events.fire("sortchange");
   }
 
@@ -229,4 +240,9 @@ export class GridModel<R extends Entity = Entity> {
       for (const end of ends) if (end) end();
     };
   }
+}
+
+function sorterOf<R extends Entity>(column: Column<R>, descending = false): Sorter<R> {
+  const { id, settings } = column;
+  return { id, value: (record) => column.sortValue(record), descending, compare: settings.compare };
 }

@@ -154,6 +154,13 @@ export class CellEditing<R extends Entity> {
     if (!this.complete()) this.cancel();
   }
 
+  /** Ends the edit and drops all editors: the columns are about to be replaced. */
+  reset(): void {
+    this.#end();
+    for (const { field } of this.#fields.values()) field.destroy();
+    this.#fields.clear();
+  }
+
   #fieldOf(column: Column<R>, settings: EditorSettings): BaseField {
     const known = this.#fields.get(column);
     if (known?.settings === settings) return known.field;
@@ -196,7 +203,9 @@ export class CellEditing<R extends Entity> {
 
   #isRight(change: CellChange<R>): boolean {
     if (!this.grid.events.fire("validateedit", change)) return false;
-    return !change.column.settings.validate?.(change.value, change.record);
+    const error = change.column.settings.validate?.(change.value, change.record);
+    if (error && change.by === "editor") this.edit?.field.showErrors([error]);
+    return !error;
   }
 
   #write(record: R, changes: readonly CellChange<R>[]): void {

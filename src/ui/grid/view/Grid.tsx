@@ -66,6 +66,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         className,
         settings.fullHeight && "full-height",
         settings.columnLines && "column-lines",
+        settings.drawsAll && "draws-all",
         settings.treeLines && "tree-lines",
         settings.trackOver && "track-over",
         grid.isMeasured && "measured",

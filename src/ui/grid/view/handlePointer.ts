@@ -12,14 +12,15 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
   const on =
     (name: PointerEventName, act?: (grid: GridModel<R>, hit: Hit<R>) => void) =>
     ({ nativeEvent }: MouseEvent | PointerEvent) => {
-      const hit = hitOf(grid, nativeEvent);
+      const hit = outsideEditor(nativeEvent) && hitOf(grid, nativeEvent);
       if (hit && grid.events.fire(name, hit)) act?.(grid, hit);
     };
   return {
     onPointerDown: on("press", press),
     onPointerUp: on("release", () => grid.selection.release?.()),
     onPointerMove: ({ nativeEvent, buttons }: PointerEvent) => {
-      const hit = buttons === 1 && nativeEvent.pointerType === "mouse" && hitOf(grid, nativeEvent);
+      const isDrag = buttons === 1 && nativeEvent.pointerType === "mouse" && outsideEditor(nativeEvent);
+      const hit = isDrag && hitOf(grid, nativeEvent);
       if (hit) grid.selection.drag?.(hit);
     },
     onClick: (event: MouseEvent) => {
@@ -35,6 +36,11 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
       else on("contextmenu")(event);
     },
   };
+}
+
+/** In an open editor, pointers place the cursor and select text. */
+function outsideEditor({ target }: Event): boolean {
+  return !(target as Element).closest(".grid-editor");
 }
 
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {

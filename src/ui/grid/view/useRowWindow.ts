@@ -40,14 +40,11 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     getItemKey: useCallback((index: number) => all[index].key, [all]),
     rangeExtractor: useCallback(
       (range: Range) => {
-        if (drawsAll) return indexesTo(range.count);
         // Not tracked: where an edit begins, its row is in view, and stays drawn when the range changes.
-        return withIndex(
-          defaultRangeExtractor(range),
-          untracked(() => editedIndex(grid)),
-        );
+        const edited = untracked(() => editedIndex(grid));
+        return withIndex(defaultRangeExtractor(range), edited);
       },
-      [drawsAll, grid],
+      [grid],
     ),
   });
 
@@ -70,15 +67,16 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     };
   }, [grid, virtualizer, rowHeight, fullHeight]);
 
-  return {
-    root,
-    canvas,
-    items: virtualizer
-      .getVirtualItems()
-      .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin })),
-    height: virtualizer.getTotalSize(),
-    measure: isMeasured ? virtualizer.measureElement : undefined,
-  };
+  const measure = isMeasured ? virtualizer.measureElement : undefined;
+  if (drawsAll) {
+    // One below the other, as they come: on paper nothing scrolls.
+    const items = all.map(({ key }, index) => ({ index, key, top: undefined }));
+    return { root, canvas, items, height: undefined, measure };
+  }
+  const items = virtualizer
+    .getVirtualItems()
+    .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin }));
+  return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
 }
 
 function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): GridView {
@@ -93,10 +91,6 @@ function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): Gr
     },
     focus,
   };
-}
-
-function indexesTo(count: number): number[] {
-  return Array.from({ length: count }, (_, index) => index);
 }
 
 function editedIndex<R extends Entity>({ editing, rows }: GridModel<R>): number {

@@ -16,9 +16,8 @@ export function editorOf(xtype: string, editor: Readonly<Settings> | undefined):
 
 /** Texts, of several lines where the column wraps. */
 export function textColumn<R extends Entity>({ editor, ...settings }: KindSettings<R>): ColumnSettings<R> {
-  return {
-    filter: "string",
-    ...settings,
-    editor: editorOf(settings.cellWrap ? "textarea" : "textfield", editor),
-  };
+  // The first key would replace what is selected: right for a word, not for a paragraph.
+  const area = editor && { selectOnFocus: false, ...editor };
+  const field = settings.cellWrap ? editorOf("textarea", area) : editorOf("textfield", editor);
+  return { filter: "string", ...settings, editor: field };
 }
