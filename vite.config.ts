@@ -36,7 +36,8 @@ export default defineConfig({
       },
       injectManifest: {
         globPatterns: ["**/*.{html,js,css,json,woff2,svg,png,jpg,webp,wasm}"],
-        globIgnores: ["settings.js"],
+        // 3D models come from the server, so that nobody needs their viewer without it.
+        globIgnores: ["settings.js", "assets/model-viewer-*.js"],
         maximumFileSizeToCacheInBytes: 20_000_000,
       },
     }),

@@ -3,6 +3,7 @@ import { ModelViewer } from "../../platform/ModelViewer";
 import { type AnyController, ViewController, view } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { Window } from "../../ui/windows/Window";
+import "./attachments.css";
 
 export class Viewer3DController extends ViewController<{ src: string }> {
   @observable accessor isReady = false;
@@ -37,7 +38,7 @@ export default view(Viewer3DController, (viewer) => (
         shadow-intensity="1"
         camera-controls=""
         touch-action="pan-y"
-        style={{ width: "100%", height: "100%" }}
+        className="model-viewer"
       />
     )}
   </Window>

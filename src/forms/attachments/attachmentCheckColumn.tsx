@@ -21,7 +21,7 @@ export function attachmentCheckColumn(
   const { dataIndex } = settings;
   return {
     align: "center",
-    width: 120,
+    width: 140,
     toggles: true,
     sortable: false,
     filter: false,

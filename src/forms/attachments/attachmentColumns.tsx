@@ -18,6 +18,7 @@ type AttachmentColumn = ColumnSettings<Attachment>;
 
 /** On a narrower page the names get what room there is, and the actions stay in view. */
 const smallScreen = 640;
+const actionsOnSmallScreen = 144;
 const questionMark = 0xf059;
 
 /** The columns that the window has at present. */
@@ -49,7 +50,7 @@ function fieldColumn(window: AttachmentsController): AttachmentColumn {
     text: withHelp("Add To", "Field"),
     label: "Add to field",
     tooltip: "Adds other attachments to this field.",
-    width: 100,
+    width: 110,
   });
 }
 
@@ -58,7 +59,8 @@ function nameColumn(isSmall: boolean): AttachmentColumn {
     dataIndex: "name",
     text: "Name",
     flex: 1,
-    minWidth: isSmall ? 200 : 300,
+    minWidth: isSmall ? pageSize.width - actionsOnSmallScreen - 50 : 300,
+    cellWrap: isSmall,
     filter: false,
     render: (_name, row) => (
       <span className="attachment-name" data-tip-markup={describeAttachment(row)}>
@@ -147,7 +149,7 @@ function actions(window: AttachmentsController, isSmall: boolean): AttachmentCol
         press: window.remove,
       },
     ],
-    { id: "actions", align: "left", locked: isSmall && "right" },
+    { id: "actions", align: "left", ...(isSmall && { locked: "right", width: actionsOnSmallScreen }) },
   );
 }
 

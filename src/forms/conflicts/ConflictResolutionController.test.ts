@@ -1,0 +1,76 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { Form } from "../../data/documents/Form";
+import { FileService } from "../../data/files/FileService";
+import { Template } from "../../data/templates/Template";
+import { ConflictResolutionController } from "./ConflictResolutionController";
+
+const remove = vi.spyOn(FileService, "remove").mockResolvedValue();
+vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => {
+  if (storeId === "missing") throw new Error("There is no such file.");
+  return `blob:${storeId}`;
+});
+afterEach(() => remove.mockClear());
+
+const template = new Template({ keyMap: [{ key: "rows.a", name: "Findings.Defect" }] as never });
+const twice = [
+  { k: "rows.1.a", v: 1 },
+  { k: "b", v: 2 },
+  { k: "rows.1.a", v: 3 },
+];
+
+function open(form: Form, defaultSelectIncomingData?: boolean): ConflictResolutionController {
+  return new ConflictResolutionController({ form, template, defaultSelectIncomingData });
+}
+
+test.each([
+  [
+    "the chosen value stays at its place",
+    1,
+    [
+      { k: "rows.1.a", v: 3 },
+      { k: "b", v: 2 },
+    ],
+  ],
+  ["without a choice all values of the key go", undefined, [{ k: "b", v: 2 }]],
+])("%s", async (_, option, data) => {
+  const form = new Form({ data: twice });
+  const window = open(form);
+  const [conflict, ...others] = window.conflicts;
+  expect([others, conflict.label, conflict.options]).toEqual([
+    [],
+    "Findings.1.Defect",
+    [{ text: "1" }, { text: "3" }],
+  ]);
+  window.choose(conflict, option);
+  await window.commit();
+  expect([form.data, window.answer, form.getValue("b")]).toEqual([data, true, 2]);
+});
+
+test("what came last is chosen at first, if that is wanted", () => {
+  expect([...open(new Form({ data: twice }), true).chosen.values()]).toEqual([1]);
+  expect(open(new Form({ data: twice })).chosen.size).toBe(0);
+});
+
+test("pictures are shown, and the one that isn't kept is released", async () => {
+  const file = (storeId: string, property?: "src" | "thumbSrc") => ({ key: "photo", property, storeId });
+  const [old, thumbnail, next, lost] = [
+    file("old"),
+    file("small", "thumbSrc"),
+    file("next", "src"),
+    file("missing"),
+  ];
+  const form = new Form({ files: [old, thumbnail, next, lost] });
+  const window = open(form);
+  await vi.waitFor(() =>
+    expect([...window.addresses]).toEqual([
+      ["old", "blob:old"],
+      ["next", "blob:next"],
+    ]),
+  );
+  const [conflict] = window.conflicts;
+  expect([conflict.label, conflict.options.length]).toEqual(["photo", 3]);
+  window.choose(conflict, 1);
+  await window.commit();
+  expect(form.files).toEqual([next, thumbnail]);
+  expect(remove).toHaveBeenCalledExactlyOnceWith([old, lost]);
+});

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { RequestError } from "../../base/http";
+import { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
+import { FormIO } from "../../data/remoteForms/FormIO";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { Tag } from "../../data/tags/Tag";
+import { TagService } from "../../data/tags/TagService";
+import { MenuController } from "./MenuController";
+
+const tags = [
+  { tagId: "r", name: "Rejected", group: "Decision" },
+  { tagId: "u", name: "Urgent" },
+  { tagId: "a", name: "Approved", group: "Decision" },
+];
+const old = { old: { name: "Not offered any more" } };
+const tag = vi.spyOn(FormService, "tag");
+
+beforeEach(() => {
+  vi.spyOn(TagService, "getAuthorizedTags").mockImplementation(async () => tags.map((each) => new Tag(each)));
+});
+afterEach(() => {
+  Forms.withoutWriting(() => Forms.reset());
+  FormsRemote.reset();
+  tag.mockReset();
+});
+
+async function menuFor(...forms: (Form | FormIO)[]) {
+  const menu = new MenuController(forms);
+  await menu.load();
+  const press = (tagId: string) => menu.turnOver(menu.tags.find((each) => each.tagId === tagId)!);
+  const states = () => Object.fromEntries(menu.tags.map((each) => [each.tagId, menu.stateOf(each)]));
+  return { menu, press, states };
+}
+
+test("a tag that some documents have goes to the others, and the server says what they have then", async () => {
+  const first = new FormIO({ formId: "1", tags: ["u"], tagInfo: { u: { name: "Urgent" } } });
+  const second = new FormIO({ formId: "2", tags: ["old"], tagInfo: old });
+  const listed = new FormIO({ formId: "2" });
+  FormsRemote.add(listed);
+  const { menu, press, states } = await menuFor(first, second);
+  expect([menu.tags.map(({ tagId }) => tagId), states()]).toEqual([
+    ["u", "a", "r"],
+    { u: "mixed", a: false, r: false },
+  ]);
+
+  tag.mockResolvedValue({ tagIds: ["old", "u", "new"] });
+  await press("u");
+  expect(tag.mock.calls).toEqual([[second, "u", true]]);
+  expect(states().u).toBe(true);
+  for (const form of [second, listed])
+    expect([form.tags, form.tagInfo]).toMatchObject([
+      ["old", "u", "new"],
+      { ...old, u: { name: "Urgent" }, new: { name: "new" } },
+    ]);
+});
+
+test("on this device a document keeps one tag of a group, and counts as changed", async () => {
+  const decided = { a: { name: "Approved", group: "Decision" }, ...old };
+  const form = new Form({ tags: ["a", "old"], tagInfo: decided });
+  Forms.withoutWriting(() => Forms.add(form));
+  const { press } = await menuFor(form);
+  await press("r");
+  expect([form.tags, Object.keys(form.tagInfo), form.dirty]).toEqual([["old", "r"], ["old", "r"], true]);
+  await press("r");
+  expect([form.tags, form.tagInfo]).toEqual([["old"], old]);
+  expect(tag).not.toHaveBeenCalled();
+});
+
+test("a document that the server refuses to tag stays as it is; the others change", async () => {
+  const forms = ["1", "2"].map((formId) => new FormIO({ formId }));
+  const { menu, press, states } = await menuFor(...forms);
+  tag.mockRejectedValueOnce(new RequestError({ status: 423 } as never, { url: "" }));
+  tag.mockResolvedValueOnce({ tagIds: ["u"] });
+  await press("u");
+  expect([states().u, menu.isBusy, forms.map(({ tags }) => tags)]).toEqual(["mixed", false, [[], ["u"]]]);
+});
