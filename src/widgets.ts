@@ -1,4 +1,4 @@
-import type { DataViewInfo } from "./data/dataViews/DataViewInfo";
+import type { DataViewRow } from "./data/dataViews/DataViewService";
 import type { NestedRows } from "./data/documents/getDataNested";
 import type { Template } from "./data/templates/Template";
 import type { AttachmentsInputs } from "./forms/attachments/AttachmentsInputs";
@@ -6,6 +6,8 @@ import type { ConflictResolutionInputs } from "./forms/conflicts/ConflictResolut
 import type { PrintLabelInputs } from "./forms/labels/PrintLabelController";
 import type { FormPanelInputs } from "./forms/panel/PanelController";
 import type { NewFormOptions } from "./forms/runtime/buttons/createFromOptions";
+import type { GridWindowInputs } from "./portal/dataviews/GridWindowController";
+import type { ListWindowInputs } from "./portal/dataviews/ListWindowController";
 import type { PortalInputs } from "./portal/PortalController";
 import type { Directory } from "./ui/screens";
 
@@ -44,15 +46,9 @@ export interface Screens {
     answer: readonly string[];
   };
   "vexo-invite-partner": { inputs: undefined; answer: undefined };
-  "vexo-dataview-grid": {
-    inputs: { title: string; dataView: DataViewInfo; formIds: readonly string[] };
-    answer: undefined;
-  };
+  "vexo-dataview-grid": { inputs: GridWindowInputs; answer: undefined };
   /** Answers the chosen rows. */
-  "vexo-dataview-list": {
-    inputs: { dataViewList: object; isMultiSelect: boolean; selection: unknown[]; selectionKey: string };
-    answer: readonly Readonly<Record<string, unknown>>[];
-  };
+  "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
 }
 
 /** Each screen's code loads when it is first shown. */
@@ -67,4 +63,6 @@ export const screens: Directory = {
   "vexo-viewer3d": () => import("./forms/attachments/Viewer3D"),
   conflictresolution: () => import("./forms/conflicts/ConflictResolution"),
   "printlabel-dialog": () => import("./forms/labels/PrintLabel"),
+  "vexo-dataview-grid": () => import("./portal/dataviews/GridWindow"),
+  "vexo-dataview-list": () => import("./portal/dataviews/ListWindow"),
 };

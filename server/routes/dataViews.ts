@@ -25,7 +25,7 @@ export function dataViewRoutes(app: FastifyInstance, { store }: Server): void {
       return viewsOf(caller)
         .filter((view) => dataViewIds.length === 0 || dataViewIds.includes(view.dataViewId))
         .filter((view) => templateIds.length === 0 || templateIds.some((id) => view.templateIds.includes(id)))
-        .map((view) => ({ ...described(view), projection: {}, gridView: view.gridView }));
+        .map((view) => ({ ...described(view), projection: {} }));
     },
   );
 
@@ -46,6 +46,6 @@ export function dataViewRoutes(app: FastifyInstance, { store }: Server): void {
   }
 }
 
-function described({ dataViewId, name, isTql, fields }: StoredDataView) {
-  return { dataViewId, name, isTql, fields: fields.map(({ name, type }) => ({ name, type })) };
+function described({ dataViewId, name, isTql, fields, gridView }: StoredDataView) {
+  return { dataViewId, name, isTql, fields: fields.map(({ name, type }) => ({ name, type })), gridView };
 }

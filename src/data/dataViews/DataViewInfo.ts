@@ -10,6 +10,11 @@ export interface DataViewField {
   type?: string;
 }
 
+/** How a data view is shown as a grid. */
+export interface GridView {
+  columns?: readonly { dataIndex: string; text?: string }[];
+}
+
 /** A table that the server puts together from the values of many documents. */
 export class DataViewInfo extends record(
   {
@@ -19,8 +24,7 @@ export class DataViewInfo extends record(
     isTql: flag(),
     projection: value<object>(),
     fields: list<DataViewField>(),
-    /** How its grid looks. */
-    gridView: value<Readonly<Record<string, unknown>>>(),
+    gridView: value<GridView>(),
     /** The page that shows it in place of a grid. */
     customViewBaseUrl: text(),
   },

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
+import { dataViewMenu } from "../dataViews/dataViewMenu";
 import { tagMenu } from "../tags/tagMenu";
 import type { PanelController } from "./PanelController";
 import { useNavigationRoom } from "./useNavigationRoom";
@@ -83,7 +84,7 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
 });
 
 function optionsOf(panel: PanelController): MenuEntry[] {
-  const { form, template, enableWatchlist } = panel.inputs;
+  const { form, template, enableWatchlist, enableDataViews } = panel.inputs;
   const { watching } = form;
   return [
     { text: "Tags", glyph: 0xf02c, menu: tagMenu([form]) },
@@ -98,6 +99,13 @@ function optionsOf(panel: PanelController): MenuEntry[] {
       glyph: watching ? 0xf070 : 0xf06e,
       hidden: !enableWatchlist,
       run: panel.toggleWatchForm,
+    },
+    "-",
+    {
+      text: "Views",
+      glyph: 0xf00a,
+      hidden: !enableDataViews || form.phantom,
+      menu: dataViewMenu([form], panel),
     },
   ];
 }

@@ -9,6 +9,7 @@ import { Lists } from "../../data/lists/Lists";
 import type { TranslatedItems } from "../../data/lists/translateItems";
 import type { Component } from "../../ui/Component";
 import { ComboBox } from "../../ui/fields/ComboBox";
+import type { FieldButton } from "../../ui/fields/FieldButton";
 import { type ListItem, valueIn } from "../../ui/fields/lists/items";
 import { UI } from "../../ui/UI";
 import type { OpenForm } from "./OpenForm";
@@ -91,7 +92,7 @@ export class ComboLists {
     const rows = await this.form.panel?.open("vexo-dataview-list", {
       dataViewList,
       isMultiSelect: combo.multiSelect,
-      selection: [...before],
+      selection: before,
       selectionKey,
     });
     if (!rows || combo.isDestroyed) return;
@@ -133,6 +134,7 @@ export class ComboLists {
     combo.set(this.#dataListSettings(combo));
     const isLookup = Boolean(settingOf(combo, "isLookup"));
     if (isLocked) return;
+    if (settingOf(combo, "showAdvancedSearch")) combo.set({ extraButtons: [searchButton] });
     void (isLookup ? this.#checkLookup(combo, listId) : this.#loadDataView(combo, listId));
   }
 
@@ -232,6 +234,14 @@ export class ComboLists {
     combo.set({ itemFilter: (item: ListItem) => !chosen.has(combo.itemValue(item)) });
   }
 }
+
+/** Opens the data view itself, to choose from its rows. */
+const searchButton: FieldButton = {
+  id: "search",
+  glyph: 0xf002,
+  label: "Search",
+  press: (field) => void field.fire("advancedSearchClicked", field),
+};
 
 const builtInLists = new Map<string, readonly ListItem[]>();
 

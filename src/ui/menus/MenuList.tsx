@@ -69,7 +69,7 @@ const hoverDelay = 150;
 
 /** The lines of a menu, with the one menu that may be open beside them. */
 const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
-  const shown = useEntries(entries);
+  const shown = useEntries(entries, close);
   const layer = useContext(LayerContext);
   const [open, setOpen] = useState<OpenEntry>();
   const timer = useRef<Timer>(undefined);

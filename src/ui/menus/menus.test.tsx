@@ -108,3 +108,10 @@ test("a disabled entry doesn't run, and says why", async () => {
   await item("Unlock").click({ force: true });
   expect(run).not.toHaveBeenCalled();
 });
+
+test("a menu whose entries can't be loaded closes", async () => {
+  let fail: (reason?: unknown) => void = () => {};
+  await open(() => new Promise((_, reject) => (fail = reject)));
+  fail();
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+});
