@@ -1,11 +1,14 @@
+import { wait } from "../../../base/clock";
 import { raise } from "../../../base/raise";
 import type { Component } from "../../../ui/Component";
+import { showsFile } from "../../runtime/controls";
 
-const MEDIA = new Set(["image", "photofield", "canvas", "video"]);
+/** Nobody waits longer for a picture before he can go on. */
+const LONGEST = 10_000;
 
 /** Resolves when the pictures, drawings and thumbnails below a drawn component have loaded or failed. */
 export async function watchMedia(component: Component): Promise<void> {
-  const loading = component.all((child) => MEDIA.has(child.type) && isLoading(child));
+  const loading = component.all((child) => showsFile(child) && isLoading(child));
   const failed = (await Promise.all(loading.map(outcome))).filter((name) => name !== undefined);
   if (failed.length > 0) {
     raise({ msg: `Failed to load resources for keys: ${failed.join(", ")}`, sourceClass: component.type });
@@ -26,5 +29,6 @@ function outcome(media: Component): Promise<string | undefined> {
     media.on("load", () => resolve(undefined), ended);
     media.on("error", () => resolve(name), ended);
     ended.addEventListener("abort", () => resolve(undefined));
+    void wait(LONGEST).then(() => resolve(undefined));
   });
 }
