@@ -2,7 +2,6 @@ import { runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
-import { Glyph } from "../../Glyph";
 import { Menu } from "../../menus/Menu";
 import { startDrag } from "../../startDrag";
 import type { Column } from "../columns/Column";
@@ -10,6 +9,7 @@ import type { HeaderCell } from "../columns/headerCells";
 import type { GridModel } from "../GridModel";
 import { classNames } from "./classNames";
 import { headerMenu } from "./headerMenu";
+import { Sign } from "./Sign";
 import { useColumnDrag } from "./useColumnDrag";
 
 interface HeadProps<R extends Entity> {
@@ -58,12 +58,12 @@ const Header = observer(function Header<R extends Entity>({
       }}
     >
       <span className="grid-header-text">
-        {glyph && <Glyph code={glyph} />}
+        {glyph && <Sign code={glyph} />}
         {text}
         {subtext && <small>{subtext}</small>}
       </span>
-      {sorter && <Glyph className="grid-sign" code={sorter.descending ? arrowDown : arrowUp} />}
-      {grid.filters.of(column) && <Glyph className="grid-sign" code={filterSign} />}
+      {sorter && <Sign code={sorter.descending ? arrowDown : arrowUp} />}
+      {grid.filters.of(column) && <Sign code={filterSign} />}
       {!column.columns && <MenuButton grid={grid} column={column} />}
       {!column.columns && resizable && <Resizer grid={grid} column={column} />}
     </div>
@@ -107,7 +107,7 @@ const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column
           open(column);
         }}
       >
-        <Glyph code={0xf078} />
+        <Sign code={0xf078} />
       </button>
       {isOpen && ref.current && (
         <Menu

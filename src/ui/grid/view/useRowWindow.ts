@@ -23,6 +23,7 @@ type Scrolled = Virtualizer<Element, HTMLDivElement, string>;
 export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   const root = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLDivElement>(null);
+  const scroller = useRef<Element>(null);
   const [margin, setMargin] = useState(0);
   const { all } = grid.rows;
   const { fullHeight, drawsAll } = grid.settings;
@@ -33,7 +34,11 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     overscan,
     scrollMargin: margin,
     scrollPaddingStart: fullHeight ? 0 : margin,
-    getScrollElement: () => root.current && (fullHeight ? scrollerAround(root.current) : root.current),
+    getScrollElement: () => {
+      if (!fullHeight || !root.current) return root.current;
+      scroller.current ??= scrollerAround(root.current);
+      return scroller.current;
+    },
     observeElementRect: observeRect,
     observeElementOffset: observeOffset,
     estimateSize: () => rowHeight,

@@ -1,8 +1,9 @@
 import type { MouseEvent } from "react";
 import type { Entity } from "../../../../base/records/Entity";
-import { IconButton } from "../../../buttons/IconButton";
 import type { MenuEntries } from "../../../menus/MenuEntry";
 import { openMenu } from "../../../menus/openMenu";
+import { classNames } from "../../view/classNames";
+import { Sign } from "../../view/Sign";
 import type { Cell, ColumnSettings } from "../ColumnSettings";
 
 /** An icon in every row. What depends on the row is given as a function of it. */
@@ -48,19 +49,24 @@ interface ActionIconProps<R extends Entity> {
 function ActionIcon<R extends Entity>({ action, record, cell }: ActionIconProps<R>) {
   const { glyph, label, className, menu, press } = action;
   if (action.isHidden?.(record)) return null;
+  const name = typeof label === "function" ? label(record) : label;
   return (
-    <IconButton
-      glyph={typeof glyph === "function" ? glyph(record) : glyph}
-      label={typeof label === "function" ? label(record) : label}
-      className={className}
-      disabled={action.isDisabled?.(record)}
+    <button
+      type="button"
       tabIndex={-1}
+      aria-label={name}
+      aria-haspopup={menu && "menu"}
+      data-tip={name}
+      className={classNames("grid-action", className)}
+      disabled={action.isDisabled?.(record)}
       onClick={(event) => {
         if (menu)
           openMenu({ entries: menu(record, cell), at: besideRight(event.currentTarget), align: "tr-br?" });
         else press?.(record, cell, event);
       }}
-    />
+    >
+      <Sign code={typeof glyph === "function" ? glyph(record) : glyph} />
+    </button>
   );
 }
 

@@ -1,0 +1,8 @@
+/** A character of the icon font, without anything else: a grid may draw hundreds of them. */
+export function Sign({ code, className = "grid-sign" }: { code: number; className?: string }) {
+  return (
+    <span aria-hidden className={className}>
+      {String.fromCodePoint(code)}
+    </span>
+  );
+}
