@@ -30,7 +30,7 @@ export function printerGrid(
         ...common,
         dataIndex: "url",
         text: "IP Address",
-        width: 160,
+        width: 126,
         emptyCellText: "Input url",
         editor: { allowBlank: false, validator: checkAddress },
       }),
@@ -43,7 +43,7 @@ export function printerGrid(
             press: remove,
           },
         ],
-        { id: "delete", width: 50, hidden: true },
+        { id: "delete", width: 44, hidden: true },
       ),
     ],
   });
