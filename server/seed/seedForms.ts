@@ -100,8 +100,7 @@ export async function seedForms(
 
   const order = {
     product: "Shell Jacket",
-    country: "VN",
-    "country-display": "VIET NAM",
+    country: "VIET NAM",
     level: "II",
     limit: "2.5",
   };

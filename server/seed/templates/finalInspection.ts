@@ -99,12 +99,11 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 xtype: "combo",
                 key: "lastAudit",
                 keyName: "LastAudit",
-                fieldLabel: "Audited Supplier",
+                fieldLabel: "Last Audit",
                 list: "Audited Suppliers",
                 dataListT: "supplier",
                 showAdvancedSearch: "optional",
               },
-              { xtype: "label", text: "Audit of this supplier", width: 180, padding: "6 0" },
               {
                 xtype: "vexo-formlink",
                 linkType: "form",
@@ -145,7 +144,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 xtype: "combo",
                 key: "colleagues",
                 keyName: "Colleague",
-                fieldLabel: "Accompanied By",
+                fieldLabel: "Colleague",
                 list: "Colleagues",
                 forceSelection: true,
               },
@@ -172,7 +171,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 xtype: "combo",
                 key: "level",
                 keyName: "InspectionLevel",
-                fieldLabel: "Inspection Level",
+                fieldLabel: "Level",
                 list: "Inspection Levels",
                 forceSelection: true,
               },
@@ -180,7 +179,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 xtype: "combo",
                 key: "limit",
                 keyName: "QualityLimit",
-                fieldLabel: "AQL for Major Defects",
+                fieldLabel: "AQL (Major)",
                 list: "AQL",
                 forceSelection: true,
               },
@@ -194,14 +193,6 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
               },
             ],
           },
-        ],
-      },
-
-      {
-        xtype: "page",
-        caption: "Findings",
-        layout: layouts.page,
-        items: [
           {
             xtype: "photofield",
             key: "overview",
@@ -211,6 +202,14 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
             height: 285,
             margin: "0 0 16",
           },
+        ],
+      },
+
+      {
+        xtype: "page",
+        caption: "Findings",
+        layout: layouts.page,
+        items: [
           {
             xtype: "dynamicpanel",
             key: "findings",
@@ -238,7 +237,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                     label: "No.",
                     suffix: ".",
                     saveValue: true,
-                    width: 40,
+                    colspan: 2,
                   },
                   {
                     xtype: "combo",
@@ -275,7 +274,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                     minValue: 1,
                     decimalPrecision: 0,
                   },
-                  { xtype: "textfield", key: "spot", keyName: "Spot", fieldLabel: "Where on the Piece" },
+                  { xtype: "textfield", key: "spot", keyName: "Spot", fieldLabel: "Where" },
                   {
                     xtype: "textarea",
                     key: "remark",
@@ -542,7 +541,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 xtype: "combo",
                 key: "worstSpot",
                 keyName: "WorstSpot",
-                fieldLabel: "Needs Attention First",
+                fieldLabel: "Worst Place",
                 dataListT: "findings.spot",
               },
             ],

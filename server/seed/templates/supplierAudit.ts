@@ -98,7 +98,6 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                 minValue: 0,
                 maxValue: 10,
                 increment: 1,
-                width: 400,
               },
             ],
           },
@@ -271,7 +270,10 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
           "any({departments.questions.answer}) ? round(avg(toNumber({departments.questions.answer})) / 2 * 100) : null",
         display: "{score}",
       },
-      { formula: "{date} ? addMonths({date}, {score} < 60 ? 6 : 12) : null", display: "{next}" },
+      {
+        formula: "{date} && any({score}) ? addMonths({date}, {score} < 60 ? 6 : 12) : null",
+        display: "{next}",
+      },
     ],
 
     conditionalStyles: [
