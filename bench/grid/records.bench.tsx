@@ -7,6 +7,7 @@ import { int, text } from "../../src/base/records/fields";
 import { record } from "../../src/base/records/record";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { PlainTable, plain } from "./PlainTable";
 
@@ -42,6 +43,7 @@ source.loadData(data);
 const collator = new Intl.Collator(undefined, { numeric: true });
 
 test("a grid of 10,000 records with 8 columns", async () => {
+  await document.fonts.load("1rem FontAwesome", "\uf078");
   let grid = makeGrid();
   const opened = await open(<Shown grid={grid} />);
   const drawn = document.querySelectorAll(".grid-row").length;

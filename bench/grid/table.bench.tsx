@@ -8,6 +8,7 @@ import { record } from "../../src/base/records/record";
 import { textColumn } from "../../src/ui/grid/columns/kinds/textColumn";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { PlainTable } from "./PlainTable";
 
@@ -22,6 +23,7 @@ const data = Array.from({ length: 200 }, (_, id) => ({
 const plainRows = data.map((row) => ({ id: row.id, values: names.map((name) => `${name} ${row.id}`) }));
 
 test("a table of 200 rows with 8 editable columns, as high as its rows", async () => {
+  await document.fonts.load("1rem FontAwesome", "\uf078");
   const grid = makeTable();
   const measured = open(<Page grid={grid} />);
   const drawn = document.querySelectorAll(".grid-row").length;
