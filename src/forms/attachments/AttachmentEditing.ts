@@ -73,17 +73,18 @@ export class AttachmentEditing {
     const { key } = this.window.model;
     const changes: AttachmentEntry =
       tick === "selected" ? { keys: keysOf(row, key, isOn) } : { [tick]: isOn };
-    const isKept = await this.window.masked(savingText, async () => {
+    const save = async () => {
       await document?.change(row, changes);
       return true;
-    });
+    };
+    const isKept = await (document?.isPhantom ? save() : this.window.masked(savingText, save));
     row.set(isKept ? changes : { [tick]: !isOn });
     if (isKept && tick === "selected" && key) this.window.tell([key]);
   }
 
   #keepValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
     const saved = this.#saving.then(() => this.#saveValues(row, before));
-    this.#saving = saved;
+    this.#saving = saved.catch(() => undefined); // whoever waits for it hears of it
     return saved;
   }
 

@@ -65,9 +65,7 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
   toggleDeleted = async (): Promise<void> => {
     const { showDeleted } = this.model;
     if (!showDeleted) await ensureStoresLoaded(UserProfiles);
-    runInAction(() => {
-      this.model.showDeleted = !showDeleted;
-    });
+    this.model.showDeleted = !showDeleted;
   };
 
   upload = async (files: readonly File[]): Promise<void> => {

@@ -1,4 +1,4 @@
-import { observable, runInAction } from "mobx";
+import { observable } from "mobx";
 import { ModelViewer } from "../../platform/ModelViewer";
 import { type AnyController, ViewController, view } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -17,9 +17,7 @@ export class Viewer3DController extends ViewController<{ src: string }> {
     await this.setLoading();
     try {
       await ModelViewer.ensureLibrary();
-      runInAction(() => {
-        this.isReady = true;
-      });
+      this.isReady = true;
     } catch {
       UI.ghostMsg("Failed to load Model Viewer.");
       this.end();

@@ -1,4 +1,4 @@
-import { computed, observable, runInAction } from "mobx";
+import { computed, observable } from "mobx";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
@@ -87,7 +87,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   /** A file that isn't on the device leaves its option empty. */
   async #find(storeId: string): Promise<void> {
     const address = await FileService.getURL(storeId, this.ended).catch(() => undefined);
-    if (address) runInAction(() => this.addresses.set(storeId, address));
+    if (address) this.addresses.set(storeId, address);
   }
 }
 
