@@ -1,6 +1,8 @@
-import { action, computed, observable, observableRef, runInAction } from "mobx";
+import { action, computed, observable, observableRef, runInAction, when } from "mobx";
 import { wait } from "../../base/clock";
+import type { Entity } from "../../base/records/Entity";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { whenPageHides } from "../../base/whenPageHides";
 import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -18,6 +20,7 @@ import { showAttachments } from "../runtime/capture/showAttachments";
 import type { FormPanelControl } from "../runtime/controls";
 import { formController } from "../runtime/FormController";
 import type { FormMode } from "../runtime/OpenForm";
+import { PageDesign } from "./PageDesign";
 
 export interface FormPanelInputs {
   mode: FormMode;
@@ -37,6 +40,10 @@ export interface FormPanelInputs {
   onEdit?: (activePage: number) => unknown;
   /** Goes on with a document that was made from this one. */
   onMerge?: (result: MergeResult) => unknown;
+  /** Another page is shown. */
+  onCardChange?: (page: number) => unknown;
+  /** A node of the designer was dropped on a component. */
+  onTargetDrop?: (node: Entity, target: Component, x: number, y: number) => unknown;
 }
 
 /** Shows one document page by page, and owns the way out of it. */
@@ -46,6 +53,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   @observableRef accessor activePage: Page | undefined;
   /** Exit or Submit is checking the document. */
   @observable accessor isValidating = false;
+  readonly design = new PageDesign(this);
   readonly properties = new Region({
     size: 300,
     min: 300,
@@ -69,20 +77,21 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       },
       this.ended,
     );
+    whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
-    this.setCard(inputs.activePage ?? 0);
+    if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
   }
 
   @computed get shownPages(): readonly Page[] {
-    return (this.pages.children as readonly Page[]).filter((page) => !page.skip);
+    return this.#allPages.filter((page) => !page.skip);
   }
 
   @computed get previousPage(): Page | undefined {
-    return this.shownPages[this.shownPages.indexOf(this.activePage!) - 1];
+    return this.#allPages.slice(0, this.#activeIndex).findLast((page) => !page.skip);
   }
 
   @computed get nextPage(): Page | undefined {
-    return this.shownPages[this.shownPages.indexOf(this.activePage!) + 1];
+    return this.#allPages.slice(this.#activeIndex + 1).find((page) => !page.skip);
   }
 
   /** A document taken for editing can be sent as soon as something in it is changed. */
@@ -91,11 +100,18 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     return Boolean(enableFormUpload) && (form.dirty || !form.editCached);
   }
 
+  /** Shows other pages in place of all that are there. */
+  setPages(pages: readonly PageComponent[]): void {
+    for (const page of [...this.pages.children]) this.pages.remove(page);
+    for (const page of pages) this.pages.add(page);
+    if (pages.length > 0) this.setCard(0);
+  }
+
+  /** Shows a page, or the next one that isn't skipped. */
   @action
-  setCard(target: Component | number): Page | undefined {
-    const pages = this.pages.children as readonly Page[];
-    const wanted = typeof target === "number" ? target : pages.indexOf(target as Page);
-    const page = pages.slice(wanted).find(({ skip }) => !skip);
+  setCard(target: Component | number, { silent = false } = {}): Page | undefined {
+    const wanted = typeof target === "number" ? target : this.#allPages.indexOf(target as Page);
+    const page = this.#allPages.slice(wanted).find(({ skip }) => !skip);
     if (!page) {
       UI.ghostMsg("No access rights for any pages of this document.");
       this.#closeForm();
@@ -103,6 +119,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     }
     if (page !== this.activePage && !page.loaded) void this.#maskUntilLoaded(page);
     this.activePage = page;
+    if (!silent) this.inputs.onCardChange?.(this.#activeIndex);
     return page;
   }
 
@@ -119,7 +136,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     void wait(100).then(reveal);
   }
 
-  edit = () => this.inputs.onEdit?.(this.pages.children.indexOf(this.activePage!));
+  edit = () => this.inputs.onEdit?.(this.#activeIndex);
 
   /** Leaves the document; what it changed on this device goes to the server, stays, or is discarded. */
   exit = async (followUps: FollowUpAction[] = []): Promise<void> => {
@@ -162,6 +179,12 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     await FormService.watch(form, watching);
     UI.ghostMsg(watching ? "Unwatched." : "Watching now...");
   };
+
+  /** Writes down what is being typed, as far as it has come. */
+  #keepTyped(): void {
+    this.pages.flush();
+    formController.current?.values.flush();
+  }
 
   /** What is being edited counts first. False when the user is to stay. */
   async #check(): Promise<boolean> {
@@ -206,7 +229,15 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   async #maskUntilLoaded(page: Page): Promise<void> {
     await this.setLoading();
-    if (page.loaded || page.isDestroyed) void this.setLoading(false);
-    else page.on("load", () => void this.setLoading(false), page.ended);
+    await when(() => page.loaded, { signal: page.ended }).catch(() => undefined); // gone before it was there
+    void this.setLoading(false);
+  }
+
+  get #allPages(): readonly Page[] {
+    return this.pages.children as readonly Page[];
+  }
+
+  get #activeIndex(): number {
+    return this.#allPages.indexOf(this.activePage!);
   }
 }
