@@ -240,7 +240,7 @@ export class Component extends settings(common, Configurable) {
 
   #is(name: "readOnly" | "disabled" | "hidden"): boolean {
     this.#handedDown.reportObserved();
-    return Boolean(this[name]) || (this.owner ? this.owner.#is(name) : false);
+    return Boolean(this.peek(name)) || (this.owner ? this.owner.#is(name) : false);
   }
 
   #isKindOf(type: string): boolean {

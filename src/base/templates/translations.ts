@@ -1,3 +1,4 @@
+import { copyPages } from "./copyPages";
 import { findPageComponents, firstOf } from "./findPageComponents";
 import { childrenOf, type PageComponent } from "./PageComponent";
 import { translatableProperties } from "./translatableProperties";
@@ -18,7 +19,7 @@ export function getPagesTranslated(
   translations: Translations,
   language: string | null | undefined,
 ): PageComponent[] {
-  const copy = structuredClone(pages) as PageComponent[];
+  const copy = copyPages(pages);
   const entries = (language && Object.hasOwn(translations, language) && translations[language]) || [];
   const found = findPageComponents(
     copy,

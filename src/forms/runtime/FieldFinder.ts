@@ -41,7 +41,9 @@ export class FieldFinder {
 
   /** To be called when a component comes or goes: what lies in the same row is looked up anew. */
   forget(component: Component): void {
-    for (let owner = component.owner; owner; owner = owner.owner) if (this.#scopes.delete(owner)) return;
+    for (let owner = component.owner; owner && !isRepeatable(owner); owner = owner.owner) {
+      if (this.#scopes.delete(owner)) return;
+    }
   }
 
   #keysBelow(scope: Component | undefined, path: string, [name, ...rest]: string[]): string[] {

@@ -47,7 +47,7 @@ export class OpenForm {
   calculations: Calculations;
   styles: ConditionalStyles;
   readonly #storing = new Set<Promise<unknown>>();
-  readonly #components = new WeakSet<Component>();
+  readonly #components = new Set<Component>();
   readonly #restricted = new WeakSet<Component>();
 
   constructor(
@@ -78,6 +78,12 @@ export class OpenForm {
     if (component.get("isTemplatePage") && !component.owner?.up({ isTemplatePage: true })) {
       this.pages ??= component.owner ?? component;
     }
+    this.fields.forget(component);
+  }
+
+  /** A component of the pages is gone. */
+  drop(component: Component): void {
+    this.#components.delete(component);
     this.fields.forget(component);
   }
 

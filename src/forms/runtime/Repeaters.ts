@@ -28,7 +28,7 @@ export class Repeaters {
 
   /** A key whose data another one shows stands for that one. */
   toSource(dataKey: string): string {
-    const source = this.sourceOf(removeKeyIndices(dataKey));
+    const source = this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey));
     return source ? keyInRow(dataKey, source) : dataKey;
   }
 

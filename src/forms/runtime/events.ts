@@ -59,6 +59,7 @@ const commonEvents: Readonly<Record<string, Handler>> = {
     }
   },
   afterrender: autoFill,
+  destroy: (form, component: Component) => form.drop(component),
   focus(form, component: Component) {
     if (component.get("isCombo")) form.lists.onComboFocus(component as ComboBox);
   },

@@ -34,6 +34,11 @@ export class Configurable {
     return this.#values[name];
   }
 
+  /** The value of a setting for those who hear of its changes in another way. */
+  protected peek(name: string): unknown {
+    return this.#values[name];
+  }
+
   /** Changes settings in one step. Locked ones keep their value; undefined stands for the default. */
   set(changes: Readonly<Settings>): void {
     runInAction(() => {

@@ -9,8 +9,8 @@ const HIDDEN = 2;
 /** Locks or hides what the document's users may not change or see. Nothing can undo it later. */
 export function restrictAccess(form: OpenForm, component: Component): void {
   const restriction = form.document.accessRestriction ?? form.template.accessRestriction;
-  const name = nameOf(component);
-  if (!restriction || !name) return;
+  const name = restriction && nameOf(component);
+  if (!name) return;
 
   const isPage = Boolean(component.get("isTemplatePage"));
   const type = isLocked(restriction, name) ? READ_ONLY : restrictionType(restriction, name);
