@@ -13,11 +13,14 @@ type Row = Record<string, unknown>;
 /** Texts by key, on the device. */
 export interface TextStore {
   getAll(): Promise<Record<string, unknown>>;
+  getItem(key: string): Promise<unknown>;
   setItem(key: string, value: string): Promise<unknown>;
   removeItem(key: string): Promise<unknown>;
   clear(): Promise<unknown>;
 }
 
+/** The member of each entry that holds the record's id. */
+const idField = "id";
 /** Changes within this time are written together, in milliseconds. */
 const hold = 20;
 
@@ -35,9 +38,10 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
   #timer: Timer | undefined;
   #refuses = false;
 
+  /** The tabs of a browser tell each other through the channel which entries they have written. */
   constructor(
     readonly store: TextStore,
-    readonly idField = "id",
+    readonly otherTabs?: BroadcastChannel,
   ) {
     whenPageHides(() => this.flush());
   }
@@ -46,7 +50,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     return this.#inTurn(async () => {
       const rows = await this.#rows();
       if (request.id === undefined) return select(rows, request);
-      const data = rows.filter((row) => String(row[this.idField]) === request.id);
+      const data = rows.filter((row) => String(row[idField]) === request.id);
       if (!data.length) throw new Error("Unable to load records");
       return { data, total: data.length };
     });
@@ -66,6 +70,17 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     if (key === undefined) return;
     this.#keys.delete(id);
     this.#write(key, undefined);
+  }
+
+  /** What is still to be written here replaces what another tab has written. */
+  followOtherTabs(written: (row: Row) => void): void {
+    this.otherTabs?.addEventListener("message", ({ data: key }: MessageEvent<string>) =>
+      this.#inTurn(async () => {
+        const text = await this.store.getItem(key);
+        const row = text && !this.#open.has(key) ? this.#readRow(key, text) : undefined;
+        if (row) written(row);
+      }).catch(() => undefined),
+    );
   }
 
   /** Ends when the store is empty. Changes made before are not written afterwards. */
@@ -90,12 +105,12 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     const key = this.#keys.get(before) ?? id;
     this.#keys.delete(before);
     this.#keys.set(id, key);
-    this.#write(key, { [this.idField]: id, ...record.toStored() });
+    this.#write(key, { [idField]: id, ...record.toStored() });
     record.commit();
   }
 
   #storedId(record: R): string {
-    return String(record.savedValue(this.idField) ?? "");
+    return String(record.savedValue(idField) ?? "");
   }
 
   #write(key: string, row: Row | undefined): void {
@@ -111,6 +126,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     try {
       if (row) await this.store.setItem(key, JSON.stringify(row));
       else await this.store.removeItem(key);
+      if (row) this.otherTabs?.postMessage(key);
       this.#refuses = false;
     } catch (error) {
       if (!this.#open.has(key)) this.#open.set(key, row);
@@ -141,8 +157,8 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     const row = decodeJson(String(text), true);
     if (row === undefined) raise({ msg: `The stored record "${key}" can't be read.` });
     if (!key || typeof row !== "object" || row === null) return undefined;
-    const data: Row = { [this.idField]: key, ...row };
-    this.#keys.set(String(data[this.idField]), key);
+    const data: Row = { [idField]: key, ...row };
+    this.#keys.set(String(data[idField]), key);
     return data;
   }
 }

@@ -53,6 +53,10 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.#writes = new WriteQueue<R>(options.storage);
     if (this.writesAtOnce) writeAtOnce(this);
     if (options.id) registerCollection(options.id, this);
+    // An older state held here would replace the newer one with the next change.
+    options.storage?.followOtherTabs?.((row) => {
+      this.find(String(row[Class.settings.id]))?.load(row, { whole: true });
+    });
     options.until?.addEventListener("abort", () => this.reset(), { once: true });
   }
 

@@ -55,19 +55,22 @@ test("two tabs keep each other's records, in the order in which they were made",
   expect(later.records.map((form) => form.title)).toEqual(["a", "c"]);
 });
 
-test("a record that finds no room stays in memory, is reported once and written when there is room", async () => {
+test("a record that finds no room stays in memory, is reported once and written when another one goes", async () => {
   const failed = vi.fn();
   handleStorageFailuresWith(failed);
   const forms = openTab();
-  const form = new Form({ id: "1", title: "a" });
+  forms.add(new Form({ id: "0", title: "big" }));
   const full = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem").mockImplementation(() => {
     throw new DOMException("full", "QuotaExceededError");
   });
+  const form = new Form({ id: "1", title: "a" });
   forms.add(form);
   form.title = "b";
   await clock.advance(300);
-  expect([forms.records.length, failed.mock.calls.length, titles()]).toEqual([1, 1, []]);
-  full.mockRestore();
   await forms.load();
-  expect([titles(), forms.records[0].title]).toEqual([[["Forms-1", "b"]], "b"]);
+  expect([forms.records.map(({ title }) => title), failed.mock.calls.length]).toEqual([["big", "b"], 1]);
+  full.mockRestore();
+  forms.remove(forms.records[0]);
+  await clock.advance(0);
+  expect(titles()).toEqual([["Forms-1", "b"]]);
 });

@@ -31,15 +31,14 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   /** One record's data; nothing when there is none, or when it can't be read. */
   find(id: string): Data | undefined {
     this.flush();
-    const data = decodeJson(localStorage.getItem(this.#prefix + id) ?? "null", true);
-    return typeof data === "object" && data !== null ? (data as Data) : undefined;
+    const refused = [...this.#open.keys()].find((record) => record.getId() === id);
+    return refused ? storedForm(refused) : readData(localStorage.getItem(this.#prefix + id));
   }
 
   /** In the order of their ids, which is the one in which `create` gave them. */
   async read({ id }: { id?: string } = {}): Promise<ReadAnswer> {
-    this.flush();
     const ids = id === undefined ? this.#ids() : [id];
-    return { data: ids.flatMap((each): Data[] => [this.find(each)].filter((data) => data !== undefined)) };
+    return { data: ids.map((each) => this.find(each)).filter((data) => data !== undefined) };
   }
 
   async create(record: R): Promise<void> {
@@ -60,6 +59,7 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   async erase(record: R): Promise<void> {
     this.#close(record);
     localStorage.removeItem(this.#prefix + record.getId());
+    if (this.#refuses) this.flush(); // there is room now
   }
 
   async clear(): Promise<void> {
@@ -67,13 +67,22 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
     for (const id of this.#ids()) localStorage.removeItem(this.#prefix + id);
   }
 
+  /** What is still to be written here replaces what another tab has written. */
+  followOtherTabs(written: (data: Data) => void): void {
+    if (!globalThis.document) return;
+    addEventListener("storage", ({ key, newValue }) => {
+      if (!key?.startsWith(this.#prefix)) return;
+      const isOpen = [...this.#open.keys()].some((record) => this.#prefix + record.getId() === key);
+      const data = isOpen ? undefined : readData(newValue);
+      if (data) written(data);
+    });
+  }
+
   /** Writes a record at once. */
   write(record: R): void {
     this.#close(record);
-    const { settings } = record.constructor as typeof Entity;
-    const id = record.getId();
     try {
-      localStorage.setItem(this.#prefix + id, JSON.stringify({ [settings.id]: id, ...record.toStored() }));
+      localStorage.setItem(this.#prefix + record.getId(), JSON.stringify(storedForm(record)));
       this.#refuses = false;
     } catch (error) {
       this.#open.set(record, undefined);
@@ -94,9 +103,20 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   }
 
   #ids(): string[] {
-    return Object.keys(localStorage)
+    const stored = Object.keys(localStorage)
       .filter((key) => key.startsWith(this.#prefix))
-      .map((key) => key.slice(this.#prefix.length))
-      .sort();
+      .map((key) => key.slice(this.#prefix.length));
+    const open = [...this.#open.keys()].map((record) => String(record.getId()));
+    return [...new Set([...stored, ...open])].sort();
   }
+}
+
+function storedForm(record: Entity): Data {
+  const { settings } = record.constructor as typeof Entity;
+  return { [settings.id]: record.getId(), ...record.toStored() };
+}
+
+function readData(text: string | null): Data | undefined {
+  const data = decodeJson(text ?? "null", true);
+  return typeof data === "object" && data !== null ? (data as Data) : undefined;
 }

@@ -42,4 +42,6 @@ export interface Storage<R extends Entity = Entity> {
   readonly keepsInvalid?: boolean;
   /** Empties the storage itself. Only storages on the device have it. */
   clear?(): Promise<void>;
+  /** Calls back with each record that another tab of this browser has written to the device. */
+  followOtherTabs?(written: (row: Row) => void): void;
 }
