@@ -35,6 +35,9 @@ const ownEvents: FormEvents = {
   tagfield: tags,
   dynamicpanel: movableRows,
   dynamicpages: { ...movableRows, add: (form, pages: RepeatableControl) => form.captions.show(pages) },
+  matrixtable: {
+    afterrender: (form, table: MeasurementControl) => form.repeaters.show(table.dataKey ?? "", table),
+  },
   table: {
     ...rows,
     change: (form, table: TableControl, record, toSave, changed) =>

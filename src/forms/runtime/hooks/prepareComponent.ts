@@ -1,8 +1,15 @@
-import { type Component, typeOf } from "../../../ui/Component";
+import { controlType } from "../../../base/controlTypes";
+import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { disableWithoutScreen } from "../buttons/disableWithoutScreen";
-import type { MeasurementControl, RepeatableControl, TableControl, TagControl } from "../controls";
+import {
+  isRepeatable,
+  type MeasurementControl,
+  type RepeatableControl,
+  type TableControl,
+  type TagControl,
+} from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { prepareAttachmentButton } from "./prepareAttachmentButton";
 import { prepareDesign } from "./prepareDesign";
@@ -51,9 +58,9 @@ export function prepareComponent(form: OpenForm, component: Component): void {
   prepareForMode(form, component);
 
   for (const hook of hooks[component.type] ?? []) hook(form, component);
-  const type = typeOf(component.type);
-  if (type?.isFormField) prepareField(form, component);
-  if (type && "isMeasurementTable" in type) prepareMeasurements(form, component as MeasurementControl);
+  const { isFormField, isMeasurementTable } = controlType(component.type);
+  if (isFormField) prepareField(form, component);
+  if (isMeasurementTable) prepareMeasurements(form, component as MeasurementControl);
 }
 
 function prepareForMode(form: OpenForm, component: Component): void {
@@ -67,7 +74,8 @@ function prepareForMode(form: OpenForm, component: Component): void {
   if (form.mode === "print" && typeof hideOnPrint === "boolean") component.lock({ hidden: hideOnPrint });
 }
 
-/** Fields, tables and buttons. Containers stay as they are: what lies in them is locked by itself. */
+/** Fields, tables, buttons and what holds rows. Other containers stay: what lies in them is locked by itself. */
 function isLockable(component: Component): boolean {
-  return !(component instanceof Container) && !component.get("isGridFilter");
+  if (component instanceof Container) return isRepeatable(component);
+  return !component.get("isGridFilter");
 }
