@@ -1,20 +1,21 @@
-import { Data } from "../../base/Data";
-import { encodeHtml } from "../../base/encodeHtml";
-import { removeKeyIndices, transferKey } from "../../base/strings";
-import { findPageComponents, firstOf } from "../../base/templates/findPageComponents";
-import type { ListBinding } from "../../base/templates/KeyMapRow";
-import { Config } from "../../core/Config";
-import { DataViewLists } from "../../data/dataViews/DataViewLists";
-import { Lists } from "../../data/lists/Lists";
-import type { TranslatedItems } from "../../data/lists/translateItems";
-import type { Component } from "../../ui/Component";
-import { ComboBox } from "../../ui/fields/ComboBox";
-import type { FieldButton } from "../../ui/fields/FieldButton";
-import { type ListItem, valueIn } from "../../ui/fields/lists/items";
-import { UI } from "../../ui/UI";
-import type { OpenForm } from "./OpenForm";
-
-type Row = Readonly<Record<string, unknown>>;
+import { encodeHtml } from "../../../base/encodeHtml";
+import { removeKeyIndices } from "../../../base/strings";
+import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
+import type { ListBinding } from "../../../base/templates/KeyMapRow";
+import { Config } from "../../../core/Config";
+import { DataViewLists } from "../../../data/dataViews/DataViewLists";
+import { Lists } from "../../../data/lists/Lists";
+import type { TranslatedItems } from "../../../data/lists/translateItems";
+import type { Component } from "../../../ui/Component";
+import { ComboBox } from "../../../ui/fields/ComboBox";
+import type { FieldButton } from "../../../ui/fields/FieldButton";
+import type { ListItem } from "../../../ui/fields/lists/items";
+import { UI } from "../../../ui/UI";
+import type { OpenForm } from "../OpenForm";
+import { builtInItems } from "./builtInItems";
+import { checkDataKeys } from "./checkDataKeys";
+import { dataKeysOf, itemsOfDocument, itemsOfRows, type Row } from "./dataListItems";
+import { writeItem } from "./writeItem";
 
 /** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
 export class ComboLists {
@@ -29,9 +30,9 @@ export class ComboLists {
     const reference = this.#referenceOf(combo);
     if (reference?.type === "user") this.#offerUserList(combo, reference);
     else if (reference?.type === "default") {
-      if (!isLocked) combo.set({ items: builtInList(reference.listId) });
+      if (!isLocked) combo.set({ items: builtInItems(reference.listId) });
     } else if (reference?.type === "dataview") this.#offerDataView(combo, reference, isLocked);
-    else if (settingOf(combo, "dataListT")) this.#offerDocument(combo);
+    else if (dataKeysOf(combo).text) this.#offerDocument(combo);
   }
 
   /** Tells the designer of a column whose list is set up wrongly. */
@@ -39,7 +40,8 @@ export class ComboLists {
     if (this.form.mode !== "design") return;
     const editor = column.get("editor") as Row | undefined;
     const reference = this.form.template.lists.find(({ key }) => key === editor?.itemId);
-    if (editor && reference?.type === "dataview") checkDataKeys(editor, column);
+    if (reference?.type !== "dataview") return;
+    checkDataKeys({ text: editor?.dataListT as string, value: editor?.dataListV as string }, column);
   }
 
   /** Loads the lists of data views that the form's fields offer. Fields cope with a list that doesn't come. */
@@ -67,17 +69,18 @@ export class ComboLists {
   /** Stores what belongs to a chosen item beside its value: the text shown, the filter value, custom fields. */
   writeSubKeys(combo: Component, dataKey: string, value: unknown): void {
     if (!(combo instanceof ComboBox)) return;
-    if (combo.isLoading && !settingOf(combo, "isLookup")) {
+    if (combo.isLoading && !combo.get("isLookup")) {
       const stop = combo.on("initValueUpdate", () => {
         stop();
-        this.form.changes.during(() => this.#writeItem(combo, dataKey, value));
+        this.form.changes.during(() => writeItem(this.form, combo, dataKey, value));
       });
-    } else this.#writeItem(combo, dataKey, value);
+    } else writeItem(this.form, combo, dataKey, value);
   }
 
   /** Brings a list up to date before the user chooses from it. */
   onComboFocus(combo: ComboBox): void {
-    if (combo.get("refreshDataListOnFocus")) combo.set({ items: this.#itemsOfDocument(combo) });
+    if (combo.get("refreshDataListOnFocus"))
+      combo.set({ items: itemsOfDocument(this.form.document, dataKeysOf(combo)) });
     if (combo.get("filterUnique")) this.#leaveOutChosen(combo);
   }
 
@@ -85,7 +88,7 @@ export class ComboLists {
   async onAdvancedSearchClicked(combo: ComboBox): Promise<void> {
     const reference = this.#referenceOf(combo);
     const dataViewList = reference && DataViewLists.find(reference.listId);
-    const selectionKey = settingOf(combo, "dataListV") ?? settingOf(combo, "dataListT");
+    const { text, value: selectionKey = text } = dataKeysOf(combo);
     if (reference?.type !== "dataview" || !dataViewList || !selectionKey) return;
 
     const before = combo.chosen;
@@ -96,7 +99,7 @@ export class ComboLists {
       selectionKey,
     });
     if (!rows || combo.isDestroyed) return;
-    if (settingOf(combo, "isLookup")) combo.set({ items: this.#buildListItems(combo, rows) });
+    if (combo.get("isLookup")) combo.set({ items: this.#itemsOf(combo, rows) });
     const chosen = rows.map((row) => row[selectionKey]);
     const kept = before.filter((value) => chosen.includes(value));
     combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : chosen[0]);
@@ -104,7 +107,7 @@ export class ComboLists {
   }
 
   #referenceOf(combo: Component): ListBinding | undefined {
-    const itemId = combo.get("initialItemId") ?? combo.itemId;
+    const itemId = itemIdOf(combo);
     const property = combo.get("listProperty") ?? null;
     return this.form.template.lists.find(
       (list) => list.key === itemId && (list.property ?? null) === property,
@@ -130,11 +133,11 @@ export class ComboLists {
   }
 
   #offerDataView(combo: ComboBox, { listId }: ListBinding, isLocked: boolean): void {
-    if (this.form.mode === "design" && !checkDataKeys(combo.initialSettings, combo)) return;
+    if (this.form.mode === "design" && !checkDataKeys(dataKeysOf(combo), combo)) return;
     combo.set(this.#dataListSettings(combo));
-    const isLookup = Boolean(settingOf(combo, "isLookup"));
+    const isLookup = Boolean(combo.get("isLookup"));
     if (isLocked) return;
-    if (settingOf(combo, "showAdvancedSearch")) combo.set({ extraButtons: [searchButton] });
+    if (combo.get("showAdvancedSearch")) combo.set({ extraButtons: [searchButton] });
     void (isLookup ? this.#checkLookup(combo, listId) : this.#loadDataView(combo, listId));
   }
 
@@ -142,15 +145,13 @@ export class ComboLists {
     combo.set({
       ...this.#dataListSettings(combo),
       refreshDataListOnFocus: true,
-      items: this.#itemsOfDocument(combo),
+      items: itemsOfDocument(this.form.document, dataKeysOf(combo)),
     });
   }
 
   #dataListSettings(combo: ComboBox): Row {
-    return {
-      saveFilterValue: Boolean(settingOf(combo, "dataListF")),
-      ...(settingOf(combo, "dataListV") && { valueField: "v" }),
-    };
+    const { value, filter } = dataKeysOf(combo);
+    return { saveFilterValue: Boolean(filter), ...(value && { valueField: "v" }) };
   }
 
   /** A lookup field gets its items only from the search, but needs the data view for it. */
@@ -171,56 +172,14 @@ export class ComboLists {
       if (forceSelection) combo.set({ disabled: true });
     }
     if (combo.isDestroyed) return;
-    combo.set({ isLoading: false, forceSelection, items: this.#buildListItems(combo, rows) });
+    combo.set({ isLoading: false, forceSelection, items: this.#itemsOf(combo, rows) });
     combo.fire("initValueUpdate", combo);
   }
 
-  #buildListItems(combo: ComboBox, rows: readonly Row[]): ListItem[] {
-    const [text = "", value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
-      settingOf(combo, name),
-    );
-    const list = this.form.template.getListByComponentItemId(
-      String(combo.get("initialItemId") ?? combo.itemId),
-    );
-    const names = (list?.customFields ?? []).map(({ name }) => name);
-    const customFields = names.filter((name) => ![text, value, filter].includes(name));
-    return rows
-      .filter((row) => (row[value ?? text] ?? null) !== null)
-      .map((row) => ({
-        t: row[text],
-        ...(value && { v: row[value] }),
-        ...(filter && { f: row[filter] }),
-        cf: Object.fromEntries(
-          customFields.map((name) => [name, Array.isArray(row[name]) ? null : row[name]]),
-        ),
-      }));
-  }
-
-  #itemsOfDocument(combo: ComboBox): ListItem[] {
-    const { document } = this.form;
-    const [text = "", value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
-      settingOf(combo, name),
-    );
-    return document.getRecords(text).map(({ k, v }) => ({
-      t: v,
-      v: value && document.getValue(transferKey(k, value)),
-      f: filter && document.getValue(transferKey(k, filter)),
-    }));
-  }
-
-  #writeItem(combo: ComboBox, dataKey: string, value: unknown): void {
-    const item = combo.findRecordByValue(value);
-    const write = (suffix: string, part: unknown) =>
-      this.form.values.setValue(`${dataKey}-${suffix}`, part ?? null, combo);
-    if ((combo.valueField ?? combo.displayField) !== combo.displayField || settingOf(combo, "dataListT")) {
-      write("display", item && (valueIn(item, "ot") ?? combo.itemText(item)));
-    }
-    if (combo.get("saveFilterValue")) write("filter", item && valueIn(item, "f"));
-    if (!combo.get("saveCustomFields")) return;
-    const customValues = ((item && valueIn(item, "cf")) ?? {}) as Row;
-    const written = (combo.get("writtenCustomFields") ?? []) as readonly string[];
-    for (const name of new Set([...written, ...Object.keys(customValues)])) write(name, customValues[name]);
-    combo.set({ writtenCustomFields: [...new Set([...written, ...Object.keys(customValues)])] });
+  #itemsOf(combo: ComboBox, rows: readonly Row[]): ListItem[] {
+    const list = this.form.template.getListByComponentItemId(itemIdOf(combo));
+    const customFields = (list?.customFields ?? []).map(({ name }) => name);
+    return itemsOfRows(rows, dataKeysOf(combo), customFields);
   }
 
   /** Leaves out what is chosen in another row under the same parent. */
@@ -235,6 +194,11 @@ export class ComboLists {
   }
 }
 
+/** The id that the template knows the component by, also in a row that was added. */
+function itemIdOf(component: Component): string {
+  return String(component.get("initialItemId") ?? component.itemId);
+}
+
 /** Opens the data view itself, to choose from its rows. */
 const searchButton: FieldButton = {
   id: "search",
@@ -242,36 +206,3 @@ const searchButton: FieldButton = {
   label: "Search",
   press: (field) => void field.fire("advancedSearchClicked", field),
 };
-
-const builtInLists = new Map<string, readonly ListItem[]>();
-
-/** A built-in list begins with an empty item, to choose nothing. */
-function builtInList(listId: string): readonly ListItem[] {
-  const known = builtInLists.get(listId);
-  if (known) return known;
-  const items = Object.hasOwn(Data, listId) ? [{ t: "" }, ...(Data[listId] as readonly ListItem[])] : [];
-  builtInLists.set(listId, items);
-  return items;
-}
-
-/** Lists made of data name the keys of one level only. */
-function checkDataKeys(settings: Row, component: Component): boolean {
-  const report = (name: string) => {
-    if (component.key) {
-      const keyName = component.get("keyName") as string | undefined;
-      void UI.templateConfigurationError(`Please specify a valid "${name}".`, {
-        key: component.key,
-        keyName,
-      });
-    }
-    return false;
-  };
-  const { dataListT, dataListV } = settings;
-  if (!dataListT || String(dataListT).includes(".")) return report("Data List Text Key");
-  if (dataListV && String(dataListV).includes(".")) return report("Data List Value Key");
-  return true;
-}
-
-function settingOf(combo: Component, name: string): string | undefined {
-  return (combo.get(name) as string | undefined) || undefined;
-}
