@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
@@ -17,4 +18,39 @@ test("after the sign-in the device has the company's templates, also without a c
   await vexo.stopServer();
   await page.reload();
   await template.waitFor();
+  await vexo.startAgain();
 });
+
+test("a document that is open in two tabs keeps what is typed in either", async () => {
+  const device = await vexo.newDevice();
+  const one = await signIn(device);
+  await one.getByText("Final Inspection", { exact: true }).first().click();
+  await one.getByRole("menuitem", { name: "Standard" }).click();
+  await order(one).fill("FO-1");
+  await kept(one, '"FO-1"');
+
+  const two = await device.newPage();
+  await two.goto("/");
+  await lotSize(two).fill("500");
+  await kept(two, '"v":500');
+  await order(one).fill("FO-2");
+  await kept(one, '"FO-2"');
+  await Promise.all([one.close(), two.close()]);
+
+  const again = await device.newPage();
+  await again.goto("/");
+  await expect.poll(() => order(again).inputValue()).toBe("FO-2");
+  expect(await lotSize(again).inputValue()).toBe("500");
+});
+
+const order = (page: Page) => page.getByRole("textbox", { name: "Order No." });
+const lotSize = (page: Page) => page.getByLabel("Lot Size");
+
+/** Waits until the device has the text. */
+async function kept(page: Page, text: string): Promise<void> {
+  await page.keyboard.press("Tab");
+  await page.waitForFunction(
+    (part) => Object.values({ ...localStorage }).some((entry) => entry.includes(part)),
+    text,
+  );
+}

@@ -1,3 +1,4 @@
+import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { FileRef } from "../files/FileRef";
@@ -60,7 +61,7 @@ export class AbstractForm extends record(
     hasTaskEvents: flag(),
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),
-    chatChannels: list<string>(),
+    chatChannels: array<string>(() => []),
     location: value<{ coordinates: number[] }>(),
     sync: value<FormSync | null>(),
     taskEventId: text(),

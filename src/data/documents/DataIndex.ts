@@ -1,8 +1,8 @@
 import type { DataEntry } from "./DataEntry";
 import { fieldOf, standsForAllRows } from "./dataKeys";
 
-/** What follows the key that is looked for: nothing or a dot for its values, a hyphen for its sub-keys. */
-const FOLLOWING = { values: [undefined, "."], subKeys: ["-"], all: [undefined, ".", "-"] };
+/** What may follow the key that is looked for: nothing or a dot for values, a hyphen anywhere for sub-keys. */
+const FOLLOWING = { values: /^(?:$|\.)/, subKeys: /^(?:-|\..*-)/, all: /^(?:$|[.-])/ };
 export type Wanted = keyof typeof FOLLOWING;
 
 /**
@@ -68,9 +68,8 @@ export class DataIndex {
     const question = `${wanted} ${field}`;
     const known = this.#answers.get(question);
     if (known) return known;
-    const following = FOLLOWING[wanted];
     const fields = [...this.#byField.keys()].filter(
-      (other) => other.startsWith(field) && following.includes(other[field.length]),
+      (other) => other.startsWith(field) && FOLLOWING[wanted].test(other.slice(field.length)),
     );
     this.#answers.set(question, fields);
     return fields;

@@ -69,6 +69,7 @@ test("a key that ends with a hyphen reads all sub-keys", () => {
     { k: "tbl.0.col", v: { display: "A", filter: "x" } },
     { k: "tbl.1.col", v: { display: "B" } },
   ]);
+  expect(form.getRecords("tbl-")).toEqual(form.getRecords("tbl.col-"));
 });
 
 test("files and attachments read as their number", () => {
@@ -186,7 +187,7 @@ test("what is typed is stored soon after the last key", async () => {
   });
 });
 
-test("the embedded layer hears which documents there are, and of their titles only", async () => {
+test("the embedded layer hears which documents there are, and of their titles and ids only", async () => {
   const heard: unknown[] = [];
   const note = (name: string) => (what: unknown) => heard.push([name, what]);
   const service = {
@@ -200,12 +201,14 @@ test("the embedded layer hears which documents there are, and of their titles on
   const form = Forms.records[0];
   form.setValue("a", 1);
   form.title = "Audit";
+  form.formId = "f2";
   Forms.remove(form);
   const summary = { formId: "f1", templateId: "t1", title: undefined, taskEventId: undefined };
-  await vi.waitFor(() => expect(heard.length).toBe(3));
+  await vi.waitFor(() => expect(heard.length).toBe(4));
   expect(heard).toEqual([
     ["set", [summary]],
     ["update", { ...summary, title: "Audit" }],
-    ["remove", ["f1"]],
+    ["set", [{ ...summary, title: "Audit", formId: "f2" }]],
+    ["remove", ["f2"]],
   ]);
 });

@@ -1,7 +1,9 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
 import { Config } from "../../core/Config";
 import { Queue } from "../../core/Queue";
 import { UI } from "../../ui/UI";
+import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
 import { FormsRemote } from "../remoteForms/FormsRemote";
 import { Template } from "../templates/Template";
@@ -106,17 +108,59 @@ test("a new document is created; where the server has a newer one, the copy stay
   expect([Forms.records, late.dirty]).toEqual([[late], true]);
 });
 
-test("a document whose files don't go up isn't sent", async () => {
-  const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));
-  const form = new Form({
-    templateId: editable()[0].templateId,
-    phantom: true,
-    files: [{ key: "photo", storeId }],
-  });
+/** A new document of this device with photos that no server has. */
+async function newDocument(photos: number): Promise<Form> {
+  const files = Array.from({ length: photos }, async (_, index) => ({
+    key: `photo${index}`,
+    storeId: await FileService.save(null, new Blob([`${index}`], { type: "image/png" })),
+  }));
+  const { templateId } = editable()[0];
+  const form = new Form({ templateId, phantom: true, title: "New", files: await Promise.all(files) });
   Forms.add(form);
+  return form;
+}
+
+test("a line that drops in the middle of an upload is waited for, and nothing is missing then", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  await server.client.order([
+    { path: "file", drop: "request" },
+    { path: "file", drop: "answer" },
+    { path: "form", drop: "request" },
+  ]);
+  const [{ formId = "" }] = await FormService.upload([await newDocument(3)]);
+  const { files } = (await server.client.get(`form/${formId}/`)).json;
+  expect([files.map(({ fileId }: FileRef) => Boolean(fileId)), Forms.records]).toEqual([
+    [true, true, true],
+    [],
+  ]);
+  expect(server.requests.filter((request) => request === "POST file/")).toHaveLength(5);
+  await clock.advance(120_000);
+  setClock();
+});
+
+test("a page closed in the middle of an upload sends the rest when it is open again", async () => {
   await server.client.order({ path: "file", status: 500 });
-  await expect(FormService.upload([form])).rejects.toMatchObject({ response: { status: 500 } });
-  expect([server.requests, Forms.records]).toEqual([["POST file/"], [form]]);
+  const closed = await newDocument(3);
+  await expect(FormService.upload([closed])).rejects.toMatchObject({ response: { status: 500 } });
+  expect(server.requests).toEqual(Array(3).fill("POST file/"));
+  server.requests.length = 0;
+
+  Forms.reset();
+  await Forms.load();
+  const [form] = Forms.records;
+  expect([form === closed, form.formId]).toEqual([false, closed.formId]);
+  await FormService.upload([form]);
+  expect([server.requests, Forms.records]).toEqual([["POST file/", "POST form/"], []]);
+});
+
+test("a document whose answer got lost isn't created twice, and stays here", async () => {
+  const form = await newDocument(0);
+  await server.client.order({ path: "form", drop: "answer" });
+  await expect(FormService.upload([form])).rejects.toMatchObject({ response: { status: 409 } });
+  const { forms } = (await server.client.get("form/?search=New&limit=1000")).json;
+  expect(forms.filter(({ creatorUUID }: Form) => creatorUUID === form.creatorUUID)).toHaveLength(1);
+  expect(Forms.records).toEqual([form]);
 });
 
 test("what is typed while a document is sent stays on the device", async () => {

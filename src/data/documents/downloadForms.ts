@@ -34,20 +34,21 @@ export async function downloadForms(
 ): Promise<PromiseSettledResult<Form>[]> {
   await Account.ensureLogin();
   const downloads: Promise<Form>[] = [];
+  const isFull = getLocalStorageSize() > mostMegabytes;
   for (const form of forms) {
-    const obstacle = obstacleTo(form);
+    const obstacle = obstacleTo(form, isFull);
     if (obstacle) UI.ghostMsg(obstacle);
     else downloads.push(downloadForm(form.formId ?? "", progress));
   }
   return Promise.allSettled(downloads);
 }
 
-function obstacleTo({ formId = "", templateId }: Listed): string | undefined {
+function obstacleTo({ formId = "", templateId }: Listed, isFull: boolean): string | undefined {
   if (!Templates.findBy("templateId", templateId)) return "Template not available.";
   if (underWay.has(formId) || Forms.findBy("formId", formId))
     return "Document(s) have been downloaded already. Remove first.";
-  const isFull = Forms.records.length + underWay.size + Queue.length >= mostForms;
-  return isFull || getLocalStorageSize() > mostMegabytes ? "Exceeding download limit." : undefined;
+  const count = Forms.records.length + underWay.size + Queue.length;
+  return isFull || count >= mostForms ? "Exceeding download limit." : undefined;
 }
 
 async function downloadForm(formId: string, progress?: ReportProgress): Promise<Form> {

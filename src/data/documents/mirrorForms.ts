@@ -6,11 +6,10 @@ import type { Form } from "./Form";
 type LocalFormService = ReturnType<AppService["getLocalFormService"]>;
 
 /** Keeps the embedded layer's list of local documents in step with the collection. */
-export function mirrorForms({ events }: Collection<Form>): void {
-  events.on("load", (success, forms) => {
-    if (!success) return;
-    const summaries = forms.map(summaryOf);
-    tell((service) => service.setForms(summaries));
+export function mirrorForms(collection: Collection<Form>): void {
+  const { events } = collection;
+  events.on("load", (success) => {
+    if (success) tellAll(collection.records);
   });
   events.on("add", (forms, _index, reason) => {
     if (reason === "load") return;
@@ -18,6 +17,7 @@ export function mirrorForms({ events }: Collection<Form>): void {
     tell((service) => service.addForms(summaries));
   });
   events.on("update", (form, names) => {
+    if (names.includes("formId")) return tellAll(collection.records); // the layer knows it by the old id
     if (!names.includes("title")) return;
     const summary = summaryOf(form);
     tell((service) => service.updateForm(summary));
@@ -26,6 +26,11 @@ export function mirrorForms({ events }: Collection<Form>): void {
     const ids = forms.map(({ formId = "" }) => formId);
     tell((service) => service.removeForms(ids));
   });
+}
+
+function tellAll(forms: readonly Form[]): void {
+  const summaries = forms.map(summaryOf);
+  tell((service) => service.setForms(summaries));
 }
 
 /** Waits for the layer. */
