@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { ComponentView } from "../../ui/components/ComponentView";
+import { joined } from "../../ui/fields/FieldFrame";
+import { dropPlace } from "../../ui/gestures/carry";
 import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
@@ -11,18 +13,24 @@ import { PanelController } from "./PanelController";
 import { Properties } from "./Properties";
 import "./formPanel.css";
 
+/** Below this width the pages are turned in a row of their own. */
+const SMALL_SCREEN = 640;
+
 /** One document, page by page. */
 export default view(PanelController, (panel) => <FormPanel panel={panel} />);
 
 const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const width = useWidth(element);
+  const isSmallScreen = width > 0 && width < SMALL_SCREEN;
   const { mode } = panel.inputs;
   const hasProperties = mode === "enabled" || mode === "disabled";
+  const takeNodes = (body: HTMLElement | null) =>
+    body && mode === "design" ? dropPlace(body, panel.design) : undefined;
   return (
-    <section ref={setElement} className={`vexo-formpanel form-${mode}`}>
-      <NavigationBar panel={panel} width={width} />
-      <div className="form-body">
+    <section ref={setElement} className={joined("vexo-formpanel", isSmallScreen && "small-screen")}>
+      <NavigationBar panel={panel} width={width} isSmallScreen={isSmallScreen} />
+      <div ref={takeNodes} className="form-body">
         {hasProperties ? (
           <Split
             region={panel.properties}

@@ -11,14 +11,12 @@ interface Props {
   panel: PanelController;
   /** The panel's width in pixels; 0 while it isn't known. */
   width: number;
+  /** The pages are turned in a row of their own. */
+  isSmallScreen: boolean;
 }
 
-/** Below this width the pages are turned in a row of their own. */
-const SMALL_SCREEN = 640;
-
 /** Turns the pages, and leads to everything that can be done with the document. */
-export const NavigationBar = observer(({ panel, width }: Props) => {
-  const isSmallScreen = width > 0 && width < SMALL_SCREEN;
+export const NavigationBar = observer(({ panel, width, isSmallScreen }: Props) => {
   const room = useNavigationRoom(panel, width);
   const { showFormUpload, isValidating } = panel;
   const { mode, enableFormEdit } = panel.inputs;

@@ -8,6 +8,7 @@ import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
+import { notice } from "../../ui/boxes/notice";
 import { type Component, create } from "../../ui/Component";
 import type { Container } from "../../ui/components/Container";
 import { Region } from "../../ui/layouts/Region";
@@ -146,6 +147,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (!form.editCached) return this.#closeForm(followUps);
     if (!form.dirty) return this.#discard(followUps);
 
+    notice.fade(); // it asked for this second try, and would lie over the question
     const choice = await this.open("vexo-formpanel-exitdialog");
     if (choice === "submit") return this.uploadForm(followUps);
     if (choice === "discard") return this.#discard(followUps);

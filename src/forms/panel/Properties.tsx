@@ -16,7 +16,7 @@ export const Properties = observer(({ panel }: { panel: PanelController }) => {
   const { form } = panel.inputs;
   const hasTags = Object.keys(form.tagInfo).length > 0;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the tags in it are pressed
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the tags in it are pressed
     <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form.formId ?? "")}>
       <h2>
         <Glyph code={0xf02c} /> Tags

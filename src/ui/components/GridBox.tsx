@@ -3,7 +3,7 @@ import { useLayoutEffect, useState } from "react";
 import type { Component } from "../Component";
 import { useWidth } from "../useWidth";
 import { ComponentView } from "./ComponentView";
-import { columnTracks, readGridOptions, spansInForce, wholeNumber } from "./layout/gridLayout";
+import { columnCount, columnTracks, readGridOptions, spansInForce, wholeNumber } from "./layout/gridLayout";
 import { readLayout, readSpacing } from "./layout/readLayout";
 
 /** The children of a container in lines of columns. The browser sizes them; only what it can't know is measured. */
@@ -19,6 +19,7 @@ export const GridBox = observer(({ container }: { container: Component }) => {
   const spans = isFlexible && !width ? colspans : spansInForce(options, colspans, width);
   useLayoutEffect(() => {
     children.forEach((child, at) => void child.set({ spanInForce: spans[at] }));
+    container.set({ columnsShown: columnCount(options, colspans, width) });
   });
 
   const sharesHeight = options.rowSize === "auto" && options.alignItems === "stretch" && container.height;

@@ -4,6 +4,7 @@ import { boxStyle, readStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import type { Container } from "../../../ui/components/Container";
 import { boxOf } from "../../../ui/components/ContainerView";
+import { joined } from "../../../ui/fields/FieldFrame";
 import { Fieldset, Panel } from "./Panel";
 import "./boxes.css";
 
@@ -42,8 +43,4 @@ export function titledBox(
 
 export function bodyStyle(box: Component): CSSProperties {
   return readStyle(box.get("bodyStyle"));
-}
-
-export function joined(...classes: (string | false | undefined)[]): string {
-  return classes.filter(Boolean).join(" ");
 }

@@ -1,23 +1,26 @@
+import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { readLayout } from "../../../ui/components/layout/readLayout";
-import { joined } from "../boxes/boxViews";
+import { joined } from "../../../ui/fields/FieldFrame";
+import { growWithContent } from "./growWithContent";
 import { Page } from "./Page";
 import "./page.css";
 
 drawComponents(Page, (page) => <PageContent page={page} />);
 
-function PageContent({ page }: { page: Page }) {
+const PageContent = observer(({ page }: { page: Page }) => {
   useEffect(() => void page.monitorLoading(), [page]);
+  const ref = readLayout(page).type === "absolute" ? growWithContent : undefined;
   return (
     <div ref={page.drawnAs} className={joined("vexo-page", page.cls)} style={boxStyle(page)}>
-      {boxOf(page)}
+      {boxOf(page, { ref })}
       {needsRoomBelow(page) && <div className="page-room" />}
     </div>
   );
-}
+});
 
 /** The last field can be scrolled up, unless something on the page fills it or the page repeats. */
 function needsRoomBelow(page: Page): boolean {

@@ -15,7 +15,8 @@ export async function watchMedia(component: Component): Promise<void> {
   }
 }
 
-function isLoading(media: Component): boolean {
+/** Whether a picture is on its way to a component that is drawn. */
+export function isLoading(media: Component): boolean {
   if (!media.element || media.get("loaded") || media.get("loadFailed")) return false;
   const hasPicture = media.type !== "video" && media.get("src");
   return Boolean(hasPicture || media.get("canvasSrc") || media.get("thumbSrc"));

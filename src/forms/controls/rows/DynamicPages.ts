@@ -18,10 +18,10 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
     this.set({ activePage: this.children[0] });
   }
 
-  /** The text of a page's tab. */
+  /** The text of a page's tab: made of its data, as soon as there is some. */
   tabTextOf(page: Component): string {
     const { tabText, caption } = page as Page;
-    return tabText || String(page.get("title") ?? "") || caption || "New page";
+    return (tabText ?? caption) || String(page.get("title") || "New page");
   }
 
   /** Adds a page and shows it. */
@@ -34,10 +34,10 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
   async confirmRemoveChild(): Promise<void> {
     const { activePage } = this;
     if (!activePage) return;
-    const text = encodeHtml(this.tabTextOf(activePage));
-    if (!(await UI.confirmWarning("Confirm Delete", text ? `Delete "${text}"?` : "Delete active page?")))
-      return;
-    if (!this.isDestroyed) this.removeChild(activePage);
+    const question = `Delete "${encodeHtml(this.tabTextOf(activePage))}"?`;
+    if (!(await UI.confirmWarning("Confirm Delete", question)) || activePage.isDestroyed) return;
+    if (this.children.length === 1) this.addChild();
+    this.removeChild(activePage);
   }
 
   override removeChild(child: Component | number): void {

@@ -46,7 +46,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
 
   /** The first field of one of the types in the pattern, not in a part with a key of its own. */
   getFirstFieldByXType(types: readonly string[]): Readonly<Settings> | undefined {
-    return firstOf(this.items as readonly Readonly<Settings>[], types, true);
+    return this.pattern && firstOf([this.pattern], types, true);
   }
 
   /** The photo or drawing field of a row. Rows are added until there is one. */
@@ -69,9 +69,8 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     if (type === "hbox") return Number.POSITIVE_INFINITY;
     if (type === "table") return Number(columns) || Number.POSITIVE_INFINITY;
     if (type !== "grid") return 1;
-    const [pattern] = this.items as readonly Readonly<Settings>[];
     const shown = this.columnsShown ?? (Number(columns) || 1);
-    return Math.max(1, Math.floor(shown / (Number(pattern?.colspan) || 1)));
+    return Math.max(1, Math.floor(shown / (Number(this.pattern?.colspan) || 1)));
   }
 
   stepRow(row: Component, direction: Direction): readonly Component[] | undefined {
@@ -92,14 +91,18 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
 
   /** Shows on the form's buttons what can be done now. */
   updateButtons(): void {
+    const { mode } = this;
+    const isEmpty = this.children.length === 0;
     for (const button of this.#buttons) {
-      const isUseless = button.readOnly || (button.get("hideEmpty") && this.children.length === 0);
-      button.set({
-        hidden: Boolean(isUseless),
-        disabled: this.mode !== undefined && this.mode !== button.action,
-        pressed: this.mode === button.action,
-      });
+      button.set({ disabled: mode !== undefined && mode !== button.action, pressed: mode === button.action });
+      if (button.readOnly) button.set({ hidden: true });
+      else if (button.get("hideEmpty")) button.set({ hidden: isEmpty });
     }
+  }
+
+  /** Whether an element belongs to the panel, or to a button for its rows. */
+  holds(element: Element): boolean {
+    return [this, ...this.#buttons].some((part) => part.element?.contains(element));
   }
 
   override addChild(position?: number): Component | undefined {

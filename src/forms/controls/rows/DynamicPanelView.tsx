@@ -1,17 +1,21 @@
 import { observer } from "mobx-react-lite";
-import { type ClipboardEvent, type DragEvent, useEffect } from "react";
+import { type ClipboardEvent, useEffect, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
 import { Info } from "../../../core/Info";
 import { IconButton } from "../../../ui/buttons/IconButton";
 import type { Component } from "../../../ui/Component";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
+import { componentAt } from "../../../ui/components/componentAt";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { Glyph } from "../../../ui/Glyph";
+import { takeFiles } from "../../../ui/gestures/takeFiles";
+import { useWidth } from "../../../ui/useWidth";
 import { bodyStyle, titledBox } from "../boxes/boxViews";
 import { DynamicPanel, type RowMode } from "./DynamicPanel";
 import { type Direction, moveArrows } from "./moveArrows";
 import { pasteRows } from "./pasteRows";
+import { useAlbumSpans } from "./useAlbumSpans";
 import "./rows.css";
 
 const ARROWS: Readonly<Record<Direction, number>> = { up: 0xf0d8, right: 0xf0da, down: 0xf0d7, left: 0xf0d9 };
@@ -22,10 +26,13 @@ drawComponents(DynamicPanel, (panel) => titledBox(panel, <PanelBody panel={panel
 const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
   const isHorizontal = readLayout(panel).type === "hbox";
   const dock = panel.toolbarDock ?? (isHorizontal ? "right" : "bottom");
-  const drop = panel.photoPattern && !panel.isReadOnly ? dropOf(panel) : {};
+  const [body, setBody] = useState<HTMLElement | null>(null);
+  useAlbumSpans(panel, useWidth(body));
+  const takePhotos = (element: HTMLElement | null) =>
+    element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
   return (
-    <div className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)} {...drop}>
-      {boxOf(panel, { className: "panel-body rows-body", style: bodyStyle(panel) })}
+    <div ref={takePhotos} className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)}>
+      {boxOf(panel, { ref: setBody, className: "panel-body rows-body", style: bodyStyle(panel) })}
       {panel.toolbar && !panel.isReadOnly && <RowBar panel={panel} />}
       {panel.mode && <RowTools panel={panel} mode={panel.mode} />}
     </div>
@@ -76,7 +83,7 @@ const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
 const RowTools = observer(({ panel, mode }: { panel: DynamicPanel; mode: RowMode }) => {
   useEffect(() => {
     const leave = ({ target }: PointerEvent) => {
-      if (target instanceof Element && !panel.element?.contains(target)) panel.toggle(mode, false);
+      if (target instanceof Element && !panel.holds(target)) panel.toggle(mode, false);
     };
     document.addEventListener("pointerdown", leave);
     return () => document.removeEventListener("pointerdown", leave);
@@ -131,18 +138,12 @@ function MoveTools({ panel, row, at }: { panel: DynamicPanel; row: Component; at
 
 /** Moves a row and lets all that have another place now slide there. */
 function slide(panel: DynamicPanel, row: Component, direction: Direction): void {
-  const before = new Map(panel.children.map((child) => [child, child.element?.getBoundingClientRect()]));
-  let moved: readonly Component[] = [];
-  flushSync(() => {
-    moved = panel.stepRow(row, direction) ?? [];
-  });
-  for (const { element, ...child } of moved.map((each) => ({
-    element: each.element,
-    at: before.get(each),
-  }))) {
-    const now = element?.getBoundingClientRect();
-    if (!element || !now || !child.at) continue;
-    const start = `translate(${child.at.left - now.left}px, ${child.at.top - now.top}px)`;
+  const elements = panel.children.flatMap(({ element }) => element ?? []);
+  const before = elements.map((element) => element.getBoundingClientRect());
+  flushSync(() => void panel.stepRow(row, direction));
+  for (const [at, element] of elements.entries()) {
+    const { left, top } = element.getBoundingClientRect();
+    const start = `translate(${before[at].left - left}px, ${before[at].top - top}px)`;
     element.animate([{ transform: start }, { transform: "none" }], { duration: 500, easing: "ease" });
   }
 }
@@ -151,8 +152,7 @@ function slide(panel: DynamicPanel, row: Component, direction: Direction): void 
 function paste(panel: DynamicPanel, event: ClipboardEvent): void {
   const { target } = event;
   if (event.defaultPrevented || panel.isReadOnly || !(target instanceof Element) || isInText(target)) return;
-  const drawn = panel.all((component) => Boolean(component.element?.contains(target)));
-  const start = drawn[drawn.length - 1];
+  const start = componentAt(panel, target);
   if (!start) return;
   event.preventDefault();
   pasteRows(panel, start, event.clipboardData.getData("text/plain"));
@@ -166,17 +166,9 @@ function isInText(target: Element): boolean {
 }
 
 /** Photos dropped on the panel become new rows. */
-function dropOf(panel: DynamicPanel) {
+function photoDrop(panel: DynamicPanel) {
   return {
-    onDragOver(event: DragEvent) {
-      event.preventDefault();
-      event.dataTransfer.dropEffect = "copy";
-    },
-    onDrop(event: DragEvent) {
-      event.preventDefault();
-      event.stopPropagation();
-      const files = [...event.dataTransfer.files];
-      if (files.length > 0) panel.fire("photochange", panel, files);
-    },
+    accepts: () => !panel.isReadOnly,
+    drop: (files: File[]) => panel.fire("photochange", panel, files),
   };
 }

@@ -25,14 +25,15 @@ const repeatableSettings = {
  */
 export class Repeatable extends settings(repeatableSettings, Container) {
   readonly isDynamic = true;
+  /** What each row is made of. */
+  pattern: Readonly<Settings> | undefined;
   /** A style class that each row gets. */
   protected readonly rowCls: string = "";
-  #pattern: Readonly<Settings> | undefined;
 
   override init(): void {
     const [pattern] = this.items as readonly Readonly<Settings>[];
     if (pattern) {
-      this.#pattern = { ...pattern, cls: [this.rowCls, pattern.cls].filter(Boolean).join(" ") || undefined };
+      this.pattern = { ...pattern, cls: [this.rowCls, pattern.cls].filter(Boolean).join(" ") || undefined };
       const count = this.rowsAtStart ?? this.rows ?? 1;
       this.set({ items: Array.from({ length: count }, (_, row) => this.#copyFor(row)) });
     }
@@ -46,7 +47,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   /** Adds a row: at the end, then at its place, so that the data of the others moves as for any moved row. */
   addChild(position = this.insertAt): Component | undefined {
-    if (!this.#pattern) return;
+    if (!this.pattern) return;
     const end = this.children.length;
     const row = super.insert(end, this.#copyFor(end));
     this.fire("insert", this, end);
@@ -104,9 +105,9 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   #copyFor(rowIndex: number): Item {
     const isNew = this.isReady || rowIndex > 0;
     return {
-      ...this.#pattern,
+      ...this.pattern,
       rowIndex,
-      ...(isNew && { itemId: autoId(true), initialItemId: this.#pattern?.itemId }),
+      ...(isNew && { itemId: autoId(true), initialItemId: this.pattern?.itemId }),
       ...(this.hideEmptyChildren && this.#isEmptyAtStart(rowIndex) && { hidden: true }),
     };
   }

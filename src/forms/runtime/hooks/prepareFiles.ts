@@ -3,7 +3,7 @@ import { raise } from "../../../base/raise";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
-import type { FileControl } from "../controls";
+import { type FileControl, showsFile } from "../controls";
 import type { OpenForm } from "../OpenForm";
 
 const HELD: Readonly<Record<string, string>> = {
@@ -14,15 +14,15 @@ const HELD: Readonly<Record<string, string>> = {
 
 /** Lets a component show its files, from the device or from the server. */
 export function prepareFiles(form: OpenForm, component: Component): void {
-  const control = component as FileControl;
-  const { dataKey, itemId } = control;
+  if (!showsFile(component)) return;
+  const { dataKey, itemId } = component;
   const sourceKey = dataKey && form.repeaters.toSource(dataKey);
   for (const file of [...form.template.files, ...form.document.files]) {
     if (file.key !== sourceKey && file.key !== itemId) continue;
     const property = file.property ?? "src";
-    control.set({ hasValue: true, [HELD[property]]: true });
-    if (file.storeId) void showStored(control, file, property);
-    else if (file.url) showAddress(form, control, file.url, property);
+    component.set({ hasValue: true, [HELD[property]]: true });
+    if (file.storeId) void showStored(component, file, property);
+    else if (file.url) showAddress(form, component, file.url, property);
   }
 }
 

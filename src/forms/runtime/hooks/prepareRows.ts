@@ -18,7 +18,11 @@ export function prepareRows(form: OpenForm, container: RepeatableControl): void 
   container.set({
     rowsAtStart: Math.max(Number.isNaN(rows) ? 1 : rows, filled),
     ...(isTarget && { toolbar: false }),
-    isRowEmpty: (row: number) => !document.anyData(`${container.dataKey}.${row}.`),
+    isRowEmpty(row: number) {
+      container.children[row]?.flush(); // what is typed and not written yet
+      form.values.flush();
+      return !document.anyData(`${container.dataKey}.${row}.`);
+    },
   });
   if (container.type === "dynamicpages") form.captions.follow(container);
 }

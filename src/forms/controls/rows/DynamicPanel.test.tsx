@@ -1,0 +1,93 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AppThemeProvider } from "../../../ui/AppThemeProvider";
+import { create, type Settings } from "../../../ui/Component";
+import { ComponentView } from "../../../ui/components/ComponentView";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import { appTheme } from "../../../ui/theme";
+import { MediaStandIn } from "../../runtime/testing/MediaStandIn";
+import "..";
+import { drawComponents } from "../../../ui/components/ComponentView";
+import type { DynamicPanel } from "./DynamicPanel";
+
+drawComponents(MediaStandIn, (photo) => (
+  <div ref={photo.drawnAs} style={{ width: photo.width, height: photo.height }} />
+));
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+async function draw(settings: Settings): Promise<DynamicPanel> {
+  const panel = create("dynamicpanel", { key: "rows", width: 400, layout: { type: "vbox" }, ...settings });
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <ComponentView component={panel} />
+      <p>Beside</p>
+    </AppThemeProvider>,
+  );
+  await vi.waitUntil(() => panel.element);
+  return panel;
+}
+
+const row = { xtype: "container", width: 200, height: 100, items: [{ xtype: "textfield", key: "name" }] };
+const namesIn = (panel: DynamicPanel) =>
+  panel.all("textfield").map((field) => (field as BaseField).getValue());
+
+test("rows are moved and removed by tools over them, until a press beside the panel", async () => {
+  const panel = await draw({ rows: 3, toolbar: true, items: [row] });
+  panel.all("textfield").forEach((field, at) => void (field as BaseField).setValue(`row ${at}`));
+  await page.getByRole("button", { name: "Move", exact: true }).click();
+  await expect.element(page.getByRole("button", { name: "Remove", exact: true })).toBeDisabled();
+  await page.getByRole("button", { name: "Move down" }).first().click();
+  expect(namesIn(panel)).toEqual(["row 1", "row 0", "row 2"]);
+  await page.getByText("Beside").click();
+  await expect.element(page.getByRole("button", { name: "Move down" })).not.toBeInTheDocument();
+
+  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  const tools = page.getByRole("button", { name: "Remove", exact: true });
+  await tools.first().click();
+  expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
+});
+
+test("a table is pasted into rows, a text into its field, and neither into a locked panel", async () => {
+  const panel = await draw({ rows: 1, items: [row] });
+  const paste = (text: string) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+    page.getByRole("textbox").first().element().dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect(paste("a\nb")).toBe(true);
+  expect(namesIn(panel)).toEqual(["a", "b"]);
+  await userEvent.tripleClick(page.getByRole("textbox").first());
+  expect(paste("c")).toBe(false);
+  panel.set({ readOnly: true });
+  expect(paste("c\nd\ne")).toBe(false);
+  expect(namesIn(panel)).toEqual(["a", "b"]);
+});
+
+test("photos of an album stand side by side, each as wide as its height allows", async () => {
+  const photo = { xtype: "photofield", height: 100 };
+  const panel = await draw({
+    rows: 3,
+    layout: { type: "table", columns: 4 },
+    items: [{ xtype: "container", items: [photo] }],
+  });
+  const photos = panel.all("photofield") as MediaStandIn[];
+  photos[0].set({ loaded: true, naturalWidth: 600, naturalHeight: 400 });
+  photos[1].set({ loaded: true, naturalWidth: 400, naturalHeight: 400 });
+  await expect.poll(() => panel.children.map((child) => child.get("colspan"))).toEqual([2, 1, 1]);
+  expect(photos.map(({ width, height }) => [width, height])).toEqual([
+    [150, 100],
+    [100, 100],
+    [undefined, 100],
+  ]);
+});

@@ -1,0 +1,39 @@
+import { autorun, runInAction } from "mobx";
+import { useEffect } from "react";
+import { scale } from "../../../base/scale";
+import { readLayout } from "../../../ui/components/layout/readLayout";
+import type { MediaControl } from "../../runtime/controls";
+import { isLoading } from "../pages/watchMedia";
+import { albumSpans } from "./albumSpans";
+import type { DynamicPanel } from "./DynamicPanel";
+
+/** Gives the photos of an album that is laid out as a table the columns that they need, once they have loaded. */
+export function useAlbumSpans(panel: DynamicPanel, width: number): void {
+  useEffect(() => {
+    if (!width) return;
+    // Rows and photos that come together are arranged together.
+    return autorun(() => arrangePhotos(panel, width), { delay: 100 });
+  }, [panel, width]);
+}
+
+function arrangePhotos(panel: DynamicPanel, width: number): void {
+  const { photoPattern, pattern } = panel;
+  const layout = readLayout(panel);
+  const columns = layout.type === "table" ? Number(layout.columns) : 0;
+  if (!columns || !photoPattern || pattern?.width) return;
+  const images = panel.children.map((_, row) => panel.getImageFieldAt(row) as MediaControl);
+  if (images.some(isLoading)) return;
+
+  const height = Number(photoPattern.height) || 0;
+  const photos = images.map(({ loaded, naturalWidth, naturalHeight }) =>
+    loaded ? { height, naturalWidth, naturalHeight } : undefined,
+  );
+  const spans = albumSpans(photos, columns, width / columns);
+  runInAction(() => {
+    for (const [at, photo] of photos.entries()) {
+      const room = (spans[at] * width) / columns;
+      panel.children[at].set({ colspan: spans[at], ...(photo && { width: room }) });
+      if (photo) images[at].set({ ...scale(photo.naturalWidth, photo.naturalHeight, room, height) });
+    }
+  });
+}

@@ -1,0 +1,22 @@
+import type { Settings } from "../../ui/Component";
+
+/** A component of the page that is being designed, as the designer keeps it. */
+export interface DesignNode {
+  readonly itemId: string;
+  /** Its part of the data key, when it has data. */
+  readonly key?: string;
+  /** The component's settings; `layout_type` is how a container places its children. */
+  readonly configs: Readonly<Settings>;
+  readonly parent?: DesignNode;
+  readonly previousSibling?: DesignNode;
+  readonly children: readonly DesignNode[];
+  /** Changes some of its settings. */
+  configure(changes: Readonly<Settings>): void;
+}
+
+/** The designer's tree of the page in view. Its root is the page. */
+export interface DesignTree {
+  readonly root: DesignNode;
+  find(itemId: string): DesignNode | undefined;
+  remove(node: DesignNode): void;
+}

@@ -1,0 +1,156 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page as browser, userEvent } from "vitest/browser";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { Account } from "../../core/Account";
+import { app } from "../../core/app";
+import { Form } from "../../data/documents/Form";
+import { FormService } from "../../data/documents/FormService";
+import { Template } from "../../data/templates/Template";
+import { AppThemeProvider } from "../../ui/AppThemeProvider";
+import { type AnyController, openFrom, Screen, ViewController, Windows } from "../../ui/screens";
+import { appTheme } from "../../ui/theme";
+import { formController } from "../runtime/FormController";
+import type { FormPanelInputs } from "./PanelController";
+
+class Shell extends ViewController {}
+
+const unlock = vi.spyOn(FormService, "unlock");
+const removeLocal = vi.spyOn(FormService, "removeLocal");
+const closed = vi.fn();
+let root: Root;
+let shell: AnyController;
+
+beforeEach(() => {
+  shell = new Shell(undefined) as AnyController;
+  openFrom(
+    {
+      "vexo-formpanel": () => import("./FormPanel"),
+      "vexo-formpanel-exitdialog": () => import("./ExitDialog"),
+    },
+    shell,
+  );
+  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  unlock.mockReset().mockResolvedValue();
+  removeLocal.mockReset().mockResolvedValue();
+  app.on("closeform", closed, shell.ended);
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(async () => {
+  root.unmount();
+  shell.end();
+  await formController.reset();
+  document.body.replaceChildren();
+  closed.mockReset();
+});
+
+const name = { xtype: "textfield", key: "name", fieldLabel: "Name" };
+const pageOf = (caption: string, ...items: PageComponent[]) => ({
+  xtype: "page",
+  itemId: `_${caption}`,
+  caption,
+  items,
+});
+
+async function open(document: object, inputs: Partial<FormPanelInputs> = {}, pages = [pageOf("One", name)]) {
+  const template = new Template({ templateId: "t1", pages });
+  template.updateProperties();
+  const form = new Form({ templateId: "t1", formId: "f1", editCached: true, ...document });
+  const { mode = "enabled" } = inputs;
+  void formController.setup(mode, form, template);
+  const all = { mode, form, template, pages, enableFormUpload: true, ...inputs };
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <Screen alias="vexo-formpanel" inputs={all} parent={shell} />
+      <Windows />
+    </AppThemeProvider>,
+  );
+  await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
+  return form;
+}
+
+const press = (button: string) => browser.getByRole("button", { name: button, exact: true }).last().click();
+
+test.each<[string, object, Partial<FormPanelInputs>, { press?: string; freed?: boolean; removed?: boolean }]>(
+  [
+    ["a document that is only read", { dirty: true }, { mode: "disabled" }, {}],
+    ["one that lies here, closed before", { dirty: true, editCached: false }, {}, {}],
+    ["one taken for editing, unchanged", {}, {}, { freed: true, removed: true }],
+    ["a new one, unchanged", { phantom: true }, {}, { removed: true }],
+    ["a changed one, to go on later", { dirty: true }, {}, { press: "Work Offline" }],
+    ["a changed one, discarded", { dirty: true }, {}, { press: "Discard", freed: true, removed: true }],
+    ["a new one, discarded", { dirty: true, phantom: true }, {}, { press: "Discard", removed: true }],
+  ],
+)("leaving %s", async (_, document, inputs, expected) => {
+  const form = await open(document, inputs);
+  await press("Exit");
+  if (expected.press) await press(expected.press);
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
+  expect(unlock.mock.calls.length > 0).toBe(Boolean(expected.freed));
+  expect(removeLocal.mock.calls.length > 0).toBe(Boolean(expected.removed));
+  if (expected.press === "Work Offline") expect(form.editCached).toBe(false);
+});
+
+test("who closes the question stays; what was typed last is sent", async () => {
+  const form = await open({ dirty: true });
+  await press("Exit");
+  await press("Close");
+  await browser.getByLabelText("Name").fill("Bolt");
+  await press("Submit");
+  await press("No");
+  expect(closed).not.toHaveBeenCalled();
+  await press("Exit");
+  await press("Submit");
+  await press("Yes");
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([{ type: "upload", form }]));
+  expect(form.getValue("name")).toBe("Bolt");
+});
+
+test("an invalid document is left at the second try, and never sent", async () => {
+  await open({ dirty: true, editableAgain: true }, {}, [
+    pageOf("One"),
+    pageOf("Two", { ...name, allowBlank: false }),
+  ]);
+  await press("Submit");
+  await expect.element(browser.getByText("Click again to exit.")).toBeVisible();
+  await expect.element(browser.getByLabelText("Name")).toBeInViewport();
+  await press("Submit");
+  await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
+  expect(closed).not.toHaveBeenCalled();
+  await press("Exit");
+  await press("Work Offline");
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
+});
+
+test("a lock that can't be given back keeps the user in the document once", async () => {
+  unlock.mockRejectedValue(undefined);
+  await open({});
+  await press("Exit");
+  await vi.waitFor(() => expect(unlock).toHaveBeenCalledOnce());
+  await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
+  expect(closed).not.toHaveBeenCalled();
+  await press("Exit");
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  expect(removeLocal).not.toHaveBeenCalled();
+});
+
+test("pages without access are passed over; without any, the document closes", async () => {
+  const pages = ["One", "Two", "Three"].map((caption) => ({ ...pageOf(caption), skip: caption === "Two" }));
+  await open({}, { activePage: 0 }, pages);
+  await press("Next Page");
+  await expect.element(browser.getByRole("button", { name: "Three" })).toBeVisible();
+  await expect.element(browser.getByRole("button", { name: "Next Page" })).toBeDisabled();
+  await userEvent.click(browser.getByRole("button", { name: "Three" }));
+  expect(browser.getByRole("menuitemcheckbox").elements()).toHaveLength(2);
+  await userEvent.keyboard("{Escape}");
+  expect(closed).not.toHaveBeenCalled();
+
+  root.render(null);
+  await formController.reset();
+  await open(
+    {},
+    {},
+    pages.map((page) => ({ ...page, skip: true })),
+  );
+  expect(closed).toHaveBeenCalledExactlyOnceWith([]);
+});
