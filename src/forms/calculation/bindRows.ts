@@ -18,8 +18,6 @@ interface Broadcast {
   value: unknown;
 }
 
-const ROW_INDEX = /\.(\d+)(?=\.)/g;
-
 /**
  * Gives each row of the target its own values, by the row's data key. Rows are matched by their position:
  * row 3 of one repeated part feeds row 3 of another.
@@ -76,8 +74,16 @@ function inRowOrder(records: readonly DataEntry[]): { indices: number[]; value: 
     .sort((one, other) => compareIndices(one.indices, other.indices));
 }
 
+/** The rows that a key lies in, from the outermost on. Formulas over long tables read thousands of keys. */
 function rowIndices(key: string): number[] {
-  return Array.from(key.matchAll(ROW_INDEX), ([, index]) => Number(index));
+  const indices: number[] = [];
+  let start = key.indexOf(".") + 1;
+  for (let end = key.indexOf(".", start); start > 0 && end > 0; end = key.indexOf(".", start)) {
+    const index = Number(key.slice(start, end));
+    if (!Number.isNaN(index)) indices.push(index);
+    start = end + 1;
+  }
+  return indices;
 }
 
 function compareIndices(one: number[], other: number[]): number {

@@ -7,44 +7,49 @@ import { isEmpty } from "./isEmpty";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
+import { RowSet } from "./RowSet";
+import { inputsOfRows, isInRows, isRepeated } from "./rowsOfKeys";
 
 /** How often one formula may run after one change. Only formulas that feed themselves come that far. */
 const MOST_RUNS = 100;
 
 /** Keeps a document's calculated values up to date. */
 export class Calculations {
+  /** Each formula comes after those that it reads, so that one change runs each of them once. */
   readonly #all: readonly Calculation[];
   readonly #index = new NameIndex<Calculation>();
-  /** Each formula comes after those that it reads, so that one change runs each of them once. */
-  readonly #order: ReadonlyMap<Calculation, number>;
-  readonly #waiting = new Set<Calculation>();
+  readonly #waiting = new Map<Calculation, RowSet>();
   readonly #runs = new Map<Calculation, number>();
   #isHeld = false;
 
   constructor(readonly form: OpenForm) {
-    this.#all = form.template.calculations.filter(({ display }) => display);
-    for (const calculation of this.#all) {
+    const calculations = form.template.calculations.filter(({ display }) => display);
+    for (const calculation of calculations) {
       for (const name of namesIn(calculation.formula ?? "")) {
         this.#index.add(name, calculation);
         const source = form.repeaters.sourceOf(removeKeyIndices(name));
         if (source) this.#index.add(source, calculation);
       }
     }
-    this.#order = orderByDependency(this.#all, (calculation) => this.#index.touchedBy(targetOf(calculation)));
+    this.#all = orderByDependency(calculations, (each) => this.#index.touchedBy(targetOf(each)));
   }
 
   /** Marks the formulas that read the key, or all of them, to run with the next `settle`. */
   touch(changedKey?: string): void {
-    const touched = changedKey === undefined ? this.#all : this.#index.touchedBy(changedKey);
-    for (const calculation of touched) this.#waiting.add(calculation);
+    if (changedKey !== undefined) this.#index.touch(changedKey, this.#waiting);
+    else for (const calculation of this.#all) this.#waiting.set(calculation, RowSet.all());
   }
 
   /** Runs what waits, and what its results touch, until nothing is left. */
   settle(): void {
     if (this.#isHeld || !this.form.calculationEngine?.isValid()) return;
-    for (let next = this.#next(); next; next = this.#next()) {
-      this.#waiting.delete(next);
-      if (this.#mayRun(next)) this.#run(next);
+    while (this.#waiting.size > 0) {
+      for (const calculation of this.#all) {
+        const rows = this.#waiting.get(calculation);
+        if (!rows) continue;
+        this.#waiting.delete(calculation);
+        if (this.#mayRun(calculation)) this.#run(calculation, rows);
+      }
     }
     this.#runs.clear();
   }
@@ -60,14 +65,6 @@ export class Calculations {
     this.touch();
   }
 
-  #next(): Calculation | undefined {
-    let first: Calculation | undefined;
-    for (const calculation of this.#waiting) {
-      if (!first || this.#order.get(calculation)! < this.#order.get(first)!) first = calculation;
-    }
-    return first;
-  }
-
   #mayRun(calculation: Calculation): boolean {
     const runs = (this.#runs.get(calculation) ?? 0) + 1;
     this.#runs.set(calculation, runs);
@@ -76,19 +73,22 @@ export class Calculations {
     return runs < MOST_RUNS;
   }
 
-  #run(calculation: Calculation): void {
+  /** A variable is kept as a whole, and what lies outside of all rows needs all of them. */
+  #run(calculation: Calculation, touchedRows: RowSet): void {
     const inputs = this.form.inputs.getTplValues(calculation.formula ?? "");
     if (!inputs) return;
     const target = targetOf(calculation);
-    const results = AppMath.run(calculation.formula, inputs, target);
-    if (calculation.type === "variable") this.#keep(target, results);
-    else this.#store(target, results);
+    const isVariable = calculation.type === "variable";
+    const rows = isRepeated(target) && !isVariable ? touchedRows : RowSet.all();
+    const results = AppMath.run(calculation.formula, inputsOfRows(inputs, rows), target);
+    if (isVariable) this.#keep(target, results);
+    else this.#store(target, results, rows);
   }
 
   /** Rows that no longer give a result lose the one they had. */
-  #store(target: string, results: ReadonlyMap<string, unknown>): void {
-    const { document } = this.form;
-    const stale = document.getRecords(target).filter(({ k }) => !results.has(k));
+  #store(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
+    const records = this.form.document.getRecords(target);
+    const stale = records.filter(({ k }) => isInRows(k, rows) && !results.has(k));
     for (const [key, result] of results) this.form.values.setValue(key, result, true);
     for (const { k } of stale) this.form.values.setValue(k, null, true);
   }
@@ -127,11 +127,11 @@ function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefi
   );
 }
 
-/** Numbers the items so that each comes before those that depend on it, as far as they don't go in circles. */
+/** Sorts the items so that each comes before those that depend on it, as far as they don't go in circles. */
 function orderByDependency<Item>(
   items: readonly Item[],
   dependentsOf: (item: Item) => Iterable<Item>,
-): Map<Item, number> {
+): Item[] {
   const seen = new Set<Item>();
   const lastFirst: Item[] = [];
   const visit = (item: Item) => {
@@ -141,5 +141,5 @@ function orderByDependency<Item>(
     lastFirst.push(item);
   };
   for (const item of items.toReversed()) visit(item);
-  return new Map(lastFirst.reverse().map((item, position) => [item, position]));
+  return lastFirst.reverse();
 }

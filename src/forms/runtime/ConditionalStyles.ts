@@ -8,75 +8,74 @@ import { isTable, takesValue } from "./controls";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
 import type { FormMode, OpenForm } from "./OpenForm";
+import { RowSet } from "./RowSet";
+import { inputsOfRows, isRepeated, outerRow } from "./rowsOfKeys";
 
 interface Rule extends ConditionalRule {
   formula: string;
-  fields: readonly string[];
+}
+
+/** A field that a rule decides about. */
+interface Target {
+  rule: Rule;
+  field: string;
 }
 
 const OWN_VALUE = /\bvalue\b/;
 
 /** Lets the rules of a template decide how components look and what they let the user do. */
 export class ConditionalStyles {
-  readonly #rules: readonly Rule[];
-  readonly #byName = new NameIndex<Rule>();
-  /** Rules that look at what their own field holds. */
-  readonly #byOwnValue = new Map<string, Rule[]>();
+  readonly #targets: readonly Target[];
+  readonly #index = new NameIndex<Target>();
 
   constructor(readonly form: OpenForm) {
-    this.#rules = form.template.conditionalStyles.map((rule, order) => ({
-      order,
-      formula: rule.rule,
-      fields: rule.fields,
-      style: rule.style,
-      config: configFor(form.mode, rule.config),
-    }));
-    for (const rule of this.#rules) this.#register(rule);
+    this.#targets = form.template.conditionalStyles.flatMap(
+      ({ rule: formula, fields, style, config }, order) => {
+        const rule: Rule = { order, formula, style, config: configFor(form.mode, config) };
+        return fields.map((field) => ({ rule, field }));
+      },
+    );
+    for (const target of this.#targets) this.#register(target);
   }
 
   /** Applies all rules to the whole form. */
   updateAll(): void {
-    this.updateBelow("");
+    for (const target of this.#targets) this.#apply(target);
   }
 
   /** Applies all rules to what lies below a key path: to a new row, for example. */
   updateBelow(keyPath: string): void {
     const pattern = removeKeyIndices(keyPath);
-    for (const rule of this.#rules) {
-      for (const field of rule.fields) if (field.startsWith(pattern)) this.#apply(rule, field, keyPath);
+    const row = outerRow(keyPath);
+    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
+    for (const target of this.#targets) {
+      if (target.field.startsWith(pattern)) this.#apply(target, rows, keyPath);
     }
   }
 
   /** Applies the rules that read something of the changed keys. */
-  update(changedKeys: ReadonlySet<string>): void {
-    const touched = new Set<Rule>();
-    for (const key of changedKeys) for (const rule of this.#byName.touchedBy(key)) touched.add(rule);
-    for (const rule of touched) for (const field of rule.fields) this.#apply(rule, field);
-
-    for (const key of changedKeys) {
-      for (const rule of this.#byOwnValue.get(removeKeyIndices(key)) ?? []) {
-        if (!touched.has(rule)) this.#apply(rule, removeKeyIndices(key), key);
-      }
-    }
+  update(changedKeys: Iterable<string>): void {
+    if (!this.form.pages) return; // Once they are there, all rules are applied.
+    const touched = new Map<Target, RowSet>();
+    for (const key of changedKeys) this.#index.touch(key, touched);
+    for (const [target, rows] of touched) this.#apply(target, rows);
   }
 
-  #register(rule: Rule): void {
+  #register(target: Target): void {
+    const { rule, field } = target;
     for (const name of namesIn(rule.formula)) {
-      this.#byName.add(name, rule);
+      this.#index.add(name, target);
       const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
-      if (source) this.#byName.add(source, rule);
+      if (source) this.#index.add(source, target);
     }
-    if (!OWN_VALUE.test(rule.formula)) return;
-    for (const field of rule.fields) {
-      this.#byOwnValue.set(field, [...(this.#byOwnValue.get(field) ?? []), rule]);
-    }
+    if (OWN_VALUE.test(rule.formula)) this.#index.add(field, target);
   }
 
-  /** Applies a rule to a field in all its rows, or only to the keys that begin with the path. */
-  #apply(rule: Rule, field: string, path = ""): void {
+  /** Applies a rule to a field in all its rows or in some, or only to the keys that begin with the path. */
+  #apply({ rule, field }: Target, touchedRows = RowSet.all(), path = ""): void {
     if (!this.form.calculationEngine.isValid()) return;
-    const data = this.#dataFor(rule, field);
-    for (const [key, expression] of AppMath.bind(rule.formula, data, field)) {
+    const rows = isRepeated(field) ? touchedRows : RowSet.all();
+    for (const [key, expression] of AppMath.bind(rule.formula, this.#dataFor(rule, field, rows), field)) {
       if (key.startsWith(path)) this.#applyAt(key, rule, expression);
     }
   }
@@ -101,10 +100,11 @@ export class ConditionalStyles {
   }
 
   /** What the rule reads, with an entry for every place where the field stands, also where the document has none. */
-  #dataFor({ formula }: Rule, field: string): FormulaData {
+  #dataFor({ formula }: Rule, field: string, rows: RowSet): FormulaData {
     const ownData = field.endsWith(".") ? [] : [field];
-    const data = new Map(this.form.inputs.getTplValues(formula, undefined, ownData));
-    data.set(field, withBlanks(data.get(field), this.form.fields.keysOf(field), field));
+    const inputs = this.form.inputs.getTplValues(formula, undefined, ownData) ?? new Map();
+    const data = new Map(inputsOfRows(inputs, rows));
+    data.set(field, withBlanks(data.get(field), this.form.fields.keysOf(field, rows), field));
     return data;
   }
 }

@@ -1,5 +1,6 @@
 import type { Component } from "../../ui/Component";
 import { isRepeatable, isTable, type RepeatableControl, type TableControl } from "./controls";
+import { RowSet } from "./RowSet";
 
 /** What a name means among the components of one row or of the pages outside of all rows. */
 type Scope = Map<string, Component | "several">;
@@ -34,9 +35,9 @@ export class FieldFinder {
     return { container, position };
   }
 
-  /** The data keys of a name in every row that the form has, filled or not. */
-  keysOf(pattern: string): string[] {
-    return this.#keysBelow(this.root(), "", pattern.split("."));
+  /** The data keys of a name in every row that the form has, filled or not; or only in some of the outermost rows. */
+  keysOf(pattern: string, outerRows = RowSet.all()): string[] {
+    return this.#keysBelow(this.root(), "", pattern.split("."), outerRows);
   }
 
   /** To be called when a component comes or goes: what lies in the same row is looked up anew. */
@@ -46,14 +47,22 @@ export class FieldFinder {
     }
   }
 
-  #keysBelow(scope: Component | undefined, path: string, [name, ...rest]: string[]): string[] {
+  #keysBelow(
+    scope: Component | undefined,
+    path: string,
+    [name, ...rest]: string[],
+    rows = RowSet.all(),
+  ): string[] {
     if (rest.length === 0) return name === "" || this.#find(scope, name) ? [path + name] : [];
     const container = this.#find(scope, name);
     if (isRepeatable(container)) {
-      return container.children.flatMap((row, at) => this.#keysBelow(row, `${path}${name}.${at}.`, rest));
+      const { children } = container;
+      return rows
+        .within(children.length)
+        .flatMap((row) => this.#keysBelow(children[row], `${path}${name}.${row}.`, rest));
     }
     if (!isTable(container)) return [];
-    return Array.from({ length: container.rowCount }, (_, at) => `${path}${name}.${at}.${rest.join(".")}`);
+    return rows.within(container.rowCount).map((row) => `${path}${name}.${row}.${rest.join(".")}`);
   }
 
   /** The row, or the pages, that the names and row positions lead to. */

@@ -112,6 +112,33 @@ test("totals follow each row, and rows keep their data when one comes, goes or m
   expect(document.countData("items")).toBe(2);
 });
 
+test("a change reaches every row that reads it, and no other one", async () => {
+  const calculations = [
+    { formula: "{items.qty} * {items.0.price}", display: "{items.sum}" },
+    { formula: "{items.qty} + {extra}", display: "{others.amount}" },
+  ];
+  const others = {
+    ...items,
+    key: "others",
+    items: [{ xtype: "container", items: [{ ...qty, key: "amount" }] }],
+  };
+  const { document } = open([items, others, { ...qty, key: "extra" }], {
+    template: { calculations },
+    data: { "items.0.qty": 1, "items.0.price": 10, "items.1.qty": 2, "others.1.amount": 0, extra: 5 },
+  });
+  document.setValue("items.0.sum", "untouched");
+  await type("items.1.qty", 3);
+  expect(dataOf(document)).toMatchObject({
+    "items.0.sum": "untouched",
+    "items.1.sum": 30,
+    "others.0.amount": 6,
+    "others.1.amount": 8,
+  });
+  await type("items.0.price", 100);
+  await type("extra", 0);
+  expect(dataOf(document)).toMatchObject({ "items.0.sum": 100, "items.1.sum": 300, "others.1.amount": 3 });
+});
+
 test("text typed right before a row is added stays in its own row", () => {
   const { document } = open([items], { data: { "items.0.qty": 1, "items.1.qty": 2 } });
   find("items.1.qty").setValue(20);

@@ -1,4 +1,6 @@
 import { removeKeyIndices } from "../../base/strings";
+import { RowSet } from "./RowSet";
+import { outerRow } from "./rowsOfKeys";
 
 /** Knows which formulas, rules or texts a changed data key touches, without looking through them. */
 export class NameIndex<User> {
@@ -19,6 +21,35 @@ export class NameIndex<User> {
     for (const user of this.#users.get(removeKeyIndices(changedKey)) ?? []) users.add(user);
     return users;
   }
+
+  /** Adds who reads something of the key to those that are touched already, with the rows that it concerns. */
+  touch(changedKey: string, touched: Map<User, RowSet>): void {
+    const name = removeKeyIndices(changedKey);
+    for (const user of this.#users.get(name) ?? []) addRows(rowsFor(touched, user), changedKey);
+    // A name with a row of its own is read in all rows.
+    if (name !== changedKey)
+      for (const user of this.#users.get(changedKey) ?? []) rowsFor(touched, user).addFrom(0);
+  }
+}
+
+function rowsFor<User>(touched: Map<User, RowSet>, user: User): RowSet {
+  const known = touched.get(user);
+  if (known) return known;
+  const rows = new RowSet();
+  touched.set(user, rows);
+  return rows;
+}
+
+function addRows(rows: RowSet, changedKey: string): void {
+  const row = outerRow(changedKey);
+  if (row === undefined) rows.addFrom(0);
+  else if (isOuterRow(changedKey)) rows.addFrom(row);
+  else rows.add(row);
+}
+
+/** Such a row has come, gone or moved, and those behind it have other places now. */
+function isOuterRow(key: string): boolean {
+  return key.endsWith(".") && key.split(".").length === 3;
 }
 
 /** The name itself, the keys that it is a sub-key of, and the rows that it lies in. */

@@ -35,12 +35,12 @@ export class Rows {
   onSwap(container: Component, from: number, to: number): void {
     const step = from < to ? -1 : 1;
     const [first, last] = from < to ? [from, to] : [to, from];
-    this.#change(container, from, (path, rowPath) => {
+    this.#change(container, first, (path) => {
       this.form.document.keyOperation(path, (row, rest) => {
         if (row < first || row > last) return;
         return `${path}${row === from ? to : row + step}${rest}`;
       });
-      this.form.repeaters.moveRow(rowPath, to - from);
+      this.form.repeaters.moveRow(`${path}${from}.`, to - from);
     });
   }
 

@@ -1,3 +1,4 @@
+import { compareShallow } from "mobx";
 import type { Settings } from "./Configurable";
 
 /** What a conditional-style rule makes of its targets while it holds. A value of null stands for its result. */
@@ -15,33 +16,54 @@ export interface RuleTarget {
   putBack(names: readonly string[]): void;
 }
 
+/** A rule that holds, with what it makes of its target. */
+interface Holding {
+  result: unknown;
+  style: Settings;
+  config: Settings;
+}
+
 /** The rules that hold for one target, a component or a cell. What it shows is worked out from all of them. */
 export class ConditionalRules {
-  readonly #holding = new Map<number, { style: Settings; config: Settings }>();
-  /** The styles of all rules together. */
+  readonly #holding = new Map<number, Holding>();
+  #config: Settings = {};
+  /** The styles of all rules together; the same object as long as they are the same. */
   style: Readonly<Settings> = {};
 
   constructor(readonly target: RuleTarget) {}
 
   apply({ order, style, config }: ConditionalRule, result: unknown): void {
-    this.#holding.set(order, { style: withResult(style, result), config: withResult(config, result) });
-    this.#show([]);
+    const before = this.#holding.get(order);
+    if (!before || !Object.is(before.result, result)) {
+      this.#holding.set(order, {
+        result,
+        style: withResult(style, result),
+        config: withResult(config, result),
+      });
+      this.#combine();
+    }
+    this.#show();
   }
 
   drop({ order }: ConditionalRule): void {
     const dropped = this.#holding.get(order);
     if (!dropped) return;
     this.#holding.delete(order);
-    this.#show(Object.keys(dropped.config));
+    this.#combine();
+    this.target.putBack(Object.keys(dropped.config).filter((name) => !(name in this.#config)));
+    this.#show();
   }
 
-  #show(dropped: string[]): void {
+  #combine(): void {
     const rules = [...this.#holding].sort(([a], [b]) => a - b).map(([, rule]) => rule);
-    this.style = Object.assign({}, ...rules.map(({ style }) => style));
-    const config: Settings = Object.assign({}, ...rules.map((rule) => rule.config));
-    this.target.putBack(dropped.filter((name) => !(name in config)));
-    this.target.remember(Object.keys(config));
-    this.target.set(config);
+    this.#config = Object.assign({}, ...rules.map(({ config }) => config));
+    const style: Settings = Object.assign({}, ...rules.map((rule) => rule.style));
+    if (!compareShallow(style, this.style)) this.style = style;
+  }
+
+  #show(): void {
+    this.target.remember(Object.keys(this.#config));
+    this.target.set(this.#config);
   }
 }
 
