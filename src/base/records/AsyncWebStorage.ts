@@ -1,3 +1,4 @@
+import { askBeforeLeaving } from "../askBeforeLeaving";
 import { clock, type Timer } from "../clock";
 import { decodeJson } from "../http";
 import { raise } from "../raise";
@@ -36,7 +37,8 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
   readonly #keys = new Map<string, string>();
   #last: Promise<unknown> = Promise.resolve();
   #timer: Timer | undefined;
-  #refuses = false;
+  /** Keys of what the store had no room for. */
+  readonly #refused = new Set<string>();
 
   /** The tabs of a browser tell each other through the channel which entries they have written. */
   constructor(
@@ -44,6 +46,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     readonly otherTabs?: BroadcastChannel,
   ) {
     whenPageHides(() => this.flush());
+    askBeforeLeaving(() => this.#refused.size > 0);
   }
 
   read(request: ReadRequest = {}): Promise<ReadAnswer> {
@@ -85,8 +88,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
 
   /** Ends when the store is empty. Changes made before are not written afterwards. */
   async clear(): Promise<void> {
-    this.#open.clear();
-    this.#keys.clear();
+    for (const state of [this.#open, this.#keys, this.#refused]) state.clear();
     await this.#inTurn(() => this.store.clear());
   }
 
@@ -95,7 +97,8 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     clock.clearTimeout(this.#timer);
     this.#timer = undefined;
     return this.#inTurn(async () => {
-      for (const key of [...this.#open.keys()]) await this.#writeNow(key);
+      const removals = [...this.#open.keys()].filter((key) => !this.#open.get(key)); // they make room
+      for (const key of new Set([...removals, ...this.#open.keys()])) await this.#writeNow(key);
     });
   }
 
@@ -127,11 +130,11 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
       if (row) await this.store.setItem(key, JSON.stringify(row));
       else await this.store.removeItem(key);
       if (row) this.otherTabs?.postMessage(key);
-      this.#refuses = false;
+      this.#refused.delete(key);
     } catch (error) {
       if (!this.#open.has(key)) this.#open.set(key, row);
-      if (!this.#refuses) reportStorageFailure(error);
-      this.#refuses = true;
+      if (!this.#refused.size) reportStorageFailure(error);
+      this.#refused.add(key);
     }
   }
 

@@ -80,9 +80,13 @@ test("a refused write is reported once, doesn't stop the others and is tried aga
   templates.add(new Template({ id: "1", name: "A" }), new Template({ id: "2", name: "B" }));
   await written();
   expect([await stored(), failed.mock.calls.length, templates.records.length]).toEqual([["B"], 1, 2]);
-  full.mockRestore();
+  full.mockImplementation(async (key, value) => {
+    if ((await store.hasKey("2")) && key === "1") throw new DOMException("full", "QuotaExceededError");
+    return write(key, value);
+  });
+  templates.remove(templates.records[1]);
   await written();
-  expect(await stored()).toEqual(["A", "B"]);
+  expect(await stored()).toEqual(["A"]);
 });
 
 test("a read sorts, then counts from the start, then filters up to the limit", async () => {

@@ -1,3 +1,4 @@
+import { askBeforeLeaving } from "../askBeforeLeaving";
 import { clock, type Timer } from "../clock";
 import { decodeJson } from "../http";
 import { autoId } from "../ids";
@@ -17,15 +18,17 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   readonly keepsInvalid = true;
   readonly #prefix: string;
   readonly #hold: number;
-  /** Records still to be written. Those without a timer were refused, and wait for the next occasion. */
+  /** Records still to be written, with the timers of those that are being changed. */
   readonly #open = new Map<R, Timer | undefined>();
-  #refuses = false;
+  /** Those that found no room. They are written at the next occasion. */
+  readonly #refused = new Set<R>();
 
   /** A record that changes again within `hold` milliseconds is written once, after the last change. */
   constructor(name: string, { hold = 0 } = {}) {
     this.#prefix = `${name}-`;
     this.#hold = hold;
     whenPageHides(() => this.flush());
+    askBeforeLeaving(() => this.#refused.size > 0);
   }
 
   /** One record's data; nothing when there is none, or when it can't be read. */
@@ -59,7 +62,7 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   async erase(record: R): Promise<void> {
     this.#close(record);
     localStorage.removeItem(this.#prefix + record.getId());
-    if (this.#refuses) this.flush(); // there is room now
+    if (this.#refused.size) this.flush(); // there may be room now
   }
 
   async clear(): Promise<void> {
@@ -80,14 +83,14 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
 
   /** Writes a record at once. */
   write(record: R): void {
-    this.#close(record);
+    clock.clearTimeout(this.#open.get(record));
     try {
       localStorage.setItem(this.#prefix + record.getId(), JSON.stringify(storedForm(record)));
-      this.#refuses = false;
+      this.#close(record);
     } catch (error) {
       this.#open.set(record, undefined);
-      if (!this.#refuses) reportStorageFailure(error);
-      this.#refuses = true;
+      if (!this.#refused.size) reportStorageFailure(error);
+      this.#refused.add(record);
     }
     record.commit();
   }
@@ -100,6 +103,7 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   #close(record: R): void {
     clock.clearTimeout(this.#open.get(record));
     this.#open.delete(record);
+    this.#refused.delete(record);
   }
 
   #ids(): string[] {
