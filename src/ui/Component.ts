@@ -39,8 +39,8 @@ const common = {
   conditionalStyle: {} as Readonly<Settings>,
 };
 
-/** Settings that hold for everything in a container, too. */
-const handedDown = new Set(["readOnly", "disabled", "hidden"]);
+/** Settings on which everything in a container depends, too. */
+const handedDown = new Set(["readOnly", "disabled", "hidden", "layout"]);
 /** What a search may ask for, too, although it isn't a setting. */
 const derived = new Set(["dataKey", "keyPath"]);
 let lastId = 0;
@@ -67,7 +67,7 @@ export class Component extends settings(common, Configurable) {
   #end: AbortController | undefined;
   #destroyed = false;
   #rules: ConditionalRules | undefined;
-  readonly #handedDown: IAtom = createAtom("handed down");
+  #handedDown: IAtom | undefined;
 
   constructor(
     readonly type: string,
@@ -118,6 +118,13 @@ export class Component extends settings(common, Configurable) {
   inherited(name: string, skipOwn = false): unknown {
     const own = skipOwn ? undefined : this.get(name);
     return own ?? this.owner?.inherited(name);
+  }
+
+  /** A setting that what it holds depends on. Unlike after `get`, only changes of such settings are heard. */
+  handDown(name: string): unknown {
+    this.#handedDown ??= createAtom("handed down");
+    this.#handedDown.reportObserved();
+    return this.peek(name);
   }
 
   /** Listens until the answered function is called or `until` is aborted. False stops the event. */
@@ -235,12 +242,11 @@ export class Component extends settings(common, Configurable) {
 
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
-    if (handedDown.has(name)) this.#handedDown.reportChanged();
+    if (handedDown.has(name)) this.#handedDown?.reportChanged();
   }
 
   #is(name: "readOnly" | "disabled" | "hidden"): boolean {
-    this.#handedDown.reportObserved();
-    return Boolean(this.peek(name)) || (this.owner ? this.owner.#is(name) : false);
+    return Boolean(this.handDown(name)) || (this.owner ? this.owner.#is(name) : false);
   }
 
   #isKindOf(type: string): boolean {

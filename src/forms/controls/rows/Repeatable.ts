@@ -29,6 +29,8 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   pattern: Readonly<Settings> | undefined;
   /** A style class that each row gets. */
   protected readonly rowCls: string = "";
+  /** Where rows stand that have moved. No setting, or each of them would be drawn again. */
+  readonly #moved = new WeakMap<Component, number>();
 
   override init(): void {
     const [pattern] = this.items as readonly Readonly<Settings>[];
@@ -42,7 +44,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   override keyPathOf(row: Component): string {
     if (!this.key || this.shallow) return this.keyPath;
-    return `${this.dataKey}.${row.get("rowIndex")}.`;
+    return `${this.dataKey}.${this.#moved.get(row) ?? row.initialSettings.rowIndex}.`;
   }
 
   /** Adds a row: at the end, then at its place, so that the data of the others moves as for any moved row. */
@@ -117,8 +119,8 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   }
 
   #renumber(from: number): void {
-    for (const [position, row] of this.children.entries()) {
-      if (position >= from) row.set({ rowIndex: position });
+    for (let position = from; position < this.children.length; position += 1) {
+      this.#moved.set(this.children[position], position);
     }
   }
 

@@ -7,7 +7,7 @@ export interface Layout extends Settings {
 
 /** The layout of a container; one without a type lets its children follow each other like text. */
 export function readLayout(container: Component | undefined): Layout {
-  const layout = container?.get("layout");
+  const layout = container?.handDown("layout");
   if (typeof layout === "string") return { type: layout as Layout["type"] };
   return { type: "auto", ...(layout as Settings | undefined) };
 }
