@@ -1,3 +1,4 @@
+import { isEmpty } from "../isEmpty";
 import { regex } from "../strings";
 import type { Check } from "./fields";
 
@@ -36,8 +37,4 @@ export function require<T>(check: (value: T, data: Data) => unknown): Check<T> {
 
 function isAddress(value: unknown): boolean {
   return typeof value === "string" && regex.email.test(value.trim());
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
 }

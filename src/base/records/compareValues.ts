@@ -1,3 +1,5 @@
+import { isEmpty } from "../isEmpty";
+
 const natural = new Intl.Collator(undefined, { numeric: true });
 
 /** Numbers compare as numbers, texts by natural order, empty values come last. */
@@ -8,8 +10,4 @@ export function compareValues(a: unknown, b: unknown): number {
   if (typeof a === "string" && typeof b === "string") return natural.compare(a, b);
   if ((a as number) < (b as number)) return -1;
   return (a as number) > (b as number) ? 1 : 0;
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || value === "";
 }

@@ -26,8 +26,8 @@ export class Form extends record(
     dirty: flag(false),
     /** Open for editing, also after the page was closed. */
     editCached: flag(false),
-    /** Of a document that is open to read: the user is told when it changes. */
-    watching: flag(undefined, { readOnly: true }),
+    /** The user is told when it changes on the server. */
+    watching: flag(),
   },
   { id: "id" },
   AbstractForm,

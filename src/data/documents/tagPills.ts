@@ -1,3 +1,4 @@
+import { compareTexts } from "../../base/compareTexts";
 import { encodeHtml } from "../../base/encodeHtml";
 import { textColour } from "../../base/textColour";
 
@@ -27,11 +28,6 @@ function compareTags(a: TagInfo, b: TagInfo): number {
   if (ours === theirs) return compareTexts(a.name, b.name);
   if (!ours || !theirs) return ours ? -1 : 1;
   return compareTexts(ours, theirs);
-}
-
-function compareTexts(a: string, b: string): number {
-  if (a === b) return 0;
-  return a < b ? -1 : 1;
 }
 
 function pill(tagId: string, { name, bgColor }: TagInfo): string {

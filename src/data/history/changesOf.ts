@@ -1,3 +1,4 @@
+import { isEmpty } from "../../base/isEmpty";
 import type { FileRef } from "../files/FileRef";
 import type { FormVersion } from "./FormVersion";
 
@@ -47,7 +48,5 @@ function labelOf({ fileId }: FileRef): string {
 }
 
 function shown(value: unknown): unknown {
-  const isEmpty =
-    value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
-  return isEmpty ? "—" : value;
+  return isEmpty(value) ? "—" : value;
 }

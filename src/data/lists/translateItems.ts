@@ -1,3 +1,4 @@
+import { isEmpty } from "../../base/isEmpty";
 import type { CustomField } from "./CustomField";
 import type { StoredItem } from "./StoredItem";
 
@@ -69,8 +70,4 @@ function withInherited(
     if (passToChildren && isEmpty(values[name]) && !isEmpty(inherited?.[name]))
       values[name] = inherited?.[name];
   return values;
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
 }

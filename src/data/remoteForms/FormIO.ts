@@ -1,7 +1,7 @@
 import { flag, list, text, value } from "../../base/records/fields";
+import { readRecord } from "../../base/records/readRecord";
 import { record } from "../../base/records/record";
-import { loaded } from "../../base/records/records";
-import { Request } from "../../core/Request";
+import { apiStorage } from "../apiStorage";
 import { AbstractForm } from "../documents/AbstractForm";
 
 const fromServer = { readOnly: true };
@@ -35,9 +35,8 @@ export class FormIO extends record(
   AbstractForm,
 ) {
   /** Reads one document as the server would list it. */
-  static async load(formId: string): Promise<FormIO> {
-    const answer = await Request.get<Record<string, unknown>>(`form/${encodeURIComponent(formId)}`);
-    return loaded(FormIO, answer);
+  static load(formId: string): Promise<FormIO> {
+    return readRecord(FormIO, apiStorage<FormIO>("form/"), { id: formId });
   }
 
   override get(name: string): unknown {

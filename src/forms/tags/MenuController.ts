@@ -1,4 +1,5 @@
 import { computed, observable, runInAction } from "mobx";
+import { compareTexts } from "../../base/compareTexts";
 import { RequestError } from "../../base/http";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { Form } from "../../data/documents/Form";
@@ -100,9 +101,4 @@ export class MenuController {
 /** What a document keeps of a tag, to show it. */
 function infoOf({ name = "", group, bgColor, color, icon }: Tag): TagInfo & { color: string } {
   return { name, group, bgColor, color, icon };
-}
-
-function compareTexts(a: string, b: string): number {
-  if (a === b) return 0;
-  return a < b ? -1 : 1;
 }

@@ -1,4 +1,5 @@
 import { action, computed, observable } from "mobx";
+import { isEmpty } from "../../../base/isEmpty";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
@@ -74,8 +75,4 @@ export class ColumnFilters<R extends Entity> {
     }
     return [...options.values()].sort((a, b) => a.t.localeCompare(b.t));
   }
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
 }

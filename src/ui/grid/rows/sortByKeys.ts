@@ -1,3 +1,4 @@
+import { isEmpty } from "../../../base/isEmpty";
 import { compareValues } from "../../../base/records/compareValues";
 
 export interface Order {
@@ -22,8 +23,4 @@ function sortBy(places: number[], keys: Keys, { compare = compareValues, descend
   const empty = filled.length < places.length ? places.filter((place) => isEmpty(keys[place])) : [];
   filled.sort((a, b) => (descending ? compare(keys[b], keys[a]) : compare(keys[a], keys[b])));
   return empty.length ? [...filled, ...empty] : filled;
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === undefined || value === null || value === "";
 }
