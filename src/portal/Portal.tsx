@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
 import { BrandLogo } from "../core/BrandLogo";
+import { Button } from "../ui/buttons/Button";
 import { Field } from "../ui/fields/Field";
 import { Grid } from "../ui/grid/view/Grid";
 import { Tabs } from "../ui/layouts/Tabs";
@@ -61,12 +62,15 @@ function List({ id, title, children }: { id: string; title: string; children: Re
 
 const ServerList = observer(({ portal }: { portal: PortalController }) => (
   <div className="portal-server-list">
-    <Field
-      type="searchfield"
-      emptyText="Search documents"
-      value={portal.search}
-      onChange={(text) => portal.find(text)}
-    />
+    <div className="portal-search">
+      <Field
+        type="searchfield"
+        emptyText="Search documents"
+        value={portal.search}
+        onChange={(text) => portal.find(text)}
+      />
+      {portal.onlyForms && <Button onClick={() => portal.showAll()}>Show All</Button>}
+    </div>
     <Grid grid={portal.server} label="Documents" />
   </div>
 ));

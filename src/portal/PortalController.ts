@@ -1,4 +1,4 @@
-import { action, observable, reaction } from "mobx";
+import { action, observable, observableRef, reaction } from "mobx";
 import { app } from "../core/app";
 import { Info } from "../core/Info";
 import { startParameter } from "../core/startParameter";
@@ -28,6 +28,9 @@ export type PortalTab = "templates" | "device" | "server";
 const SMALL_SCREEN = 640;
 const MOST_DOCUMENTS = 100;
 
+/** The documents that the page was opened for, until the user wants to see others, too. */
+let openedFor = startParameter("form")?.split(",");
+
 /** Where a user finds templates and documents: what can be filled in, what lies on this device, what was sent. */
 export class PortalController extends ViewController<PortalInputs> {
   readonly templates = templateGrid();
@@ -36,14 +39,14 @@ export class PortalController extends ViewController<PortalInputs> {
   @observable accessor tab: PortalTab = "templates";
   @observable accessor search = "";
   /** Only these documents of the server are listed. */
-  #onlyForms = startParameter("form")?.split(",");
+  @observableRef accessor onlyForms = openedFor;
 
   constructor(inputs: PortalInputs, parent?: AnyController) {
     super(inputs, parent);
     this.templates.events.on("click", ({ record, event }) => void (record && this.create(record, event)));
     this.device.events.on("click", ({ record }) => void (record && app.fire("opensavedform", record)));
     this.server.events.on("click", ({ record }) => void (record && this.read(record)));
-    if (this.#onlyForms) this.tab = "server";
+    if (this.onlyForms) this.tab = "server";
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
     reaction(
       () => this.isSignedIn,
@@ -77,7 +80,7 @@ export class PortalController extends ViewController<PortalInputs> {
   /** Lists the latest documents of the server that fit the search. */
   async reload(): Promise<void> {
     if (!this.isSignedIn) return;
-    await FormsRemote.load({ params: { search: this.search, limit: MOST_DOCUMENTS, form: this.#onlyForms } });
+    await FormsRemote.load({ params: { search: this.search, limit: MOST_DOCUMENTS, form: this.onlyForms } });
     this.#markFocused();
   }
 
@@ -87,11 +90,19 @@ export class PortalController extends ViewController<PortalInputs> {
     void this.reload();
   }
 
+  /** Lists other documents again, too. */
+  @action
+  showAll(): void {
+    openedFor = undefined;
+    this.onlyForms = undefined;
+    void this.reload();
+  }
+
   /** Goes on with documents that were just made from others. */
   @action
   newFormAction({ createRemote, isBatchCreate, form, forms }: MergeResult): void {
     if (createRemote) {
-      this.#onlyForms = forms.flatMap(({ formId }) => formId ?? []);
+      this.onlyForms = forms.flatMap(({ formId }) => formId ?? []);
       this.tab = "server";
       void this.reload();
     } else if (isBatchCreate) this.tab = "device";

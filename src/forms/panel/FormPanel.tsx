@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { ComponentView } from "../../ui/components/ComponentView";
-import { joined } from "../../ui/fields/FieldFrame";
+import { classNames } from "../../ui/classNames";
 import { dropPlace } from "../../ui/gestures/carry";
 import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
@@ -28,7 +28,7 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const takeNodes = (body: HTMLElement | null) =>
     body && mode === "design" ? dropPlace(body, panel.design) : undefined;
   return (
-    <section ref={setElement} className={joined("vexo-formpanel", isSmallScreen && "small-screen")}>
+    <section ref={setElement} className={classNames("vexo-formpanel", isSmallScreen && "small-screen")}>
       <NavigationBar panel={panel} width={width} isSmallScreen={isSmallScreen} />
       <div ref={takeNodes} className="form-body">
         {hasProperties ? (

@@ -158,11 +158,11 @@ test("new components stand below the one before, where they can stand anywhere",
 
 test("a component that is dragged to another size takes a multiple of 10", () => {
   const node = new TestNode("_box");
-  const { design: pages } = design(new TestNode("_a").add(node));
+  design(new TestNode("_a").add(node));
   const box = panel.pages.children[0] as Component;
   box.set({ itemId: "_box" });
-  pages.onDesignResize(box, 14, 15);
+  box.fire("resized", box, 14, 15);
   expect([box.width, box.height, node.configs]).toEqual([10, 20, { width: 10, height: 20 }]);
-  pages.onDesignResize(box, -3, 101);
+  box.fire("resized", box, -3, 101);
   expect(node.configs).toEqual({ width: 0, height: 100 });
 });

@@ -156,4 +156,6 @@ export interface FormPanelControl {
   open: AnyController["open"];
   /** Masks the panel with a text; "false" takes one mask away. */
   setLoading: AnyController["setLoading"];
+  /** Serves the designer. */
+  readonly design?: { onDesignResize(component: Component, width: number, height: number): void };
 }

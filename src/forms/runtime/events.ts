@@ -68,6 +68,8 @@ const commonEvents: Readonly<Record<string, Handler>> = {
   },
   advancedSearchClicked: (form, combo: ComboBox) => form.lists.onAdvancedSearchClicked(combo),
   validitychange: (form, component: Component) => form.captions.showValidity(component),
+  resized: (form, component: Component, width: number, height: number) =>
+    form.panel?.design?.onDesignResize(component, width, height),
 };
 
 /** Does what an event of one of the form's components asks for. */

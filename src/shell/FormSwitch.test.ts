@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../base/clock";
+import { Form } from "../data/documents/Form";
+import { FormService } from "../data/documents/FormService";
+import { Forms } from "../data/documents/Forms";
+import type { MergeResult } from "../data/documents/mergeForms";
+import { FormIO } from "../data/remoteForms/FormIO";
+import { Template } from "../data/templates/Template";
+import { Templates } from "../data/templates/Templates";
+import type { FormPanelInputs } from "../forms/panel/PanelController";
+import { formController } from "../forms/runtime/FormController";
+import { UI } from "../ui/UI";
+import { FormSwitch } from "./FormSwitch";
+import { ViewportController } from "./ViewportController";
+
+vi.stubGlobal("document", { title: "", hidden: true });
+const clock = new ManualClock();
+const upload = vi.spyOn(FormService, "upload");
+const getView = vi.spyOn(FormService, "getView");
+const download = vi.spyOn(FormService, "download");
+let viewport: ViewportController;
+let forms: FormSwitch;
+
+beforeEach(() => {
+  setClock(clock);
+  Forms.reset();
+  Templates.reset();
+  Templates.add(new Template({ templateId: "t", name: "Audit", pages: [{ xtype: "page", itemId: "_a" }] }));
+  viewport = new ViewportController(undefined);
+  forms = new FormSwitch(viewport);
+});
+afterEach(async () => {
+  await inTime(formController.reset());
+  vi.clearAllMocks();
+  setClock();
+});
+
+async function inTime<T>(work: Promise<T>): Promise<T> {
+  work.catch(() => undefined);
+  await clock.advance(2000);
+  return work;
+}
+
+const panelInputs = () => viewport.content?.inputs as FormPanelInputs;
+
+function local(document: object = {}): Form {
+  const form = new Form({ formId: "f1", templateId: "t", title: "Here", ...document });
+  Forms.add(form);
+  return form;
+}
+
+test("a document is read first, then taken for editing at the same page, once", async () => {
+  const read = new Form({ formId: "f1", templateId: "t", editable: true });
+  await inTime(forms.openForm(read, { noDataViews: true }));
+  expect(panelInputs()).toMatchObject({ mode: "disabled", enableFormEdit: true, enableDataViews: false });
+
+  download.mockImplementation(async () => [{ status: "fulfilled", value: local() }]);
+  await inTime(Promise.resolve(panelInputs().onEdit?.(2)));
+  const [taken] = Forms.records;
+  expect(panelInputs()).toMatchObject({
+    mode: "enabled",
+    form: taken,
+    activePage: 2,
+    enableFormUpload: true,
+  });
+  expect([taken.editCached, document.title]).toEqual([true, "Vexo - Here"]);
+  await inTime(forms.edit(read, 0));
+  expect(download).toHaveBeenCalledOnce();
+});
+
+test("a closed document is sent; then comes the next one, or the portal when that can't be had", async () => {
+  const form = local();
+  const sent = new FormIO({ formId: "f1" });
+  upload.mockResolvedValue([sent]);
+  getView.mockResolvedValueOnce(new Form({ formId: "f2", templateId: "t" })).mockRejectedValueOnce(undefined);
+  const actions = [
+    { type: "upload", form },
+    { type: "open", formId: "f2" },
+  ] as const;
+  await inTime(forms.closeForm(actions));
+  expect(upload).toHaveBeenCalledWith([form], expect.any(Function));
+  expect(panelInputs().form.formId).toBe("f2");
+  await inTime(forms.closeForm(actions));
+  expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: sent } });
+});
+
+test("what can't be sent stays here, and the portal goes on with a new document", async () => {
+  const form = local();
+  upload.mockRejectedValue(undefined);
+  const mergeResult = { forms: [form] } as unknown as MergeResult;
+  await inTime(
+    forms.closeForm([
+      { type: "upload", form },
+      { type: "newForm", mergeResult },
+    ]),
+  );
+  expect(viewport.content).toMatchObject({
+    alias: "portal",
+    inputs: { focusedForm: undefined, mergeResult },
+  });
+  expect(Forms.records).toEqual([form]);
+  expect(viewport.mask.text).toBeUndefined();
+});
+
+test("a document with a value that is there twice is opened once that is settled", async () => {
+  const form = local({
+    editCached: true,
+    data: [
+      { k: "a", v: 1 },
+      { k: "a", v: 2 },
+    ],
+  });
+  const settle = vi.spyOn(viewport, "open").mockResolvedValueOnce(undefined).mockResolvedValueOnce(true);
+  await inTime(forms.openSavedForm(form));
+  expect([viewport.content?.alias, form.editCached]).toEqual(["portal", false]);
+  await inTime(forms.openSavedForm(form));
+  expect(settle).toHaveBeenCalledTimes(2);
+  expect(panelInputs().form).toBe(form);
+});
+
+test("a document whose template is missing or broken leaves the portal in place", async () => {
+  const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  expect(await forms.openForm(new Form({ templateId: "gone" }))).toBe(false);
+  expect(ghost).toHaveBeenCalledWith("Template not available.");
+
+  vi.spyOn(UI, "alert").mockResolvedValue();
+  const field = { key: "a", name: "A", type: "string" };
+  Templates.records[0].set({ keyMap: [field, field] as never });
+  await expect(inTime(forms.openForm(local()))).rejects.toThrow();
+  expect(viewport.content?.alias).toBe("portal");
+});
