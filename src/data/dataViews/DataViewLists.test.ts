@@ -3,10 +3,12 @@ import { Account } from "../../core/Account";
 import { DataViewLists } from "./DataViewLists";
 
 const row = (name: string) => ({ name, _formIds: ["f"] });
+let available: string[];
 let refused: string[];
 let requests: string[];
 
 beforeEach(() => {
+  available = ["a", "b"];
   refused = [];
   requests = [];
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
@@ -16,7 +18,7 @@ beforeEach(() => {
     if (refused.includes(dataViewId)) return new Response("", { status: 500 });
     const answer = dataViewId
       ? { id: dataViewId, projection: { data: [row(`item of ${dataViewId}`)] } }
-      : ["a", "b"].map((id) => ({ dataViewId: id, fields: [{ name: "name" }, { name: "parts.no" }] }));
+      : available.map((id) => ({ dataViewId: id, fields: [{ name: "name" }, { name: "parts.no" }] }));
     return new Response(JSON.stringify(answer), { headers: { "content-type": "application/json" } });
   });
 });
@@ -41,6 +43,13 @@ test("a missing list is left out, but it is a failure when none exists", async (
   await DataViewLists.loadLists(["b", "x"]);
   expect([DataViewLists.isListLoaded("b"), DataViewLists.isListLoaded("x")]).toEqual([true, false]);
   await expect(DataViewLists.loadLists(["x", "y"])).rejects.toThrow("Can't load data view list: x,y");
+});
+
+test("a list that is new on the server comes with those that were loaded before", async () => {
+  await DataViewLists.loadLists(["a"]);
+  available.push("c");
+  await DataViewLists.loadLists(["a", "c"]);
+  expect(["a", "c"].map((id) => DataViewLists.isListLoaded(id))).toEqual([true, true]);
 });
 
 test("a list whose items didn't come is asked for again", async () => {

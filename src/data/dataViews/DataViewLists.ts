@@ -35,10 +35,12 @@ class DataViewListsCollection extends Collection<DataViewList> {
   /** Loads the items of those lists that have none yet, or with `force` of all. Fails when none of the lists exists. */
   async loadLists(ids: readonly string[] = [], force = false): Promise<void> {
     if (!ids.length) return;
-    const open = ids.filter((id) => force || !this.isListLoaded(id));
-    await Promise.all(open.map((id) => this.ensureStoreKeepsId(id)));
-    if (!ids.some((id) => this.find(id))) throw new Error(`Can't load data view list: ${ids.join(",")}`);
-    await Promise.all(open.filter((id) => this.find(id)).map((id) => this.loadListItems(id)));
+    const isOpen = (id: string) => force || !this.isListLoaded(id);
+    await Promise.all(ids.filter(isOpen).map((id) => this.ensureStoreKeepsId(id)));
+    const known = ids.filter((id) => this.find(id));
+    if (!known.length) throw new Error(`Can't load data view list: ${ids.join(",")}`);
+    // Asked again: bringing the lists up to date takes the items of all.
+    await Promise.all(known.filter(isOpen).map((id) => this.loadListItems(id)));
   }
 
   /** All who ask for a list at the same time share one query. */
