@@ -1,8 +1,7 @@
 import { flag, list, text, value } from "../../base/records/fields";
-import { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
 import { loaded } from "../../base/records/records";
-import { Config } from "../../core/Config";
+import { apiStorage } from "../apiStorage";
 
 export interface DataViewField {
   /** The row's member; dotted for a value of a nested list. */
@@ -32,7 +31,7 @@ export class DataViewInfo extends record(
 ) {
   /** The data views that apply to documents of these templates, or those of them that are named. */
   static async findFor(params: { templateIds: string[]; dataViewIds?: string[] }): Promise<DataViewInfo[]> {
-    const storage = new RestStorage({ url: `${Config.apiUrl}dataviews/info`, readBy: "POST" });
+    const storage = apiStorage("dataviews/info", { readBy: "POST" });
     const { data } = await storage.read({ params });
     return data.map((row) => loaded(DataViewInfo, row));
   }

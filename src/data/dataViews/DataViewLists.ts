@@ -1,7 +1,6 @@
 import { Collection } from "../../base/records/Collection";
-import { RestStorage } from "../../base/records/RestStorage";
 import { Account } from "../../core/Account";
-import { Config } from "../../core/Config";
+import { apiStorage } from "../apiStorage";
 import { DataViewList } from "./DataViewList";
 import { type DataViewRow, DataViewService } from "./DataViewService";
 
@@ -12,8 +11,7 @@ class DataViewListsCollection extends Collection<DataViewList> {
   readonly #queries = new Map<string, Promise<void>>();
 
   constructor() {
-    const storage = new RestStorage<DataViewList>({ url: `${Config.apiUrl}dataviews/lists/` });
-    super(DataViewList, { id: "DataViewLists", storage });
+    super(DataViewList, { id: "DataViewLists", storage: apiStorage("dataviews/lists/") });
   }
 
   /** Brings the lists up to date, without their items. Fails only when the user doesn't sign in. */

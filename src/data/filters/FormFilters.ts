@@ -1,10 +1,9 @@
 import { clock } from "../../base/clock";
 import { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
-import { RestStorage } from "../../base/records/RestStorage";
 import { Account } from "../../core/Account";
-import { Config } from "../../core/Config";
 import { Request } from "../../core/Request";
+import { apiStorage } from "../apiStorage";
 import { FormQuery } from "./FormQuery";
 
 /** Milliseconds between two countings of the documents that the filters match. */
@@ -17,7 +16,7 @@ class FormFiltersCollection extends Collection<FormQuery> {
   constructor() {
     super(FormQuery, {
       id: "FormFilters",
-      storage: new RestStorage({ url: `${Config.apiUrl}userfilter/`, root: "children" }),
+      storage: apiStorage("userfilter/", { root: "children" }),
       sort: [{ by: "index" }],
     });
     this.events.on("load", (success) => {

@@ -1,7 +1,6 @@
 import { flag, text } from "../../base/records/fields";
-import { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { Config } from "../../core/Config";
+import { apiStorage } from "../apiStorage";
 import { AbstractTemplate } from "./AbstractTemplate";
 
 /** A template as it travels to the server and back. */
@@ -17,7 +16,7 @@ export class TemplateIO extends record(
 ) {
   /** Creates or replaces the template on the server, and takes over what it stored. */
   send(): Promise<void> {
-    const storage = new RestStorage<TemplateIO>({ url: `${Config.apiUrl}template/` });
+    const storage = apiStorage<TemplateIO>("template/");
     return this.templateId ? storage.update(this) : storage.create(this);
   }
 }
