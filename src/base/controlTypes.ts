@@ -114,7 +114,7 @@ const types = new Map<string, ControlType>(
     "vexo-multilinetreecombo": listField,
     tagfield: field,
     "vexo-tagfield": { ...field, keyMapDefs: tagValues },
-    "vexo-treetagfield": field,
+    "vexo-treetagfield": { ...field, keyMapDefs: tagValues },
 
     photofield: { dataType: "file" },
     video: { dataType: "file" },
