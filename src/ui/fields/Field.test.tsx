@@ -82,6 +82,23 @@ test("a long list draws what is in view, follows the keyboard and leaves the foc
   expect(model.name).toBe("Item 4209");
 });
 
+test("a list stays open when the focus that opened it has scrolled the field into view", async () => {
+  root.render(
+    <div style={{ width: 200, overflow: "auto" }}>
+      <div style={{ width: 600, paddingLeft: 300 }}>
+        <Field type="combo" label="Country" items={[{ t: "France" }]} openOnFocus />
+      </div>
+    </div>,
+  );
+  const field = page.getByLabelText("Country");
+  await expect.element(field).toBeInTheDocument();
+  (field.element() as HTMLElement).focus();
+  for (let frames = 0; frames < 5; frames++) await new Promise(requestAnimationFrame);
+  await expect.element(page.getByRole("option", { name: "France" })).toBeVisible();
+  field.element().closest("div[style*=overflow]")?.scrollTo(0, 0);
+  await expect.element(page.getByRole("option")).not.toBeInTheDocument();
+});
+
 test("a calendar opens at the field, and a day is picked by a click", async () => {
   const model = observable({ day: new Date(2024, 1, 10) as Date | null }, {}, { deep: false });
   root.render(<Field type="datefield" label="Day" bind={[model, "day"]} />);

@@ -41,6 +41,10 @@ function closeOnScroll(field: PickerField): () => void {
   const scrolled = ({ target }: Event) => {
     if (!isIOS && target instanceof Node && target.contains(field.element ?? null)) field.collapse();
   };
-  window.addEventListener("scroll", scrolled, { capture: true });
-  return () => window.removeEventListener("scroll", scrolled, { capture: true });
+  const end = new AbortController();
+  // The focus that opened it may have scrolled the field into view, which is told of before the next frame.
+  requestAnimationFrame(() =>
+    window.addEventListener("scroll", scrolled, { capture: true, signal: end.signal }),
+  );
+  return () => end.abort();
 }
