@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
+import { CheckMark } from "../../ui/CheckMark";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
-import { CheckMark } from "../../ui/grid/view/CheckMark";
 import type { Attachment } from "./Attachment";
 import type { Tick } from "./AttachmentEditing";
 import type { AttachmentsController } from "./AttachmentsController";

@@ -18,7 +18,8 @@ type AttachmentColumn = ColumnSettings<Attachment>;
 
 /** On a narrower page the names get what room there is, and the actions stay in view. */
 const smallScreen = 640;
-const actionsOnSmallScreen = 144;
+/** What the actions take there, and enough of the next column to show that there is one. */
+const besideNames = 156;
 const questionMark = 0xf059;
 
 /** The columns that the window has at present. */
@@ -59,7 +60,7 @@ function nameColumn(isSmall: boolean): AttachmentColumn {
     dataIndex: "name",
     text: "Name",
     flex: 1,
-    minWidth: isSmall ? pageSize.width - actionsOnSmallScreen - 50 : 300,
+    minWidth: isSmall ? pageSize.width - besideNames : 300,
     cellWrap: isSmall,
     filter: false,
     render: (_name, row) => (
@@ -149,7 +150,7 @@ function actions(window: AttachmentsController, isSmall: boolean): AttachmentCol
         press: window.remove,
       },
     ],
-    { id: "actions", align: "left", ...(isSmall && { locked: "right", width: actionsOnSmallScreen }) },
+    { id: "actions", align: "left", locked: isSmall && "right" },
   );
 }
 
