@@ -1,4 +1,5 @@
 import type { Component } from "../../ui/Component";
+import { BaseField } from "../../ui/fields/BaseField";
 import type { FormulaInput } from "../calculation/bindRows";
 import { isValid, type PageControl, type RepeatableControl } from "./controls";
 import { NameIndex } from "./NameIndex";
@@ -11,6 +12,8 @@ const PLACEHOLDER = /\{([^{}]*)\}/g;
 export class Captions {
   readonly #pageSets = new NameIndex<RepeatableControl>();
   readonly #unnamed = new Set<RepeatableControl>();
+  /** Repeated pages on which something has become valid or invalid. */
+  readonly #unmarked = new Set<PageControl>();
 
   constructor(readonly form: OpenForm) {}
 
@@ -36,11 +39,17 @@ export class Captions {
   }
 
   /** Marks the tab of the repeated page around a component while anything on the page is invalid. */
-  showValidity(component: Component): void {
+  noteValidity(component: Component): void {
     const page = component.up((around) => around.owner?.type === "dynamicpages") as PageControl | undefined;
-    if (!page) return;
-    const { validate } = page.getRelevantComponentsByState();
-    page.set({ isInvalid: !validate.every(isValid) });
+    if (page) this.form.changes.during(() => this.#unmarked.add(page));
+  }
+
+  /** Marks what has been noted. A check of hundreds of fields judges their page once. */
+  markPages(): void {
+    for (const page of this.#unmarked) {
+      page.set({ isInvalid: !page.getRelevantComponentsByState().validate.every(isFaultless) });
+    }
+    this.#unmarked.clear();
   }
 
   #textFor(page: Component, position: number): string {
@@ -53,6 +62,11 @@ export class Captions {
       return input ? String(valueOnPage(input, page) ?? "") : whole;
     });
   }
+}
+
+/** Fields can tell without showing what is wrong with them. */
+function isFaultless(component: Component): boolean {
+  return component instanceof BaseField ? component.isValid() : isValid(component);
 }
 
 function captionOf(page: Component): string {

@@ -59,5 +59,6 @@ export class Changes {
       for (const [component, dataKey] of saved) component.fire("save", component, dataKey);
       this.form.calculations.settle();
     }
+    this.form.captions.markPages();
   }
 }

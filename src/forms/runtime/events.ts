@@ -67,7 +67,7 @@ const commonEvents: Readonly<Record<string, Handler>> = {
     if (component.get("isCombo")) form.lists.onComboFocus(component as ComboBox);
   },
   advancedSearchClicked: (form, combo: ComboBox) => form.lists.onAdvancedSearchClicked(combo),
-  validitychange: (form, component: Component) => form.captions.showValidity(component),
+  validitychange: (form, component: Component) => form.captions.noteValidity(component),
   resized: (form, component: Component, width: number, height: number) =>
     form.panel?.design?.onDesignResize(component, width, height),
 };
