@@ -6,14 +6,14 @@ const port = Number(process.env.PORT || 4100);
 const apiPort = process.env.API_PORT || String(port + 1);
 process.env.API_PORT = apiPort;
 
+const page = await createServer({ server: { port, strictPort: true } });
+await page.listen();
+
 const server = spawn("tsx", ["watch", "--clear-screen=false", "server/main.ts"], {
   stdio: "inherit",
   env: { ...process.env, PORT: apiPort, WEB: "" },
   shell: process.platform === "win32",
 });
-
-const page = await createServer({ server: { port, strictPort: true } });
-await page.listen();
 page.printUrls();
 
 for (const signal of ["SIGINT", "SIGTERM"] as const)

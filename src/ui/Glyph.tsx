@@ -1,4 +1,5 @@
 import type { HTMLAttributes } from "react";
+import { classNames } from "./classNames";
 
 interface GlyphProps extends Omit<HTMLAttributes<HTMLSpanElement>, "children"> {
   /** Code point of the character in the icon font. */
@@ -9,7 +10,7 @@ interface GlyphProps extends Omit<HTMLAttributes<HTMLSpanElement>, "children"> {
 
 /** One character of the icon font. It says nothing to a screen reader: what it stands for needs a label. */
 export function Glyph({ code, outlined, className, ...rest }: GlyphProps) {
-  const classes = ["glyph", outlined && "glyph-outlined", className].filter(Boolean).join(" ");
+  const classes = classNames("glyph", outlined && "glyph-outlined", className);
   return (
     <span aria-hidden className={classes} {...rest}>
       {String.fromCodePoint(code)}

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { ComponentView } from "../../ui/components/ComponentView";
 import { classNames } from "../../ui/classNames";
+import { ComponentView } from "../../ui/components/ComponentView";
 import { dropPlace } from "../../ui/gestures/carry";
 import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";

@@ -1,4 +1,5 @@
-import { Button as MuiButton, type ButtonProps as MuiButtonProps } from "@mui/material";
+import MuiButton, { type ButtonProps as MuiButtonProps } from "@mui/material/Button";
+import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
 import "./buttons.css";
@@ -32,7 +33,7 @@ export function Button(props: ButtonProps) {
         aria-pressed={pressed}
         data-tip={tip}
         aria-description={tip}
-        className={[look, pressed && "pressed", className].filter(Boolean).join(" ")}
+        className={classNames(look, pressed && "pressed", className)}
         startIcon={glyph && <Glyph code={glyph} />}
         {...rest}
         {...attributes}

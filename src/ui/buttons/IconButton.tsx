@@ -1,4 +1,5 @@
-import { IconButton as MuiIconButton, type IconButtonProps as MuiIconButtonProps } from "@mui/material";
+import MuiIconButton, { type IconButtonProps as MuiIconButtonProps } from "@mui/material/IconButton";
+import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
 import { FileInput, type PickedFiles } from "./FileInput";
@@ -29,7 +30,7 @@ export function IconButton(props: IconButtonProps) {
         aria-pressed={pressed}
         data-tip={tip}
         aria-description={tip === label ? undefined : tip}
-        className={["icon-button", pressed && "pressed", className].filter(Boolean).join(" ")}
+        className={classNames("icon-button", pressed && "pressed", className)}
         {...(files && { component: "span", tabIndex: -1 })}
         {...rest}
         {...attributes}

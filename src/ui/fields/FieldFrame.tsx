@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
+import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { Markup } from "../Markup";
 import type { BaseField } from "./BaseField";
@@ -23,10 +24,10 @@ export function fieldFrame(
   const error = activeErrors.join("\n");
   const classes = ["field", labelAlign === "top" && "field-label-above", isInvalid && "invalid-field"];
   return (
-    <div ref={field.drawnAs} className={joined(...classes, className, field.cls)} style={boxStyle(field)}>
+    <div ref={field.drawnAs} className={classNames(...classes, className, field.cls)} style={boxStyle(field)}>
       {fieldLabel && fieldLabelOf(field)}
       <div
-        className={joined(bare ? "field-content" : "field-box", field.isReadOnly && "read-only")}
+        className={classNames(bare ? "field-content" : "field-box", field.isReadOnly && "read-only")}
         style={boxWidth(field)}
         data-tip={(isInvalid && msgTarget === "qtip" && error) || (fieldLabel ? undefined : field.tooltip)}
       >
@@ -68,10 +69,6 @@ export function inputProps(field: BaseField) {
 export function inputStyle(field: BaseField): CSSProperties {
   const { fieldStyle, conditionalStyle } = field;
   return { ...readStyle(fieldStyle), ...readStyle(conditionalStyle) };
-}
-
-export function joined(...classes: (string | false | undefined)[]): string {
-  return classes.filter(Boolean).join(" ");
 }
 
 function fieldLabelOf(field: BaseField) {

@@ -1,5 +1,6 @@
+import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
-import { fieldFrame, joined } from "./FieldFrame";
+import { fieldFrame } from "./FieldFrame";
 import { listInputProps } from "./lists/listInputProps";
 import { openListOf } from "./lists/openListOf";
 import { MultiSelect } from "./MultiSelect";
@@ -11,7 +12,7 @@ drawComponents(TagField, (field) => {
   const input = textInput(field, {
     ...listInputProps(field),
     onClick: undefined,
-    className: joined("field-input", !isTyping && field.chosen.length > 0 && "unseen"),
+    className: classNames("field-input", !isTyping && field.chosen.length > 0 && "unseen"),
     placeholder: field.isEmpty ? field.emptyText : undefined,
   });
   return fieldFrame(

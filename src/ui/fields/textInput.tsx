@@ -58,8 +58,8 @@ function textProps(field: TextField) {
       field.enter();
       if (field.selectOnFocus && field.inputType !== "number") currentTarget.select();
     },
-    onKeyDown: ({ nativeEvent }: KeyboardEvent<Input>) => {
-      if (!nativeEvent.isComposing && !field.keyDown(nativeEvent)) nativeEvent.preventDefault();
+    onKeyDown: (event: KeyboardEvent<Input>) => {
+      if (!event.nativeEvent.isComposing && !field.keyDown(event.nativeEvent)) event.preventDefault();
     },
     onKeyUp: ({ nativeEvent }: KeyboardEvent<Input>) => {
       field.fire("keyup", field, nativeEvent);

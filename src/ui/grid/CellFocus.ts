@@ -28,7 +28,7 @@ export class CellFocus<R extends Entity> {
 
   /** The id of the element that draws the cell. */
   get elementId(): string {
-    return `${this.rowKey}-${this.columnId}`;
+    return `${this.rowKey}-${this.columnId}`.replace(/\s/g, "_");
   }
 
   get record(): R | undefined {
@@ -44,17 +44,33 @@ export class CellFocus<R extends Entity> {
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
+  /** The keyboard has come to the grid: it goes on where it was, or at the first cell. */
+  enter(): void {
+    const { columns, view, rows } = this.grid;
+    if (!this.row) this.set({ row: 0, column: columns.shown.find(({ settings }) => !settings.isRowHeader) });
+    if (this.rowKey !== undefined) view?.scrollToRow(rows.indexOf(this.rowKey));
+  }
+
   /** Moves by rows and columns, as far as there are any. Answers whether it moved. */
   @action
   move(rows: number, columns: number): boolean {
     const { grid } = this;
     const row = this.rowKey === undefined ? -1 : grid.rows.indexOf(this.rowKey);
     const column = this.column ? (grid.columns.places.get(this.column) ?? 0) : 0;
-    const nextRow = Math.min(Math.max(row + rows, 0), grid.rows.all.length - 1);
+    const nextRow = this.#stopFrom(clamp(Math.max(row + rows, 0), grid.rows.all.length), rows < 0 ? -1 : 1);
     const nextColumn = Math.min(Math.max(column + columns, 0), grid.columns.shown.length - 1);
     if (nextRow < 0 || (nextRow === row && nextColumn === column && this.column)) return false;
     this.set({ row: nextRow, column: nextColumn });
     return true;
+  }
+
+  /** Summaries are passed over. */
+  #stopFrom(index: number, step: 1 | -1): number {
+    const { all } = this.grid.rows;
+    const isStop = (at: number) => all[at] && all[at].kind !== "summary";
+    for (let at = index; at in all; at += step) if (isStop(at)) return at;
+    for (let at = index; at in all; at -= step) if (isStop(at)) return at;
+    return -1;
   }
 
   #keyOf(row: number | R | Element): string | undefined {

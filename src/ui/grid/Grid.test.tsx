@@ -1,12 +1,14 @@
 import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Collection } from "../../base/records/Collection";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { AppThemeProvider } from "../AppThemeProvider";
 import { appTheme } from "../theme";
+import { actionColumn } from "./columns/kinds/actionColumn";
 import { checkColumn } from "./columns/kinds/checkColumn";
+import { listColumn } from "./columns/kinds/listColumn";
 import { numberColumn } from "./columns/kinds/numberColumn";
 import { textColumn } from "./columns/kinds/textColumn";
 import { GridModel, type GridSettings } from "./GridModel";
@@ -95,6 +97,39 @@ test("one click opens an editor, Tab goes on to the next cell, Enter writes", as
   await userEvent.keyboard("{ArrowDown}{Enter}9{Escape}{ArrowRight} ");
   const [, , last] = grid.rows.records;
   expect([last.amount, last.done]).toEqual([2, true]);
+});
+
+test("the keyboard starts at the first cell, reaches what cells hold, and comes back by Escape", async () => {
+  const press = vi.fn();
+  const grid = itemGrid(3, { readOnly: true });
+  grid.setColumns([
+    { dataIndex: "name" },
+    actionColumn<Item>([
+      { glyph: 0xf303, label: "Edit", press },
+      { glyph: 0xf1f8, label: "Delete", press: ({ id }) => press(id) },
+    ]),
+  ]);
+  show(grid);
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  await userEvent.keyboard("{Tab}");
+  expect(grid.focus.record?.id).toBe(0);
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}{Enter}{ArrowRight}{Enter}");
+  expect(press).toHaveBeenCalledExactlyOnceWith(1);
+  await userEvent.keyboard("{Escape}{ArrowDown}");
+  expect(grid.focus.record?.id).toBe(2);
+});
+
+test("Escape closes an open picker before it ends the edit", async () => {
+  const grid = itemGrid(2);
+  grid.setColumns([listColumn<Item>({ dataIndex: "name", items: [{ t: "New" }], editor: {} })]);
+  show(grid);
+  await page.getByText("Item 0").click();
+  await expect.element(page.getByRole("option", { name: "New" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("option")).not.toBeInTheDocument();
+  expect(grid.editing.edit).toBeDefined();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  expect([grid.editing.edit, grid.rows.records[0].name]).toEqual([undefined, "New"]);
 });
 
 test("an edited row stays while others scroll; leaving it writes", async () => {

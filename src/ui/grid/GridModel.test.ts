@@ -83,6 +83,9 @@ test("groups rows, each group with its summaries", () => {
   grid.rows.reveal(source.records[0]);
   expect(shape()).toBe("group 1 summary group 0 2 summary");
   expect(grid.summaryOf(size, source.records)).toBe(3);
+  const stops = [0, 1, 1, 1, 1].map((step) => grid.focus.move(step, 0) && grid.focus.row?.kind);
+  expect(stops).toEqual(["group", "record", "group", "record", "record"]);
+  expect(grid.focus.move(1, 0)).toBe(false);
 });
 
 test("a tree shows open branches, and the way to what a filter leaves", () => {

@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { classNames } from "../classNames";
 import "./toolbar.css";
 
 interface ToolbarProps {
@@ -24,7 +25,7 @@ export function Toolbar({ label, iconsBelow = 0, className, children }: ToolbarP
       ref={bar}
       role="toolbar"
       aria-label={label}
-      className={["toolbar", isNarrow && "icons-only", className].filter(Boolean).join(" ")}
+      className={classNames("toolbar", isNarrow && "icons-only", className)}
     >
       {children}
     </div>

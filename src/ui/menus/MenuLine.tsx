@@ -1,5 +1,6 @@
 import type { MouseEvent, PointerEvent, ReactNode } from "react";
 import { FileInput } from "../buttons/FileInput";
+import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import { isItem, type MenuEntry, type MenuItem } from "./MenuEntry";
 
@@ -29,7 +30,7 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
 
   const { disabled, checked, files, menu, tip, className } = entry;
   const attributes = {
-    className: ["menu-item", className].filter(Boolean).join(" "),
+    className: classNames("menu-item", className),
     role: checked === undefined ? "menuitem" : "menuitemcheckbox",
     "aria-checked": checked,
     "aria-disabled": disabled,

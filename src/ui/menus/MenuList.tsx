@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { clock, type Timer } from "../../base/clock";
+import { classNames } from "../classNames";
 import { pageSize } from "../pageSize";
 import { type Anchor, useAligned } from "../panels/useAligned";
 import { LayerContext } from "../windows/useLayer";
@@ -33,7 +34,7 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
     if (!isHere || event.defaultPrevented) return;
     const inText = event.target instanceof HTMLInputElement && event.target.type !== "file";
     if (back && (event.key === "Escape" || (event.key === "ArrowLeft" && !inText))) back();
-    else if (!list.current || !moveFocus(list.current, event.key, inText)) return;
+    else if (!list.current || !moveFocus(list.current, event, inText)) return;
     event.preventDefault();
   };
 
@@ -43,7 +44,7 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
       role="menu"
       tabIndex={-1}
       aria-label={label}
-      className={["menu", className].filter(Boolean).join(" ")}
+      className={classNames("menu", className)}
       onKeyDown={press}
     >
       <MenuLines entries={entries} close={close} list={list} />

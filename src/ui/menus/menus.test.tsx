@@ -39,14 +39,17 @@ const item = (name: string) => page.getByRole("menuitem", { name, exact: true })
 test("the keyboard reaches every entry, also of menus within it", async () => {
   await page.viewport(800, 600);
   const run = vi.fn();
-  const task = { text: "Task", run };
+  const task = { text: "Task", glyph: 0xf0ae, run };
   await open([
     { text: "Edit" },
     { text: "Locked", disabled: true },
+    { text: "Replace", files: { pick: vi.fn() } },
     { text: "New", menu: [{ text: "Form" }, task] },
   ]);
   await expect.element(item("Edit")).toHaveFocus();
-  await userEvent.keyboard("{ArrowDown}{ArrowRight}");
+  await userEvent.keyboard("{ArrowDown}");
+  await expect.element(page.getByLabelText("Replace")).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{ArrowUp}{ArrowRight}");
   await expect.element(item("Form")).toHaveFocus();
   await userEvent.keyboard("{Escape}");
   await expect.element(item("Form")).not.toBeInTheDocument();

@@ -1,5 +1,6 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect } from "react";
 import { createPortal } from "react-dom";
+import { classNames } from "../classNames";
 import type { CloseReason } from "../windows/Layer";
 import { LayerContext, useLayer } from "../windows/useLayer";
 import "./panel.css";
@@ -41,7 +42,7 @@ export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: Float
         ref={ref}
         {...(passive ? { role: "tooltip" } : { role: "group", "aria-label": label })}
         tabIndex={-1}
-        className={["floating-panel", className].filter(Boolean).join(" ")}
+        className={classNames("floating-panel", className)}
         style={style}
       >
         {children}

@@ -10,6 +10,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { IconButton } from "../buttons/IconButton";
+import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import { pageSize } from "../pageSize";
 import { ScreenContext } from "../screens/ScreenContext";
@@ -91,7 +92,7 @@ export const Window = observer((props: WindowProps) => {
           role="dialog"
           aria-modal={modal}
           aria-labelledby={props.title ? titleId : undefined}
-          className={["window", frame.isFull && "full", className].filter(Boolean).join(" ")}
+          className={classNames("window", frame.isFull && "full", className)}
           style={frame.style}
         >
           <Header {...props} titleId={titleId} frame={frame} />

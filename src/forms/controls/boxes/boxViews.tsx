@@ -1,10 +1,10 @@
 import type { CSSProperties, ReactNode } from "react";
 import type { Component, Settings } from "../../../ui/Component";
+import { classNames } from "../../../ui/classNames";
 import { boxStyle, readStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import type { Container } from "../../../ui/components/Container";
 import { boxOf } from "../../../ui/components/ContainerView";
-import { joined } from "../../../ui/fields/FieldFrame";
 import { Fieldset, Panel } from "./Panel";
 import "./boxes.css";
 
@@ -13,7 +13,11 @@ drawComponents(Panel, (panel) =>
 );
 
 drawComponents(Fieldset, (fieldset) => (
-  <fieldset ref={fieldset.drawnAs} className={joined("fieldset", fieldset.cls)} style={boxStyle(fieldset)}>
+  <fieldset
+    ref={fieldset.drawnAs}
+    className={classNames("fieldset", fieldset.cls)}
+    style={boxStyle(fieldset)}
+  >
     {fieldset.title && <legend>{fieldset.title}</legend>}
     {boxOf(fieldset)}
   </fieldset>
@@ -27,7 +31,7 @@ export function titledBox(
   return (
     <section
       ref={box.drawnAs}
-      className={joined("panel", box.cls)}
+      className={classNames("panel", box.cls)}
       style={boxStyle(box)}
       aria-label={box.title}
     >

@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
+import { classNames } from "../../../ui/classNames";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { readLayout } from "../../../ui/components/layout/readLayout";
-import { joined } from "../../../ui/fields/FieldFrame";
 import { growWithContent } from "./growWithContent";
 import { Page } from "./Page";
 import "./page.css";
@@ -15,7 +15,7 @@ const PageContent = observer(({ page }: { page: Page }) => {
   useEffect(() => void page.monitorLoading(), [page]);
   const ref = readLayout(page).type === "absolute" ? growWithContent : undefined;
   return (
-    <div ref={page.drawnAs} className={joined("vexo-page", page.cls)} style={boxStyle(page)}>
+    <div ref={page.drawnAs} className={classNames("vexo-page", page.cls)} style={boxStyle(page)}>
       {boxOf(page, { ref })}
       {needsRoomBelow(page) && <div className="page-room" />}
     </div>

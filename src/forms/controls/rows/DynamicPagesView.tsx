@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../ui/buttons/Button";
+import { classNames } from "../../../ui/classNames";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { ComponentView, drawComponents } from "../../../ui/components/ComponentView";
-import { joined } from "../../../ui/fields/FieldFrame";
 import { Tabs } from "../../../ui/layouts/Tabs";
 import { bodyStyle } from "../boxes/boxViews";
 import type { Page } from "../pages/Page";
@@ -12,7 +12,7 @@ import "./rows.css";
 drawComponents(DynamicPages, (pages) => (
   <div
     ref={pages.drawnAs}
-    className={joined("rows", `rows-dock-${pages.toolbarDock ?? "bottom"}`, "form-pages", pages.cls)}
+    className={classNames("rows", `rows-dock-${pages.toolbarDock ?? "bottom"}`, "form-pages", pages.cls)}
     style={boxStyle(pages)}
   >
     <div className="rows-body" style={bodyStyle(pages)}>

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import { clock } from "../../../base/clock";
 import { isSameDay } from "../../../base/dates";
 import { formatDate } from "../../../base/formatDate";
+import { classNames } from "../../classNames";
 import type { DateField } from "../DateField";
-import { joined } from "../FieldFrame";
 import { PickerPanel } from "../PickerPanel";
 import type { Calendar } from "./Calendar";
 import "./dates.css";
@@ -85,7 +85,7 @@ const Day = observer(({ field, calendar, cell }: CalendarProps & { cell: DayCell
         disabled={refusal !== undefined}
         aria-label={formatDate(date, "j F Y")}
         aria-pressed={isChosen}
-        className={joined(month !== "shown" && "other-month", isToday && "today", isActive && "active")}
+        className={classNames(month !== "shown" && "other-month", isToday && "today", isActive && "active")}
         onClick={() => field.pick(date)}
       >
         {date.getDate()}

@@ -2,9 +2,10 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type MouseEvent, useEffect, useRef } from "react";
+import { CheckMark } from "../../CheckMark";
+import { classNames } from "../../classNames";
 import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
-import { joined } from "../FieldFrame";
 import { PickerPanel } from "../PickerPanel";
 import "./lists.css";
 import type { ListRow, OpenList } from "./OpenList";
@@ -83,7 +84,7 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
       id={`${field.id}-${index}`}
       data-index={index}
       {...lineRole(field, row)}
-      className={joined(
+      className={classNames(
         "bound-list-item",
         isHighlighted && "highlighted",
         isChosen && "chosen",
@@ -98,7 +99,9 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
     >
       {field.isTreeCombo && <Branch list={list} row={row} />}
       {field.multiSelect && !branch && (
-        <span className="bound-list-tick">{isChosen ? "\uf14a" : "\uf0c8"}</span>
+        <span className="bound-list-tick" aria-hidden>
+          <CheckMark checked={isChosen} />
+        </span>
       )}
       <span>{field.drawItem?.(item) ?? (field.itemText(item) || "\u00a0")}</span>
     </div>

@@ -15,8 +15,10 @@ export function shareWidths(columns: readonly Sized[], room: number): number[] {
     const wished = [...open].map((index) => ({ index, width: (free * columns[index].flex) / shares }));
     const limited = wished.filter(({ index, width }) => isLimited(columns[index], width));
     // A column at its limit leaves the others more or less to share.
+    let rest = 0; // what rounding has left so far: the last column ends where the room does
     for (const { index, width } of limited.length ? limited : wished) {
-      widths[index] = columns[index].limit(Math.floor(width));
+      widths[index] = columns[index].limit(width + rest);
+      if (!limited.length) rest += width - widths[index];
       open.delete(index);
     }
   }

@@ -47,8 +47,11 @@ function topmost(node: Node): Node | undefined {
 function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
   const { editing } = grid;
   event.stopPropagation(); // the grid's own keys
-  if (event.defaultPrevented || event.nativeEvent.isComposing) return;
-  const isLineBreak = event.key === "Enter" && editing.edit?.field.get("multiline") === true;
+  const field = editing.edit?.field;
+  // Enter that picks from a list ends the edit with it, unless more can be picked.
+  const isPick = event.key === "Enter" && !field?.get("multiSelect");
+  if ((event.defaultPrevented && !isPick) || event.nativeEvent.isComposing) return;
+  const isLineBreak = event.key === "Enter" && field?.get("multiline") === true;
   if (event.key === "Escape") editing.cancel();
   else if (event.key === "Enter" && !isLineBreak) editing.complete();
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);

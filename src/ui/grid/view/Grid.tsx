@@ -2,11 +2,12 @@ import { autorun } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { classNames } from "../../classNames";
 import type { GridModel } from "../GridModel";
-import { classNames } from "./classNames";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
 import "./grid.css";
+import { handleCellKey } from "./handleCellKey";
 import { handleClipboard } from "./handleClipboard";
 import { handleKey } from "./handleKey";
 import { handlePointer } from "./handlePointer";
@@ -74,7 +75,13 @@ export const Grid = observer(function Grid<R extends Entity>({
       )}
       style={{ ...sizes, ...style }}
       tabIndex={0}
-      onKeyDown={(event) => event.target === event.currentTarget && handleKey(grid, event.nativeEvent)}
+      onFocus={({ target, currentTarget }) => {
+        if (target === currentTarget && target.matches(":focus-visible")) grid.focus.enter();
+      }}
+      onKeyDown={({ target, currentTarget, nativeEvent }) => {
+        if (target === currentTarget) handleKey(grid, nativeEvent);
+        else handleCellKey(grid, nativeEvent);
+      }}
       {...handlePointer(grid)}
       {...(settings.hasClipboard && handleClipboard(grid))}
     >

@@ -2,12 +2,12 @@ import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, type ReactNode, useMemo } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { classNames } from "../../classNames";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
 import type { GroupRow, RecordRow, Row } from "../rows/Row";
 import type { Mark } from "../selection/Selection";
-import { classNames } from "./classNames";
 import { EditedCell } from "./EditedCell";
 import { SummaryCells } from "./SummaryCells";
 import { TreeCell } from "./TreeCell";
@@ -140,9 +140,15 @@ function isMarked(mark: Mark, place = -1): boolean {
 const GroupHeader = observer(function GroupHeader<R extends Entity>({ grid, row }: RowProps<R, GroupRow<R>>) {
   const { groupHeader } = grid.settings;
   const isCollapsible = grid.rows.grouping?.collapsible !== false;
+  const isFocused = grid.focus.rowKey === row.key;
   return (
-    <div role="row" data-key={row.key} aria-expanded={row.isOpen} className="grid-group">
-      <div role="gridcell" className="grid-group-text">
+    <div
+      role="row"
+      data-key={row.key}
+      aria-expanded={row.isOpen}
+      className={classNames("grid-group", isFocused && "focused")}
+    >
+      <div role="gridcell" id={isFocused ? grid.focus.elementId : undefined} className="grid-group-text">
         {isCollapsible && <span className={classNames("grid-opener", row.isOpen && "open")} />}
         {groupHeader ? (
           groupHeader(row)

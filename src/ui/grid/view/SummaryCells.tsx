@@ -1,8 +1,8 @@
 import { autorun } from "mobx";
 import { type ReactNode, useEffect, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
+import { classNames } from "../../classNames";
 import type { GridModel } from "../GridModel";
-import { classNames } from "./classNames";
 
 interface SummaryProps<R extends Entity> {
   grid: GridModel<R>;

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { classNames } from "../../classNames";
 import type { RecordRow } from "../rows/Row";
-import { classNames } from "./classNames";
 
 /** Content of a tree's column, behind the lines that lead to its ancestors. */
 export function TreeCell({ row, children }: { row: RecordRow; children: ReactNode }) {

@@ -1,6 +1,7 @@
 import { runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
+import { enterCell } from "./handleCellKey";
 
 /** What a key does while the grid itself has the focus, and not something that a cell holds. */
 export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
@@ -10,7 +11,8 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     opensOrCloses(grid, event) ||
     moves(grid, event) ||
     changes(grid, event) ||
-    (grid.selection.key?.(event) ?? false);
+    (grid.selection.key?.(event) ?? false) ||
+    (event.key === "Enter" && enterCell(event.target as Element));
   if (isTaken) event.preventDefault();
 }
 

@@ -1,8 +1,8 @@
 import type { MouseEvent } from "react";
 import type { Entity } from "../../../../base/records/Entity";
+import { classNames } from "../../../classNames";
 import type { MenuEntries } from "../../../menus/MenuEntry";
 import { openMenu } from "../../../menus/openMenu";
-import { classNames } from "../../view/classNames";
 import { Sign } from "../../view/Sign";
 import type { Cell, ColumnSettings } from "../ColumnSettings";
 

@@ -1,5 +1,5 @@
 import type { Entity } from "../../../../base/records/Entity";
-import { CheckMark } from "../../view/CheckMark";
+import { CheckMark } from "../../../CheckMark";
 import type { ColumnSettings } from "../ColumnSettings";
 
 interface CheckColumnSettings<R extends Entity> extends ColumnSettings<R> {

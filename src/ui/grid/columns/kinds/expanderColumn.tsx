@@ -1,5 +1,5 @@
 import type { Entity } from "../../../../base/records/Entity";
-import { classNames } from "../../view/classNames";
+import { classNames } from "../../../classNames";
 import type { ColumnSettings } from "../ColumnSettings";
 import { rowHeader } from "./rowHeader";
 

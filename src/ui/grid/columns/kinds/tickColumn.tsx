@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { Entity } from "../../../../base/records/Entity";
+import { CheckMark } from "../../../CheckMark";
 import type { RowSelection } from "../../selection/RowSelection";
-import { CheckMark } from "../../view/CheckMark";
 import type { ColumnSettings } from "../ColumnSettings";
 import { rowHeader } from "./rowHeader";
 

@@ -1,3 +1,4 @@
+import "./checkMark.css";
 import { classNames } from "./classNames";
 
 interface CheckMarkProps {
@@ -9,17 +10,19 @@ interface CheckMarkProps {
   label?: string;
 }
 
-/** A check box as a picture: thousands of them cost next to nothing, and the grid acts on the press. */
+/** A check box as a picture: thousands of them cost next to nothing, and what holds it acts on the press. */
 export function CheckMark({ checked, disabled, part, label }: CheckMarkProps) {
   const isMixed = checked === undefined;
   return (
+    // biome-ignore lint/a11y/useSemanticElements: inputs would cost too much
+    // biome-ignore lint/a11y/useFocusableInteractive: what holds it has the focus
     <span
       role="checkbox"
       aria-checked={isMixed ? "mixed" : checked}
       aria-disabled={disabled}
       aria-label={label}
       data-part={part}
-      className={classNames("grid-check", checked && "checked", isMixed && "mixed", disabled && "disabled")}
+      className={classNames("check-mark", checked && "checked", isMixed && "mixed", disabled && "disabled")}
     />
   );
 }
