@@ -19,16 +19,20 @@ const data = Object.fromEntries(pages.flat().map(({ key }) => [key, `Value of ${
 
 test("open a form of 1,000 fields on 10 pages", async () => {
   const template = makeTemplate(pages);
-  await compare("Open 1,000 fields on 10 pages, one of them drawn", {
+  const open = () => {
+    const form = openForm(template, data);
+    drawComponent(form.pages.children[0]).close();
+    form.close();
+  };
+  await compare("Open 1,000 fields on 10 pages", {
+    "plain React, the page in view": () => draw(<PlainPage fields={pages[0]} />).close(),
+    Vexo: open,
+    "Vexo, undrawn": () => openForm(template, data).close(),
+  });
+  await compare("Open 1,000 fields on 10 pages", {
     "plain React, all pages": () =>
       draw(pages.map((fields) => <PlainPage key={fields[0].key} fields={fields} />)).close(),
-    "plain React, one page": () => draw(<PlainPage fields={pages[0]} />).close(),
-    Vexo: () => {
-      const form = openForm(template, data);
-      drawComponent(form.pages.children[0]).close();
-      form.close();
-    },
-    "Vexo, undrawn": () => openForm(template, data).close(),
+    Vexo: open,
   });
 });
 
@@ -56,7 +60,7 @@ test("type a character, with 100 rules and 100 formulas", async () => {
     Vexo: () => typeInto(page.inputs[50], `Typed ${++turn}`),
     "Vexo, with all that follows when typing pauses": () => {
       typeInto(page.inputs[50], `Typed ${++turn}`);
-      flushSync(() => takeOver(form));
+      flushSync(() => takeOver(form, "p0f50"));
       document.body.getBoundingClientRect();
     },
   });
@@ -83,7 +87,7 @@ test("change a number on which 100 fields depend", async () => {
     "plain React": () => typeInto(plain.inputs[0], String(++turn)),
     Vexo: () => {
       typeInto(page.inputs[0], String(++turn));
-      flushSync(() => takeOver(form));
+      flushSync(() => takeOver(form, "number"));
       document.body.getBoundingClientRect();
     },
   });
@@ -94,8 +98,8 @@ test("change a number on which 100 fields depend", async () => {
 });
 
 /** What happens by itself a moment after the last key. */
-function takeOver({ pages, form }: ReturnType<typeof openForm>): void {
-  pages.flush();
+function takeOver({ find, form }: ReturnType<typeof openForm>, key: string): void {
+  find(key).flush();
   form.values.flush();
 }
 

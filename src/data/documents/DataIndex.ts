@@ -17,6 +17,8 @@ export class DataIndex {
   /** Which fields earlier questions led to. */
   #answers = new Map<string, string[]>();
   #lastPlace = 0;
+  /** How many rows lie under each path that ends with a dot: many for "tbl.", none for the row "tbl.0.". */
+  #rowCounts: ReadonlyMap<string, number> | undefined;
 
   constructor(readonly entries: DataEntry[]) {
     for (const entry of entries) this.#take(entry);
@@ -45,6 +47,12 @@ export class DataIndex {
     return found.flat().sort((a, b) => this.#placeOf(a) - this.#placeOf(b));
   }
 
+  /** The rows under a path like "tbl.", up to the last one; undefined when nothing begins so. */
+  countRows(path: string): number | undefined {
+    this.#rowCounts ??= countRows(this.entries);
+    return this.#rowCounts.get(path);
+  }
+
   add(entry: DataEntry): void {
     this.entries.push(entry);
     this.#take(entry);
@@ -55,10 +63,12 @@ export class DataIndex {
     removeFrom(this.#byKey.get(entry.k) ?? [], entry);
     removeFrom(this.#byField.get(fieldOf(entry.k)) ?? [], entry);
     this.#places.delete(entry);
+    this.#rowCounts = undefined;
   }
 
   #take(entry: DataEntry): void {
     this.#places.set(entry, ++this.#lastPlace);
+    this.#rowCounts = undefined;
     addTo(this.#byKey, entry.k, entry);
     const isNewField = addTo(this.#byField, fieldOf(entry.k), entry);
     if (isNewField && this.#answers.size) this.#answers = new Map();
@@ -85,6 +95,19 @@ export class DataIndex {
   #placeOf(entry: DataEntry): number {
     return this.#places.get(entry) ?? 0;
   }
+}
+
+function countRows(entries: readonly DataEntry[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const { k } of entries) {
+    for (let end = k.indexOf(".") + 1; end > 0; end = k.indexOf(".", end) + 1) {
+      const path = k.slice(0, end);
+      const next = k.indexOf(".", end);
+      const row = next < 0 ? Number.NaN : Number(k.slice(end, next));
+      counts.set(path, Math.max(counts.get(path) ?? 0, Number.isNaN(row) ? 0 : row + 1));
+    }
+  }
+  return counts;
 }
 
 /** Whether the name is new. */

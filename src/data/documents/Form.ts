@@ -145,9 +145,12 @@ export class Form extends record(
    * gets a row and the rest of a key with its first dot; it answers the new key, false to drop it, or nothing.
    */
   keyOperation(prefix: string, newKeyOf: (row: number, rest: string) => string | false | undefined): void {
+    let isMoved = false; // A row that comes at the end moves nothing, and the index stays.
     const moved = (key: string): string | false => {
       const place = rowUnder(prefix, key);
-      return (place && newKeyOf(place.row, place.rest)) ?? key;
+      const next = (place && newKeyOf(place.row, place.rest)) ?? key;
+      isMoved ||= next !== key;
+      return next;
     };
     removeWhere(this.data, (entry) => {
       const key = moved(entry.k);
@@ -162,14 +165,15 @@ export class Form extends record(
     releaseFiles(dropped);
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
-    this.saveOnEdit();
+    if (isMoved) this.saveOnEdit();
+    else this.#noteEdit();
   }
 
   /** How many rows a repeated component has: up to the last one that holds anything. */
   countData(key: string): number {
     const prefix = `${key}.`;
-    let count = 0;
-    this.#someKey((other) => {
+    let count = this.#entries.countRows(prefix) ?? 0;
+    this.#someFileKey((other) => {
       const row = rowUnder(prefix, other)?.row;
       if (row !== undefined && row >= count) count = row + 1;
       return false;
@@ -179,7 +183,9 @@ export class Form extends record(
 
   /** Whether anything is stored under a key, or under one that begins so when it ends with a dot. */
   anyData(key: string): boolean {
-    return this.#someKey(key.endsWith(".") ? (other) => other.startsWith(key) : (other) => other === key);
+    if (!key.endsWith("."))
+      return this.#entries.find(key) !== undefined || this.#someFileKey((other) => other === key);
+    return this.#entries.countRows(key) !== undefined || this.#someFileKey((other) => other.startsWith(key));
   }
 
   get #entries(): DataIndex {
@@ -195,12 +201,10 @@ export class Form extends record(
     return this.attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
   }
 
-  /** Asks for the keys of values, files and attachments, deleted ones included: their rows still count. */
-  #someKey(test: (key: string) => boolean): boolean {
+  /** Asks for the keys of files and attachments, deleted ones included: their rows still count. */
+  #someFileKey(test: (key: string) => boolean): boolean {
     return (
-      this.data.some(({ k }) => test(k)) ||
-      this.files.some(({ key }) => test(key)) ||
-      this.attachments.some(({ keys = [] }) => keys.some(test))
+      this.files.some(({ key }) => test(key)) || this.attachments.some(({ keys = [] }) => keys.some(test))
     );
   }
 

@@ -8,7 +8,8 @@ export function prepareRows(form: OpenForm, container: RepeatableControl): void 
   if (!dataKey) return;
   const { document, repeaters } = form;
   const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
-  const filled = Math.max(document.countData(dataKey), document.countData(repeaters.toSource(dataKey)));
+  const own = document.countData(dataKey);
+  const filled = isTarget ? Math.max(own, document.countData(repeaters.toSource(dataKey))) : own;
 
   const rows = Number(container.get("rows") ?? Number.NaN);
   if (container.type === "dynamicpanel" && form.isReadOnly && !filled && !rows) {
