@@ -3,4 +3,10 @@ import { startApplication } from "./shell/startApplication";
 import { screens } from "./widgets";
 
 configure({ enforceActions: "never" });
-startApplication(screens, async () => (await import("./embedded/embeddedLayer")).embeddedLayer);
+
+const start = () =>
+  startApplication(screens, async () => (await import("./embedded/embeddedLayer")).embeddedLayer);
+
+// The latest functions that Vexo uses: a browser that has them lacks none.
+if ("any" in AbortSignal && "canParse" in URL) start();
+else void import("./platform/olderBrowsers").then(start);
