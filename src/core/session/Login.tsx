@@ -1,6 +1,9 @@
-import { Divider, Link, TextField, Typography } from "@mui/material";
+import Divider from "@mui/material/Divider";
+import Link from "@mui/material/Link";
+import Typography from "@mui/material/Typography";
 import type { KeyboardEvent } from "react";
 import { Button } from "../../ui/buttons/Button";
+import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import { BrandLogo } from "../BrandLogo";
@@ -23,6 +26,7 @@ export default view(LoginController, (login: LoginController) => (
     <form
       className="login-form"
       noValidate
+      onKeyDown={(event) => onKeyDown(event, login)}
       onSubmit={(event) => {
         event.preventDefault();
         void login.login();
@@ -32,24 +36,21 @@ export default view(LoginController, (login: LoginController) => (
         Welcome Back.
       </Typography>
       <Typography color="textSecondary">Please login to your account.</Typography>
-      <UserName login={login} />
-      {!login.ADOnly && (
-        <>
-          <Password login={login} />
-          <Button type="submit" size="large" look="vexo-button-contained-primary">
-            Sign In
-          </Button>
-          <Link
-            component="button"
-            type="button"
-            color="primary.dark"
-            className={login.isRefused ? "login-forgotten highlighted" : "login-forgotten"}
-            onClick={login.resetPassword}
-          >
-            Forgot Password
-          </Link>
-        </>
-      )}
+      <Field
+        type="textfield"
+        label="Email"
+        emptyText="Input your Email"
+        inputType="email"
+        name="username"
+        autoComplete="username"
+        autoFocus={hasKeyboard && !login.userName}
+        checkChangeBuffer={0}
+        validateOnFocusLeave={false}
+        value={login.userName}
+        activeErrors={login.userNameErrors}
+        onChange={login.onUserNameChange}
+      />
+      {!login.ADOnly && <PasswordSignIn login={login} />}
       {deployment.microsoftClientId && (
         <>
           {!login.ADOnly && <Divider>OR</Divider>}
@@ -67,48 +68,46 @@ export default view(LoginController, (login: LoginController) => (
   </Window>
 ));
 
-function UserName({ login }: { login: LoginController }) {
+function PasswordSignIn({ login }: { login: LoginController }) {
   return (
-    <TextField
-      label="Email"
-      placeholder="Input your Email"
-      type="email"
-      name="username"
-      autoComplete="username"
-      value={login.userName}
-      error={Boolean(login.userNameError) || login.isRefused}
-      helperText={login.userNameError}
-      onChange={({ target }) => login.onUserNameChange(target.value)}
-      onKeyDown={toPassword}
-      slotProps={{ htmlInput: { "data-autofocus": hasKeyboard && !login.userName ? "" : undefined } }}
-    />
+    <>
+      <Field
+        type="textfield"
+        label="Password"
+        emptyText="Input your Password"
+        inputType="password"
+        name="password"
+        autoComplete="current-password"
+        autoFocus={hasKeyboard && login.userName !== ""}
+        checkChangeBuffer={0}
+        validateOnFocusLeave={false}
+        value={login.password}
+        activeErrors={login.passwordErrors}
+        onChange={login.onPasswordChange}
+      />
+      <Button type="submit" size="large" look="vexo-button-contained-primary">
+        Sign In
+      </Button>
+      <Link
+        component="button"
+        type="button"
+        color="primary.dark"
+        className={login.isRefused ? "login-forgotten highlighted" : "login-forgotten"}
+        onClick={login.resetPassword}
+      >
+        Forgot Password
+      </Link>
+    </>
   );
 }
 
-function Password({ login }: { login: LoginController }) {
-  return (
-    <TextField
-      label="Password"
-      placeholder="Input your Password"
-      type="password"
-      name="password"
-      autoComplete="current-password"
-      value={login.password}
-      error={Boolean(login.passwordError)}
-      helperText={login.passwordError}
-      onChange={({ target }) => login.onPasswordChange(target.value)}
-      onKeyDown={(event) => {
-        if (event.key === "Tab" && !event.shiftKey && login.password) void login.login();
-      }}
-      slotProps={{ htmlInput: { "data-autofocus": hasKeyboard && login.userName ? "" : undefined } }}
-    />
-  );
-}
-
-/** Enter goes on to the password, as Tab does; with Microsoft only, there is none. */
-function toPassword(event: KeyboardEvent<HTMLElement>): void {
-  const password = event.currentTarget.closest("form")?.querySelector<HTMLElement>("[name=password]");
-  if (event.key !== "Enter" || !password) return;
-  event.preventDefault();
-  password.focus();
+/** Enter in the email goes on to the password, as Tab does; Tab in the password signs in, as Enter does. */
+function onKeyDown(event: KeyboardEvent<HTMLFormElement>, login: LoginController): void {
+  const { name } = event.target as HTMLInputElement;
+  const password = event.currentTarget.querySelector<HTMLElement>("[name=password]");
+  if (name === "username" && event.key === "Enter" && password) {
+    event.preventDefault();
+    password.focus();
+  }
+  if (name === "password" && event.key === "Tab" && !event.shiftKey && login.password) void login.login();
 }

@@ -35,14 +35,18 @@ test("only an email and a password are sent; a refusal is shown where it can be 
   login.onUserNameChange("minh");
   await login.login();
   expect(signIn).not.toHaveBeenCalled();
-  expect(login.userNameError).toBe("This is not an email address.");
-  expect(login.passwordError).toBe("Please enter your password.");
+  expect(login.userNameErrors).toEqual(["This is not an email address."]);
+  expect(login.passwordErrors).toEqual(["Please enter your password."]);
 
   login.onUserNameChange("minh@vexo.example");
   login.onPasswordChange("wrong");
   refuse(401);
   await login.login();
-  expect(login).toMatchObject({ isRefused: true, password: "", passwordError: "Wrong email or password." });
+  expect(login).toMatchObject({
+    isRefused: true,
+    password: "",
+    passwordErrors: ["Wrong email or password."],
+  });
 
   login.onPasswordChange("right");
   refuse(400, '{"message":"This account signs in with Microsoft."}');

@@ -8,6 +8,8 @@ import { Account } from "../Account";
 import { app } from "../app";
 import { Info } from "../Info";
 
+const refusal = "Wrong email or password.";
+
 /** Signs the user in. Answers whether that happened. */
 export class LoginController extends ViewController<undefined, boolean> {
   @observable accessor userName = "";
@@ -35,14 +37,15 @@ export class LoginController extends ViewController<undefined, boolean> {
     return this.canWorkOffline && !Info.redirect;
   }
 
-  @computed get userNameError(): string | undefined {
-    if (!this.isChecked || regex.email.test(this.userName.trim())) return undefined;
-    return this.userName ? "This is not an email address." : "Please enter your email.";
+  @computed get userNameErrors(): readonly string[] {
+    if (this.isRefused) return [refusal];
+    if (!this.isChecked || regex.email.test(this.userName.trim())) return [];
+    return [this.userName ? "This is not an email address." : "Please enter your email."];
   }
 
-  @computed get passwordError(): string | undefined {
-    if (this.isRefused) return "Wrong email or password.";
-    return this.isChecked && !this.password ? "Please enter your password." : undefined;
+  @computed get passwordErrors(): readonly string[] {
+    if (this.isRefused) return [refusal];
+    return this.isChecked && !this.password ? ["Please enter your password."] : [];
   }
 
   @actionBound
@@ -65,7 +68,7 @@ export class LoginController extends ViewController<undefined, boolean> {
   @actionBound
   async login(): Promise<void> {
     this.isChecked = true;
-    if (this.userNameError || this.passwordError) return;
+    if (this.userNameErrors.length || this.passwordErrors.length) return;
     await this.#masked("Signing in...", () => Account.login(this.userName.trim(), this.password));
   }
 

@@ -1,9 +1,11 @@
-import { Checkbox, FormControlLabel, Link, Stack, TextField } from "@mui/material";
+import Link from "@mui/material/Link";
 import { Button } from "../../ui/buttons/Button";
+import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import { deployment } from "../deployment";
-import { SetPasswordController } from "./SetPasswordController";
+import { LONGEST, SetPasswordController, SHORTEST } from "./SetPasswordController";
+import "./accountWindows.css";
 
 export default view(SetPasswordController, (window: SetPasswordController) => (
   <Window
@@ -16,43 +18,41 @@ export default view(SetPasswordController, (window: SetPasswordController) => (
       </Button>
     }
   >
-    <Stack spacing={1} sx={{ pt: 1 }}>
-      <TextField
-        fullWidth
-        label="New password"
-        placeholder="Input new password"
-        type="password"
+    <div className="account-fields">
+      <Field
+        type="textfield"
+        label={`New password (${SHORTEST} to ${LONGEST} characters)`}
+        emptyText="Input new password"
+        inputType="password"
         autoComplete="new-password"
-        value={window.password}
-        error={Boolean(window.password) && !window.isPasswordValid}
-        helperText="8 to 64 characters"
-        onChange={({ target }) => {
-          window.password = target.value;
-        }}
-        slotProps={{ htmlInput: { "data-autofocus": "" } }}
+        autoFocus
+        minLength={SHORTEST}
+        maxLength={LONGEST}
+        checkChangeBuffer={0}
+        bind={[window, "password"]}
       />
-      <FormControlLabel
-        control={
-          <Checkbox
-            checked={window.agrees}
-            onChange={(_, checked) => {
-              window.agrees = checked;
-            }}
-          />
-        }
-        label={
-          <>
-            I agree to the{" "}
-            {deployment.termsUrl ? (
-              <Link href={deployment.termsUrl} target="_blank" rel="noopener">
-                Terms and Conditions
-              </Link>
-            ) : (
-              "Terms and Conditions"
-            )}
-          </>
-        }
-      />
-    </Stack>
+      <label className="check-box">
+        <input
+          type="checkbox"
+          checked={window.agrees}
+          onChange={({ target }) => {
+            window.agrees = target.checked;
+          }}
+        />
+        <span>
+          I agree to the <Terms />
+        </span>
+      </label>
+    </div>
   </Window>
 ));
+
+function Terms() {
+  const title = "Terms and Conditions";
+  if (!deployment.termsUrl) return title;
+  return (
+    <Link href={deployment.termsUrl} target="_blank" rel="noopener">
+      {title}
+    </Link>
+  );
+}

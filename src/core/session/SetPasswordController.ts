@@ -6,8 +6,9 @@ import { UI } from "../../ui/UI";
 import { Request } from "../Request";
 import { startParameter } from "../startParameter";
 
-const shortest = 8;
-const longest = 64;
+/** How many characters a password has. */
+export const SHORTEST = 8;
+export const LONGEST = 64;
 
 /** Sets a new password with the one-time token that the page was opened with. */
 export class SetPasswordController extends ViewController {
@@ -16,7 +17,7 @@ export class SetPasswordController extends ViewController {
   @observable accessor isSent = false;
 
   @computed get isPasswordValid(): boolean {
-    return this.password.length >= shortest && this.password.length <= longest;
+    return this.password.length >= SHORTEST && this.password.length <= LONGEST;
   }
 
   @computed get maySubmit(): boolean {

@@ -1,9 +1,9 @@
-import { Checkbox, FormControlLabel, MenuItem, Stack, TextField } from "@mui/material";
 import { Button } from "../../ui/buttons/Button";
+import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
-import type { AccountChoice } from "./CurrentUser";
 import { SwitchAccountController } from "./SwitchAccountController";
+import "./accountWindows.css";
 
 export default view(SwitchAccountController, (account: SwitchAccountController) => (
   <Window
@@ -20,68 +20,40 @@ export default view(SwitchAccountController, (account: SwitchAccountController) 
       </Button>
     }
   >
-    <Stack spacing={2} sx={{ pt: 1 }}>
-      <Choice
+    <div className="account-fields">
+      <Field
+        {...choice}
         label="Your Account"
-        placeholder="Select your account"
-        choices={account.tenants}
+        emptyText="Select your account"
+        items={account.tenants}
         disabled={account.tenants.length <= 1}
-        value={account.tenantId}
-        onChange={(tenantId) => {
-          account.tenantId = tenantId;
-        }}
+        bind={[account, "tenantId"]}
       />
       {account.partnerAvailable && (
-        <FormControlLabel
-          label="Work with Partner"
-          control={
-            <Checkbox
-              checked={account.partnerEnabled}
-              onChange={(_, checked) => account.onPartnerEnabledChange(checked)}
-            />
-          }
+        <Field
+          type="checkbox"
+          boxLabel="Work with Partner"
+          value={account.partnerEnabled}
+          onChange={account.onPartnerEnabledChange}
         />
       )}
       {account.partnerAvailable && account.partnerEnabled && (
-        <Choice
+        <Field
+          {...choice}
           label="Partner"
-          placeholder="Select partner"
-          choices={account.user.partners}
-          value={account.partnerId}
-          onChange={(partnerId) => {
-            account.partnerId = partnerId;
-          }}
+          emptyText="Select partner"
+          items={account.user.partners}
+          bind={[account, "partnerId"]}
         />
       )}
-    </Stack>
+    </div>
   </Window>
 ));
 
-interface ChoiceProps {
-  label: string;
-  placeholder: string;
-  choices: readonly AccountChoice[];
-  disabled?: boolean;
-  value: string;
-  onChange: (tenantId: string) => void;
-}
-
-function Choice({ label, placeholder, choices, disabled, value, onChange }: ChoiceProps) {
-  return (
-    <TextField
-      select
-      fullWidth
-      label={label}
-      placeholder={placeholder}
-      disabled={disabled}
-      value={value}
-      onChange={({ target }) => onChange(target.value)}
-    >
-      {choices.map(({ tenantId, name }) => (
-        <MenuItem key={tenantId} value={tenantId}>
-          {name}
-        </MenuItem>
-      ))}
-    </TextField>
-  );
-}
+const choice = {
+  type: "combo",
+  valueField: "tenantId",
+  displayField: "name",
+  forceSelection: true,
+  editable: false,
+} as const;

@@ -1,6 +1,6 @@
-import { TextField } from "@mui/material";
 import { observable } from "mobx";
 import { Button, type ButtonLook } from "../buttons/Button";
+import { Field } from "../fields/Field";
 import { Markup } from "../Markup";
 import { openView } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";
@@ -70,15 +70,11 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
     >
       <Markup>{message}</Markup>
       {input !== undefined && (
-        <TextField
-          fullWidth
+        <Field
+          type="textfield"
           autoFocus
-          margin="dense"
-          value={box.text}
-          onChange={(event) => {
-            box.text = event.target.value;
-          }}
-          onKeyDown={(event) => event.key === "Enter" && box.agree()}
+          bind={[box, "text"]}
+          field={(field) => field.on("specialkey", (_, { key }) => key !== "Enter" || box.agree())}
         />
       )}
     </Window>
