@@ -14,7 +14,7 @@ import { FileService } from "../data/files/FileService";
 import { ResourceService } from "../data/resources/ResourceService";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../widgets";
-import { FormSwitch } from "./FormSwitch";
+import type { FormSwitch } from "./FormSwitch";
 import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
 
 /** The one screen that fills the page. */
@@ -29,7 +29,6 @@ export class ViewportController extends ViewController {
   @observableRef accessor content: Content | undefined;
   /** What the device keeps, or the embedded layer, couldn't be read. */
   @observable accessor hasFailed = false;
-  readonly #forms = new FormSwitch(this);
   #update = Promise.resolve();
 
   async init(): Promise<void> {
@@ -51,7 +50,11 @@ export class ViewportController extends ViewController {
     this.#listen();
     if (hasMissedLogin) await this.onLogin();
     const leftOpen = Forms.records.find((form) => form.editCached);
-    if (!leftOpen || !(await this.#forms.openSavedForm(leftOpen))) this.showPortal();
+    try {
+      if (leftOpen) await this.#withForms((forms) => forms.openSavedForm(leftOpen));
+    } finally {
+      if (!this.content) this.showPortal();
+    }
   }
 
   async onLogin(): Promise<void> {
@@ -85,7 +88,7 @@ export class ViewportController extends ViewController {
   /** The screen can't be drawn: the portal comes in its place, or the failure when it is the portal itself. */
   contentFailed = (): void => {
     if (this.content?.alias === "portal") this.#fail();
-    else void this.#forms.closeForm();
+    else void this.#withForms((forms) => forms.closeForm());
   };
 
   showPortal(inputs: Screens["portal"]["inputs"] = {}): void {
@@ -126,9 +129,21 @@ export class ViewportController extends ViewController {
     window.addEventListener("offline", followConnection, options);
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
-    app.on("openform", (form, options) => void this.#forms.openForm(form, options), this.ended);
-    app.on("opensavedform", (form, options) => void this.#forms.openSavedForm(form, options), this.ended);
-    app.on("closeform", (actions) => void this.#forms.closeForm(actions), this.ended);
+    const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
+    app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
+    app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);
+    app.on("closeform", (...given) => use((forms) => forms.closeForm(...given)), this.ended);
+  }
+
+  /** Most of the application's code is there for forms: it loads with the first one that is opened. */
+  async #withForms(use: (forms: FormSwitch) => Promise<unknown>): Promise<void> {
+    await this.setLoading();
+    try {
+      const { FormSwitch } = await import("./FormSwitch");
+      await use(new FormSwitch(this));
+    } finally {
+      void this.setLoading(false);
+    }
   }
 
   @action

@@ -1,4 +1,5 @@
-import { Tabs as MuiTabs, Tab } from "@mui/material";
+import Tab from "@mui/material/Tab";
+import MuiTabs from "@mui/material/Tabs";
 import { type CSSProperties, type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../buttons/IconButton";
 import { Glyph } from "../Glyph";
