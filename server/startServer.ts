@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import fastifyCompress from "@fastify/compress";
 import fastifyCookie from "@fastify/cookie";
 import fastifyMultipart from "@fastify/multipart";
 import Fastify, { type FastifyInstance } from "fastify";
@@ -58,6 +59,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     checkIdToken: configuredDirectory(),
   };
   app.addHook("onRequest", async (_request, reply) => void reply.headers(securityHeaders));
+  await app.register(fastifyCompress);
   await app.register(fastifyCookie);
   await app.register(fastifyMultipart, { limits: { fileSize: mostBytes } });
   answerErrors(app);
