@@ -74,3 +74,16 @@ test("a record that finds no room stays in memory, is reported once and written 
   await clock.advance(0);
   expect(titles()).toEqual([["Forms-1", "b"]]);
 });
+
+test("what found no room doesn't come back over what was stored under its id later", () => {
+  handleStorageFailuresWith(() => {});
+  const users = new LocalStorage<Form>("User");
+  const full = vi.spyOn(Object.getPrototypeOf(localStorage), "setItem").mockImplementation(() => {
+    throw new DOMException("full", "QuotaExceededError");
+  });
+  users.write(new Form({ id: "1", title: "Ann" }));
+  expect(users.find("1")?.title).toBe("Ann");
+  full.mockRestore();
+  users.write(new Form({ id: "1", title: "Bo" }));
+  expect([users.find("1")?.title, titles()]).toEqual(["Bo", [["User-1", "Bo"]]]);
+});

@@ -18,10 +18,10 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   readonly keepsInvalid = true;
   readonly #prefix: string;
   readonly #hold: number;
-  /** Records still to be written, with the timers of those that are being changed. */
-  readonly #open = new Map<R, Timer | undefined>();
-  /** Those that found no room. They are written at the next occasion. */
-  readonly #refused = new Set<R>();
+  /** Records still to be written, by id, with the timers of those that are being changed. */
+  readonly #open = new Map<string, { record: R; timer?: Timer }>();
+  /** Ids of those that found no room. They are written at the next occasion. */
+  readonly #refused = new Set<string>();
 
   /** A record that changes again within `hold` milliseconds is written once, after the last change. */
   constructor(name: string, { hold = 0 } = {}) {
@@ -34,8 +34,8 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   /** One record's data; nothing when there is none, or when it can't be read. */
   find(id: string): Data | undefined {
     this.flush();
-    const refused = [...this.#open.keys()].find((record) => record.getId() === id);
-    return refused ? storedForm(refused) : readData(localStorage.getItem(this.#prefix + id));
+    const refused = this.#open.get(id);
+    return refused ? storedForm(refused.record) : readData(localStorage.getItem(this.#prefix + id));
   }
 
   /** In the order of their ids, which is the one in which `create` gave them. */
@@ -51,67 +51,67 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
 
   async update(record: R): Promise<void> {
     if (!this.#hold) return this.write(record);
-    clock.clearTimeout(this.#open.get(record));
-    this.#open.set(
-      record,
-      clock.setTimeout(() => this.write(record), this.#hold),
-    );
+    const id = String(record.getId());
+    clock.clearTimeout(this.#open.get(id)?.timer);
+    this.#open.set(id, { record, timer: clock.setTimeout(() => this.write(record), this.#hold) });
     record.commit();
   }
 
   async erase(record: R): Promise<void> {
-    this.#close(record);
-    localStorage.removeItem(this.#prefix + record.getId());
+    const id = String(record.getId());
+    this.#close(id);
+    localStorage.removeItem(this.#prefix + id);
     if (this.#refused.size) this.flush(); // there may be room now
   }
 
   async clear(): Promise<void> {
-    for (const record of this.#open.keys()) this.#close(record);
-    for (const id of this.#ids()) localStorage.removeItem(this.#prefix + id);
+    for (const id of this.#ids()) {
+      this.#close(id);
+      localStorage.removeItem(this.#prefix + id);
+    }
   }
 
   /** What is still to be written here replaces what another tab has written. */
   followOtherTabs(written: (data: Data) => void): void {
     if (!globalThis.document) return;
     addEventListener("storage", ({ key, newValue }) => {
-      if (!key?.startsWith(this.#prefix)) return;
-      const isOpen = [...this.#open.keys()].some((record) => this.#prefix + record.getId() === key);
-      const data = isOpen ? undefined : readData(newValue);
+      if (!key?.startsWith(this.#prefix) || this.#open.has(key.slice(this.#prefix.length))) return;
+      const data = readData(newValue);
       if (data) written(data);
     });
   }
 
   /** Writes a record at once. */
   write(record: R): void {
-    clock.clearTimeout(this.#open.get(record));
+    const id = String(record.getId());
+    clock.clearTimeout(this.#open.get(id)?.timer);
     try {
-      localStorage.setItem(this.#prefix + record.getId(), JSON.stringify(storedForm(record)));
-      this.#close(record);
+      localStorage.setItem(this.#prefix + id, JSON.stringify(storedForm(record)));
+      this.#close(id);
     } catch (error) {
-      this.#open.set(record, undefined);
+      this.#open.set(id, { record });
       if (!this.#refused.size) reportStorageFailure(error);
-      this.#refused.add(record);
+      this.#refused.add(id);
     }
     record.commit();
   }
 
   /** Writes at once whatever is still to be written. */
   flush(): void {
-    for (const record of [...this.#open.keys()]) this.write(record);
+    for (const { record } of [...this.#open.values()]) this.write(record);
   }
 
-  #close(record: R): void {
-    clock.clearTimeout(this.#open.get(record));
-    this.#open.delete(record);
-    this.#refused.delete(record);
+  #close(id: string): void {
+    clock.clearTimeout(this.#open.get(id)?.timer);
+    this.#open.delete(id);
+    this.#refused.delete(id);
   }
 
   #ids(): string[] {
     const stored = Object.keys(localStorage)
       .filter((key) => key.startsWith(this.#prefix))
       .map((key) => key.slice(this.#prefix.length));
-    const open = [...this.#open.keys()].map((record) => String(record.getId()));
-    return [...new Set([...stored, ...open])].sort();
+    return [...new Set([...stored, ...this.#open.keys()])].sort();
   }
 }
 
