@@ -77,8 +77,11 @@ function Fields() {
         <Field type="textfield" label="Read-only" value="Can be copied" readOnly />
         <Field type="textfield" label="Disabled" value="Not now" disabled />
         <Field type="textfield" label="Wrong" value="" activeErrors={["Required"]} />
-        <Field type="textfield" label="Beside it" labelAlign="left" value="Label on the left" width={300} />
         <Field type="displayfield" label="Display" value={markup} />
+      </FieldExample>
+      <FieldExample title="Labels on the left">
+        <Field type="textfield" label="Name" labelAlign="left" value="Ann Miller" width={300} />
+        <Field type="checkbox" label="Agrees" labelAlign="left" value />
       </FieldExample>
     </>
   );

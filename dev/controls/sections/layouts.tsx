@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { Button } from "../../../src/ui/buttons/Button";
+import { Field } from "../../../src/ui/fields/Field";
 import { Drawer } from "../../../src/ui/layouts/Drawer";
 import { Region } from "../../../src/ui/layouts/Region";
 import { Split } from "../../../src/ui/layouts/Split";
@@ -12,7 +13,11 @@ const notes = new Region({ size: 60 });
 const page = (id: string, rest?: Partial<TabPage>): TabPage => ({
   id,
   text: id,
-  content: <textarea aria-label={id} style={{ margin: 12 }} defaultValue={`${id} keeps what is typed`} />,
+  content: (
+    <div style={{ padding: 12 }}>
+      <Field type="textfield" label={id} value="Keeps what is typed" width={260} />
+    </div>
+  ),
   ...rest,
 });
 const few = [
@@ -51,9 +56,15 @@ const Draw = () => (
       <TabsExample pages={many} />
     </Example>
     <Example title="Regions that can be dragged and put away" height={220}>
-      <Split side="left" region={list} label="list" collapsible panel={<p style={{ padding: 12 }}>List</p>}>
-        <Split side="bottom" region={notes} label="notes" panel={<p style={{ padding: 12 }}>Notes</p>}>
-          <p style={{ padding: 12 }}>Document</p>
+      <Split
+        side="left"
+        region={list}
+        label="list"
+        collapsible
+        panel={<div style={{ padding: 12 }}>List</div>}
+      >
+        <Split side="bottom" region={notes} label="notes" panel={<div style={{ padding: 12 }}>Notes</div>}>
+          <div style={{ padding: 12 }}>Document</div>
         </Split>
       </Split>
     </Example>

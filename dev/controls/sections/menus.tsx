@@ -1,6 +1,7 @@
 import { observable } from "mobx";
 import { wait } from "../../../src/base/clock";
 import { Button } from "../../../src/ui/buttons/Button";
+import { Field } from "../../../src/ui/fields/Field";
 import type { MenuEntry } from "../../../src/ui/menus/MenuEntry";
 import { openMenu } from "../../../src/ui/menus/openMenu";
 import { UI } from "../../../src/ui/UI";
@@ -45,8 +46,7 @@ async function loaded(): Promise<MenuEntry[]> {
 
 const long = Array.from({ length: 60 }, (_, i) => ({ text: `Entry ${i + 1}` }));
 const content: MenuEntry[] = [
-  { title: "Width" },
-  { content: <input aria-label="Width" defaultValue="200" style={{ font: "inherit", width: 120 }} /> },
+  { content: <Field type="numberfield" label="Width" value={200} width={140} /> },
   "-",
   { text: "Apply" },
 ];

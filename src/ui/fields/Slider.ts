@@ -1,7 +1,7 @@
 import { registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
-const sliderSettings = { minValue: 0, maxValue: 100, increment: 1, height: 32 as number | string };
+const sliderSettings = { minValue: 0, maxValue: 100, increment: 1 };
 
 /** A number chosen by dragging. */
 export class Slider extends settings(sliderSettings, BaseField) {

@@ -1,8 +1,13 @@
-import type { Components, Theme } from "@mui/material/styles";
+import { type Components, darken, getContrastRatio, type Theme } from "@mui/material/styles";
 
 /** A finger needs this much; a mouse gets the denser size that each control has by itself. */
 const touchTarget = { "@media (pointer: coarse)": { minHeight: 44 } };
 const touchSquare = { "@media (pointer: coarse)": { minHeight: 44, minWidth: 44 } };
+
+/** The colour, dark enough for text in it on white, and for white text on it. */
+function readable(color: string): string {
+  return getContrastRatio(color, "#fff") < 4.5 ? readable(darken(color, 0.05)) : color;
+}
 
 /** Small controls by default: people work in these screens all day. */
 export const components: Components<Theme> = {
@@ -11,8 +16,7 @@ export const components: Components<Theme> = {
     defaultProps: { size: "small", disableElevation: true },
     styleOverrides: {
       root: ({ theme, ownerState: { color } }) => {
-        // The main colours are too light for text on them or in them; the dark ones are not.
-        const strong = color && color !== "inherit" ? theme.palette[color].dark : undefined;
+        const strong = color && color !== "inherit" ? readable(theme.palette[color].dark) : undefined;
         return {
           minHeight: 32,
           padding: "3px 14px",
@@ -56,7 +60,12 @@ export const components: Components<Theme> = {
       }),
     },
   },
-  MuiTabs: { styleOverrides: { root: { minHeight: 40 } } },
+  MuiTabs: {
+    styleOverrides: {
+      root: { minHeight: 40 },
+      indicator: ({ theme }) => ({ backgroundColor: theme.palette.primary.dark }),
+    },
+  },
   MuiMenuItem: {
     styleOverrides: {
       root: { minHeight: 32, fontSize: "1.4rem", ...touchTarget },

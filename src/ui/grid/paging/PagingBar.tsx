@@ -19,8 +19,7 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
       type="combo"
       label="Rows per page:"
       labelAlign="left"
-      labelWidth={108}
-      width={184}
+      labelWidth={-76}
       editable={false}
       forceSelection
       items={sizes.map((v) => ({ v, t: String(v) }))}
