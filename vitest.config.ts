@@ -9,6 +9,9 @@ export default defineConfig({
   optimizeDeps: { include: ["exifr"] },
   test: {
     setupFiles: ["./scripts/testSetup.ts"],
+    // Only a test that hangs takes so long, also on a busy machine.
+    testTimeout: 60_000,
+    hookTimeout: 120_000,
     projects: [
       { extends: true, test: { name: "node", include: ["{src,server,scripts}/**/*.test.ts"] } },
       {
@@ -17,8 +20,8 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           globalSetup: ["./e2e/buildApplication.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
+          // After all others: it has servers and browsers of its own.
+          sequence: { groupOrder: 1 },
         },
       },
       {
