@@ -66,6 +66,10 @@ function Fields() {
         />
         <Field type="combo" label="10,000 articles" items={thousands} emptyText="Type to search" clearable />
         <Field type="combo" label="Only picked" items={countries} editable={false} />
+        <Field type="combo" label="Page by page" items={thousands} pageSize={8} />
+        <Field type="combo" label="As wide as its items" items={countries} value="Italy" grow />
+        <Field type="combo" label="With a search window" items={countries} hasAdvancedSearch />
+        <Field type="tagfield" label="Looked up only" items={countries} value={["Austria"]} isLookup />
       </FieldExample>
       <FieldExample title="Boxes">
         <Field type="checkbox" boxLabel="Agrees" bind={[person, "agrees"]} />

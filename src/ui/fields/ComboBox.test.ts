@@ -1,5 +1,6 @@
 import { observable } from "mobx";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/clock";
 import { create, type Settings } from "../Component";
 import "./ComboBox";
 import type { ListItem } from "./lists/items";
@@ -100,4 +101,52 @@ test("Escape closes the list only, Tab takes the highlighted item along", () => 
   expect([field.isExpanded, field.value]).toEqual([false, "b"]);
   press(field, "ArrowDown", "ArrowDown", "Tab");
   expect(field.value).toBe("a");
+});
+
+test("a list with a page size goes on page by page; what is looked up is loaded so", async () => {
+  const field = combo({ value: "c", pageSize: 2 });
+  field.expand();
+  expect([shown(field), field.list?.hasNextPage]).toEqual([["Cherry"], false]);
+  field.showPage(1);
+  press(field, "Enter");
+  expect(field.value).toBe("b");
+
+  const pages = [[items[0], items[1]], [items[2]]];
+  const query = async (_: string, page: number) => pages[page - 1];
+  const remote = combo({ items: [], query, queryDelay: 0, minChars: 1, pageSize: 2 });
+  remote.enterText("a");
+  await vi.waitFor(() => expect(remote.list?.hasNextPage).toBe(true));
+  remote.showPage(2);
+  await vi.waitFor(() => expect(shown(remote)).toEqual(["Cherry"]));
+  expect([remote.list?.page, remote.list?.hasNextPage]).toEqual([2, false]);
+});
+
+test("Ctrl+A chooses all that the list shows where several can be chosen, and leaves the text alone elsewhere", () => {
+  const selectAll = { key: "a", ctrlKey: true } as KeyboardEvent;
+  const field = combo({ multiSelect: true, value: ["c"] });
+  field.enterText("an");
+  expect([field.keyDown(selectAll), field.value]).toEqual([false, ["c", "b", "a"]]);
+  const single = combo();
+  single.expand();
+  expect([single.keyDown(selectAll), single.value]).toEqual([true, null]);
+});
+
+test("a lookup field has no list: a press asks for the search window, two at once only for one", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const asked = vi.fn();
+  const field = combo({ isLookup: true });
+  field.on("advancedSearchClicked", asked);
+  field.expand();
+  field.onTriggerClick();
+  field.onTriggerClick();
+  await clock.advance(1);
+  expect(asked).toHaveBeenCalledOnce();
+  expect([field.isExpanded, field.editable, field.emptyText]).toEqual([false, false, "Select..."]);
+
+  const both = combo({ hasAdvancedSearch: true });
+  expect(both.buttons.map(({ id }) => id)).toEqual(["search", "picker"]);
+  both.set({ readOnly: true });
+  expect(both.buttons).toEqual([]);
+  setClock();
 });

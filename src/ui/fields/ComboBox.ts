@@ -3,24 +3,25 @@ import { clock, type Timer } from "../../base/clock";
 import { regex } from "../../base/strings";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
+import { LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
-import { childrenOf, findItem, isBlank, type ListItem, valueIn } from "./lists/items";
+import { allOf, childrenOf, findItem, isBlank, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
-import { PickerField } from "./PickerField";
 import { scrollToField } from "./scrollToField";
 
 /**
  * Picks from a list. Beside the events of a field it fires beforeselect (field, item), which false refuses,
  * select (field, item) and beforequery (field, text).
  */
-export class ComboBox extends settings(comboSettings, PickerField) {
+export class ComboBox extends settings(comboSettings, LookupField) {
   /** What is shown while the list is open. */
   list: OpenList | undefined;
   /** Texts of values that came with theirs, for lists that don't have them. */
   readonly #texts = new Map<unknown, string>();
   #typing: Timer | undefined;
-  #lookedUp: string | undefined;
+  /** What was looked up last. */
+  #question: { text: string } | undefined;
 
   override init(): void {
     super.init();
@@ -90,6 +91,32 @@ export class ComboBox extends settings(comboSettings, PickerField) {
       this.#choose(item);
   }
 
+  /** Chooses everything that the open list shows, on all its pages. */
+  pickAll(): void {
+    if (!this.multiSelect || this.isReadOnly || this.isDisabled) return;
+    const items = (this.list?.allRows ?? []).map(({ item }) => item);
+    const picked = items.filter(
+      (item) => this.isChoosable(item) && !this.isChosen(item) && this.fire("beforeselect", this, item),
+    );
+    if (!picked.length) return;
+    this.forgetText();
+    this.setValue(this.valueWith([...this.chosen, ...picked.map((item) => this.itemValue(item))]));
+  }
+
+  /** Shows another page of the list. What is looked up elsewhere comes page by page. */
+  showPage(page: number): void {
+    if (this.query) void this.#lookUp(this.#question?.text ?? "", page);
+    else this.list?.goToPage(page);
+  }
+
+  /** The widest text that the field may have to show, as far as that can be told without drawing. */
+  override get widestText(): string {
+    if (!this.growToLongestValue) return super.widestText;
+    return allOf(this.allItems)
+      .map((item) => this.itemText(item))
+      .reduce((longest, text) => (text.length > longest.length ? text : longest), this.text);
+  }
+
   override enter(): void {
     super.enter();
     if (isMobile) scrollToField(this);
@@ -117,7 +144,7 @@ export class ComboBox extends settings(comboSettings, PickerField) {
   }
 
   override expand(): void {
-    if (this.isExpanded || this.isReadOnly || this.isDisabled) return;
+    if (!this.canExpand) return;
     this.list = this.isTreeCombo ? new OpenTree(this, this.anyMatch) : new OpenList(this, this.anyMatch);
     this.list.start();
     super.expand();
@@ -136,6 +163,7 @@ export class ComboBox extends settings(comboSettings, PickerField) {
     else if (event.key === "PageDown") list?.goTo(list.highlightedIndex + 10);
     else if (event.key === "PageUp") list?.goTo(list.highlightedIndex - 10);
     else if (event.key === "Enter") this.#pickHighlighted();
+    else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
     else if (event.key === "Tab") {
       if (this.selectOnTab && list?.highlighted && !this.isChosen(list.highlighted))
         this.pick(list.highlighted);
@@ -232,16 +260,18 @@ export class ComboBox extends settings(comboSettings, PickerField) {
   }
 
   /** Only the answer for what was typed last counts. */
-  async #lookUp(text: string): Promise<void> {
-    this.#lookedUp = text;
+  async #lookUp(text: string, page = 1): Promise<void> {
+    const question = { text };
+    this.#question = question;
     this.set({ isLoading: true });
     try {
-      const items = await this.query?.(text);
-      if (this.#lookedUp !== text || this.isDestroyed) return;
+      const items = await this.query?.(text, page);
+      if (this.#question !== question || this.isDestroyed) return;
       this.set({ items });
       this.list?.search("", this.autoSelect);
+      this.list?.goToPage(page);
     } finally {
-      if (this.#lookedUp === text) this.set({ isLoading: false });
+      if (this.#question === question) this.set({ isLoading: false });
     }
   }
 }

@@ -99,6 +99,21 @@ test("a list stays open when the focus that opened it has scrolled the field int
   await expect.element(page.getByRole("option")).not.toBeInTheDocument();
 });
 
+test("a field that grows has room for its longest item, or only for its text", async () => {
+  const items = [{ t: "No" }, { t: "Only after the second inspection of the same day" }];
+  const settings = { type: "combo", items, value: "No", grow: true } as const;
+  root.render(
+    <>
+      <Field {...settings} label="All" />
+      <Field {...settings} label="Own" growToLongestValue={false} />
+    </>,
+  );
+  const widthOf = (label: string) => page.getByLabelText(label).element().getBoundingClientRect().width;
+  await expect.element(page.getByLabelText("All")).toBeVisible();
+  expect(widthOf("All")).toBeGreaterThan(250);
+  expect(widthOf("Own")).toBeLessThan(60);
+});
+
 test("a calendar opens at the field, and a day is picked by a click", async () => {
   const model = observable({ day: new Date(2024, 1, 10) as Date | null }, {}, { deep: false });
   root.render(<Field type="datefield" label="Day" bind={[model, "day"]} />);

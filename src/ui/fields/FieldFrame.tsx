@@ -3,6 +3,7 @@ import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { Markup } from "../Markup";
 import type { BaseField } from "./BaseField";
+import { TextField } from "./TextField";
 import "./fields.css";
 
 interface FrameOptions {
@@ -89,7 +90,10 @@ function fieldLabelOf(field: BaseField) {
 }
 
 /** A negative label width stands for the width of the input. */
-function boxWidth({ labelWidth }: BaseField): CSSProperties | undefined {
+function boxWidth(field: BaseField): CSSProperties | undefined {
+  if (field instanceof TextField && field.growsInWidth)
+    return { flex: "none", alignSelf: "flex-start", contain: "none" };
+  const { labelWidth } = field;
   return labelWidth < 0 ? { width: -labelWidth, minWidth: 0, maxWidth: "none", flex: "none" } : undefined;
 }
 

@@ -17,7 +17,7 @@ const pickerSettings = {
 /** A text field from which something opens to pick the value. The focus stays in the field. */
 export class PickerField extends settings(pickerSettings, TextField) {
   expand(): void {
-    if (this.isExpanded || this.isReadOnly || this.isDisabled) return;
+    if (!this.canExpand) return;
     this.isExpanded = true;
     this.fire("expand", this);
   }
@@ -60,7 +60,16 @@ export class PickerField extends settings(pickerSettings, TextField) {
 
   override get buttons(): readonly FieldButton[] {
     if (this.hideTrigger || this.isReadOnly) return super.buttons;
-    return [...super.buttons, { ...trigger, glyph: this.triggerGlyph }];
+    return [...super.buttons, ...this.triggers];
+  }
+
+  protected get canExpand(): boolean {
+    return !this.isExpanded && !this.isReadOnly && !this.isDisabled;
+  }
+
+  /** The buttons that lead to what can be picked. */
+  protected get triggers(): readonly FieldButton[] {
+    return [{ ...trigger, glyph: this.triggerGlyph }];
   }
 
   protected override get isPicking(): boolean {

@@ -2,6 +2,7 @@ import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
 import { fieldFrame } from "./FieldFrame";
 import { listInputProps } from "./lists/listInputProps";
+import { lookupClass } from "./lists/lookupClass";
 import { openListOf } from "./lists/openListOf";
 import { MultiSelect } from "./MultiSelect";
 import { TagField } from "./TagField";
@@ -9,23 +10,29 @@ import { textInput } from "./textInput";
 
 drawComponents(TagField, (field) => {
   const isTyping = field.isTypable && !field.isDisabled;
+  const listProps = listInputProps(field);
   const input = textInput(field, {
-    ...listInputProps(field),
+    ...listProps,
     onClick: undefined,
     className: classNames("field-input", !isTyping && field.chosen.length > 0 && "unseen"),
-    placeholder: field.isEmpty ? field.emptyText : undefined,
+    placeholder: field.isEmpty ? listProps.placeholder : undefined,
   });
   return fieldFrame(
     field,
     // biome-ignore lint/a11y/noStaticElementInteractions: the input in it takes the keys
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same
-    <div className="tags" onClick={() => field.triggerOnClick && !field.isExpanded && field.onTriggerClick()}>
+    <div
+      className="tags"
+      onClick={() =>
+        field.triggerOnClick && !field.isExpanded && !field.isTypedInCell && field.onTriggerClick()
+      }
+    >
       {field.chosen.map((value) => (
         <TagView key={String(value)} field={field} value={value} />
       ))}
       {input}
     </div>,
-    { picker: openListOf(field) },
+    { picker: openListOf(field), className: lookupClass(field) },
   );
 });
 

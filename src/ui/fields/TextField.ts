@@ -4,6 +4,10 @@ import { validationTypes } from "./validationTypes";
 
 const textSettings = {
   multiline: false,
+  /** As wide as its text, where nothing else gives it a width; between these limits, in pixels. */
+  grow: false,
+  growMin: 30,
+  growMax: 800,
   inputType: "text" as "text" | "password" | "email" | "tel" | "url" | "search" | "number",
   /** The keyboard that a phone shows; by the kind of text when not given. */
   inputMode: optional<"text" | "decimal" | "numeric" | "email" | "tel" | "url" | "search" | "none">(),
@@ -31,6 +35,15 @@ export class TextField extends settings(textSettings, BaseField) {
   /** Whether the user may type into it now. */
   get isTypable(): boolean {
     return this.editable && !this.isReadOnly;
+  }
+
+  get growsInWidth(): boolean {
+    return this.grow && !this.multiline && !this.width;
+  }
+
+  /** What a field that grows in width makes room for. */
+  get widestText(): string {
+    return this.text;
   }
 
   /** Whether a character may be typed. */

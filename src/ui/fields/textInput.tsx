@@ -3,6 +3,7 @@ import type {
   FormEvent,
   InputHTMLAttributes,
   KeyboardEvent,
+  ReactNode,
   TextareaHTMLAttributes,
 } from "react";
 import { inputProps } from "./FieldFrame";
@@ -14,11 +15,15 @@ type InputAttributes = InputHTMLAttributes<Input> & TextareaHTMLAttributes<Input
 /** The native input of a text field, of one line or of several. */
 export function textInput(field: TextField, more: InputAttributes = {}) {
   const props = { ...inputProps(field), ...textProps(field), ...more };
-  if (!field.multiline) return <input type={field.inputType} {...props} />;
-  if (!field.get("grow") || field.height) return <textarea {...props} />;
+  if (!field.multiline) {
+    const input = <input type={field.inputType} {...props} />;
+    return field.growsInWidth ? widening(field, input) : input;
+  }
+  if (!field.grow || field.height) return <textarea {...props} />;
 
   // The same text lies unseen behind the input and gives it its height: the browser measures all of them at once.
-  const { growMin, growMax, growAppend, preventScrollbars } = field as unknown as GrowSettings;
+  const { growMin, growMax } = field;
+  const { growAppend, preventScrollbars } = field as unknown as GrowSettings;
   return (
     <div
       className="field-growing"
@@ -34,9 +39,16 @@ export function textInput(field: TextField, more: InputAttributes = {}) {
   );
 }
 
+/** An input has no width of its own: the text behind it gives it one. */
+function widening({ growMin, growMax, widestText }: TextField, input: ReactNode) {
+  return (
+    <div className="field-widening" style={{ minWidth: growMin, maxWidth: growMax }} data-text={widestText}>
+      {input}
+    </div>
+  );
+}
+
 interface GrowSettings {
-  growMin: number;
-  growMax: number;
   growAppend: string;
   preventScrollbars: boolean;
 }

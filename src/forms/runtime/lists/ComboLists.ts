@@ -8,7 +8,6 @@ import { Lists } from "../../../data/lists/Lists";
 import type { TranslatedItems } from "../../../data/lists/translateItems";
 import type { Component } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
-import type { FieldButton } from "../../../ui/fields/FieldButton";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
@@ -136,8 +135,8 @@ export class ComboLists {
     if (this.form.mode === "design" && !checkDataKeys(dataKeysOf(combo), combo)) return;
     combo.set(this.#dataListSettings(combo));
     const isLookup = Boolean(combo.get("isLookup"));
+    combo.set({ hasAdvancedSearch: Boolean(combo.get("showAdvancedSearch")) });
     if (isLocked) return;
-    if (combo.get("showAdvancedSearch")) combo.set({ extraButtons: [searchButton] });
     void (isLookup ? this.#checkLookup(combo, listId) : this.#loadDataView(combo, listId));
   }
 
@@ -198,11 +197,3 @@ export class ComboLists {
 function itemIdOf(component: Component): string {
   return String(component.get("initialItemId") ?? component.itemId);
 }
-
-/** Opens the data view itself, to choose from its rows. */
-const searchButton: FieldButton = {
-  id: "search",
-  glyph: 0xf002,
-  label: "Search",
-  press: (field) => void field.fire("advancedSearchClicked", field),
-};

@@ -7,6 +7,7 @@ import { classNames } from "../../classNames";
 import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
 import { PickerPanel } from "../PickerPanel";
+import { ListPages } from "./ListPages";
 import "./lists.css";
 import type { ListRow, OpenList } from "./OpenList";
 
@@ -60,6 +61,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
           </div>
         </div>
       </div>
+      {list.isPaged && <ListPages field={field} list={list} />}
     </PickerPanel>
   );
 });

@@ -13,6 +13,9 @@ export interface ListRow {
 /** What an open list needs to know of its field. */
 export interface ListOwner {
   readonly allItems: readonly ListItem[];
+  readonly pageSize?: number;
+  /** There when the items come from elsewhere, page by page. */
+  readonly query?: unknown;
   /** Whether an item passes the field's own filters. */
   isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
@@ -23,6 +26,8 @@ export interface ListOwner {
 export class OpenList {
   @observable accessor query = "";
   @observableRef accessor highlighted: ListItem | undefined;
+  /** Counted from 1. */
+  @observable accessor page = 1;
 
   constructor(
     readonly field: ListOwner,
@@ -32,12 +37,42 @@ export class OpenList {
   /** Goes to what is chosen. */
   @action
   start(): void {
-    this.highlighted = this.rows.find(({ item }) => this.field.isChosen(item))?.item;
+    const index = this.allRows.findIndex(({ item }) => this.field.isChosen(item));
+    if (!this.field.query && index >= 0) this.page = Math.floor(index / this.pageSize) + 1;
+    this.highlighted = this.allRows[index]?.item;
   }
 
-  @computed get rows(): readonly ListRow[] {
+  /** What matches, on all pages. */
+  @computed get allRows(): readonly ListRow[] {
     const matches = this.matcher;
     return this.field.allItems.filter(matches).map((item) => ({ item, depth: 0 }));
+  }
+
+  /** What is shown now. */
+  @computed get rows(): readonly ListRow[] {
+    const { page, pageSize, allRows } = this;
+    return this.isPaged && !this.field.query
+      ? allRows.slice((page - 1) * pageSize, page * pageSize)
+      : allRows;
+  }
+
+  get isPaged(): boolean {
+    return Boolean(this.field.pageSize);
+  }
+
+  get pageSize(): number {
+    return this.field.pageSize || Number.POSITIVE_INFINITY;
+  }
+
+  get hasNextPage(): boolean {
+    const seen = this.field.query ? this.pageSize - 1 : this.page * this.pageSize;
+    return this.allRows.length > seen;
+  }
+
+  @action
+  goToPage(page: number): void {
+    this.page = page;
+    this.highlighted = this.rows[0]?.item;
   }
 
   get highlightedIndex(): number {
@@ -48,6 +83,7 @@ export class OpenList {
   @action
   search(query: string, highlight = true): void {
     this.query = query;
+    this.page = 1;
     this.highlighted = highlight ? this.rows[0]?.item : undefined;
   }
 

@@ -12,7 +12,7 @@ export class OpenTree extends OpenList {
     super.start();
   }
 
-  @computed override get rows(): readonly ListRow[] {
+  @computed override get allRows(): readonly ListRow[] {
     return this.#rowsOf(this.field.allItems, 0, this.matcher);
   }
 

@@ -37,8 +37,12 @@ export const comboSettings = {
   drawItem: optional<(item: ListItem) => ReactNode>(),
   itemCls: optional<string>(),
 
-  /** Looks items up elsewhere for what was typed, in place of searching the list. */
-  query: optional<(text: string) => Promise<readonly ListItem[]>>(),
+  /** Looks items up elsewhere for what was typed, in place of searching the list. Pages are counted from 1. */
+  query: optional<(text: string, page: number) => Promise<readonly ListItem[]>>(),
   queryDelay: optional<number>(),
   minChars: optional<number>(),
+  /** So many items at once, with buttons to go on. Without it, the list is one long page. */
+  pageSize: optional<number>(),
+  /** A field that grows is as wide as its longest item, not only as what it holds. */
+  growToLongestValue: true,
 };

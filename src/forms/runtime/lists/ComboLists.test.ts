@@ -1,0 +1,38 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../../base/clock";
+import { DataViewLists } from "../../../data/dataViews/DataViewLists";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
+import { openTestForm } from "../testing/openTestForm";
+
+const clock = new ManualClock();
+const rows = [
+  { no: "A1", name: "Bolt" },
+  { no: "B2", name: "Nut" },
+];
+
+beforeEach(() => {
+  setClock(clock);
+  DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items: rows }]);
+});
+afterEach(() => setClock());
+
+test.each([
+  ["combo", { part: "B2", "part-display": "Nut" }],
+  ["vexo-tagfield", { "part.0._": "B2", "part.0._-display": "Nut" }],
+])("a %s that only looks up takes what the search window answers", async (xtype, stored) => {
+  const part = { dataListT: "name", dataListV: "no", isLookup: true, showAdvancedSearch: true };
+  const { find, panel, document } = openTestForm([{ xtype, key: "part", itemId: "_part", ...part }], {
+    template: { lists: [{ key: "_part", type: "dataview", listId: "parts" }] },
+  });
+  panel.open.mockResolvedValue([rows[1]]);
+  const field = find<ComboBox>("part");
+  expect([field.allItems, field.buttons.map(({ id }) => id)]).toEqual([[], ["search"]]);
+
+  field.onTriggerClick();
+  await clock.advance(50);
+  expect(panel.open).toHaveBeenCalledWith(
+    "vexo-dataview-list",
+    expect.objectContaining({ selection: [], selectionKey: "no", isMultiSelect: field.multiSelect }),
+  );
+  expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
+});

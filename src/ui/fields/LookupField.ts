@@ -1,0 +1,57 @@
+import { clock, type Timer } from "../../base/clock";
+import { settings } from "../Component";
+import type { FieldButton } from "./FieldButton";
+import { PickerField } from "./PickerField";
+
+const lookupSettings = {
+  /** Offers a button that asks for a search window of its own. */
+  hasAdvancedSearch: false,
+  /** Values are chosen in that window only: there is no list to open. */
+  isLookup: false,
+};
+
+/** A picker field that can leave the choice to a search window: it fires advancedSearchClicked (field). */
+export class LookupField extends settings(lookupSettings, PickerField) {
+  #asking: Timer | undefined;
+
+  override init(): void {
+    if (this.isLookup) {
+      const { editable = false, forceSelection = true, emptyText = "Select..." } = this.initialSettings;
+      this.set({ editable, forceSelection: forceSelection && !this.isReadOnly, emptyText });
+    }
+    super.init();
+  }
+
+  /** In a cell of a table it can be typed into: a press only sets the caret. */
+  get isTypedInCell(): boolean {
+    return this.isLookup && this.editable && this.get("column") !== undefined;
+  }
+
+  /** Asks for the search window. Two presses at once open one. */
+  askForSearch(): void {
+    if (this.isReadOnly || this.isDisabled) return;
+    clock.clearTimeout(this.#asking);
+    this.#asking = clock.setTimeout(() => this.fire("advancedSearchClicked", this), 1);
+  }
+
+  override onTriggerClick(): void {
+    if (this.isLookup) this.askForSearch();
+    else super.onTriggerClick();
+  }
+
+  protected override get canExpand(): boolean {
+    return !this.isLookup && super.canExpand;
+  }
+
+  protected override get triggers(): readonly FieldButton[] {
+    const search = this.hasAdvancedSearch || this.isLookup ? [searchButton] : [];
+    return this.isLookup ? search : [...search, ...super.triggers];
+  }
+}
+
+const searchButton: FieldButton = {
+  id: "search",
+  glyph: 0xf002,
+  label: "Search",
+  press: (field) => (field as LookupField).askForSearch(),
+};
