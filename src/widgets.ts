@@ -8,6 +8,7 @@ import type { FormPanelInputs } from "./forms/panel/PanelController";
 import type { NewFormOptions } from "./forms/runtime/buttons/createFromOptions";
 import type { GridWindowInputs } from "./portal/dataviews/GridWindowController";
 import type { ListWindowInputs } from "./portal/dataviews/ListWindowController";
+import * as portal from "./portal/Portal";
 import type { PortalInputs } from "./portal/PortalController";
 import type { Directory } from "./ui/screens";
 
@@ -51,12 +52,12 @@ export interface Screens {
   "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
 }
 
-/** Each screen's code loads when it is first shown. */
+/** Each screen's code loads when it is first shown, but for the portal's, which every start shows. */
 export const screens: Directory = {
   "vexo-login": () => import("./core/session/Login"),
   "vexo-switch-account": () => import("./core/session/SwitchAccount"),
   "account-setpassword": () => import("./core/session/SetPassword"),
-  portal: () => import("./portal/Portal"),
+  portal: async () => portal,
   "vexo-formpanel": () => import("./forms/panel/FormPanel"),
   "vexo-formpanel-exitdialog": () => import("./forms/panel/ExitDialog"),
   "vexo-attachments": () => import("./forms/attachments/Attachments"),

@@ -12,6 +12,7 @@ import "../data/sharedCollections";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { type Directory, openFrom, Windows } from "../ui/screens";
 import { appTheme } from "../ui/theme";
+import { explainMissingFiles } from "./explainMissingFiles";
 import { followDevice } from "./followDevice";
 import { followStartAddress } from "./followStartAddress";
 import { Viewport } from "./Viewport";
@@ -24,14 +25,15 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   watchPage();
   hookAllRequests();
   guardLeaving();
+  explainMissingFiles();
   followDevice();
   void ZaduVoz.load(loadEmbeddedLayer);
   void Account.start();
   void Errors.start();
-  void workOffline();
 
   const viewport = new ViewportController(undefined);
   openFrom(screens, viewport);
+  void workOffline(viewport);
   document.getElementById("splash")?.remove();
   followStartAddress();
   createRoot(document.body.appendChild(document.createElement("div"))).render(
