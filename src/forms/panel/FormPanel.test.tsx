@@ -69,39 +69,43 @@ async function open(document: object, inputs: Partial<FormPanelInputs> = {}, pag
   return form;
 }
 
-const press = (button: string) => browser.getByRole("button", { name: button, exact: true }).last().click();
+const buttonIn = (place: "toolbar" | "dialog", name: string) =>
+  browser.getByRole(place).getByRole("button", { name, exact: true });
+const press = (name: string) => buttonIn("toolbar", name).click();
+/** Answers the question that is open. */
+const answer = (name: string) => buttonIn("dialog", name).click();
 
-test.each<[string, object, Partial<FormPanelInputs>, { press?: string; freed?: boolean; removed?: boolean }]>(
-  [
-    ["a document that is only read", { dirty: true }, { mode: "disabled" }, {}],
-    ["one that lies here, closed before", { dirty: true, editCached: false }, {}, {}],
-    ["one taken for editing, unchanged", {}, {}, { freed: true, removed: true }],
-    ["a new one, unchanged", { phantom: true }, {}, { removed: true }],
-    ["a changed one, to go on later", { dirty: true }, {}, { press: "Work Offline" }],
-    ["a changed one, discarded", { dirty: true }, {}, { press: "Discard", freed: true, removed: true }],
-    ["a new one, discarded", { dirty: true, phantom: true }, {}, { press: "Discard", removed: true }],
-  ],
-)("leaving %s", async (_, document, inputs, expected) => {
+test.each<
+  [string, object, Partial<FormPanelInputs>, { answer?: string; freed?: boolean; removed?: boolean }]
+>([
+  ["a document that is only read", { dirty: true }, { mode: "disabled" }, {}],
+  ["one that lies here, closed before", { dirty: true, editCached: false }, {}, {}],
+  ["one taken for editing, unchanged", {}, {}, { freed: true, removed: true }],
+  ["a new one, unchanged", { phantom: true }, {}, { removed: true }],
+  ["a changed one, to go on later", { dirty: true }, {}, { answer: "Work Offline" }],
+  ["a changed one, discarded", { dirty: true }, {}, { answer: "Discard", freed: true, removed: true }],
+  ["a new one, discarded", { dirty: true, phantom: true }, {}, { answer: "Discard", removed: true }],
+])("leaving %s", async (_, document, inputs, expected) => {
   const form = await open(document, inputs);
   await press("Exit");
-  if (expected.press) await press(expected.press);
+  if (expected.answer) await answer(expected.answer);
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
   expect(unlock.mock.calls.length > 0).toBe(Boolean(expected.freed));
   expect(removeLocal.mock.calls.length > 0).toBe(Boolean(expected.removed));
-  if (expected.press === "Work Offline") expect(form.editCached).toBe(false);
+  if (expected.answer === "Work Offline") expect(form.editCached).toBe(false);
 });
 
 test("who closes the question stays; what was typed last is sent", async () => {
   const form = await open({ dirty: true });
   await press("Exit");
-  await press("Close");
+  await answer("Close");
   await browser.getByLabelText("Name").fill("Bolt");
   await press("Submit");
-  await press("No");
+  await answer("No");
   expect(closed).not.toHaveBeenCalled();
   await press("Exit");
-  await press("Submit");
-  await press("Yes");
+  await answer("Submit");
+  await answer("Yes");
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([{ type: "upload", form }]));
   expect(form.getValue("name")).toBe("Bolt");
 });
@@ -118,7 +122,7 @@ test("an invalid document is left at the second try, and never sent", async () =
   await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
   expect(closed).not.toHaveBeenCalled();
   await press("Exit");
-  await press("Work Offline");
+  await answer("Work Offline");
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
 });
 
@@ -137,7 +141,7 @@ test("a lock that can't be given back keeps the user in the document once", asyn
 test("pages without access are passed over; without any, the document closes", async () => {
   const pages = ["One", "Two", "Three"].map((caption) => ({ ...pageOf(caption), skip: caption === "Two" }));
   await open({}, { activePage: 0 }, pages);
-  await press("Next Page");
+  await browser.getByRole("button", { name: "Next Page" }).click();
   await expect.element(browser.getByRole("button", { name: "Three" })).toBeVisible();
   await expect.element(browser.getByRole("button", { name: "Next Page" })).toBeDisabled();
   await userEvent.click(browser.getByRole("button", { name: "Three" }));

@@ -84,7 +84,7 @@ test("photos of an album stand side by side, each as wide as its height allows",
   const photos = panel.all("photofield") as MediaStandIn[];
   photos[0].set({ loaded: true, naturalWidth: 600, naturalHeight: 400 });
   photos[1].set({ loaded: true, naturalWidth: 400, naturalHeight: 400 });
-  await expect.poll(() => panel.children.map((child) => child.get("colspan"))).toEqual([2, 1, 1]);
+  await expect.poll(() => panel.children.map((child) => child.get("colspan"))).toEqual([2, 1, undefined]);
   expect(photos.map(({ width, height }) => [width, height])).toEqual([
     [150, 100],
     [100, 100],

@@ -21,19 +21,24 @@ function arrangePhotos(panel: DynamicPanel, width: number): void {
   const layout = readLayout(panel);
   const columns = layout.type === "table" ? Number(layout.columns) : 0;
   if (!columns || !photoPattern || pattern?.width) return;
-  const images = panel.children.map((_, row) => panel.getImageFieldAt(row) as MediaControl);
-  if (images.some(isLoading)) return;
+  const images = panel.children.map((_, row) => panel.getImageFieldAt(row) as MediaControl | undefined);
+  if (images.some((image) => image && isLoading(image))) return;
 
   const height = Number(photoPattern.height) || 0;
-  const photos = images.map(({ loaded, naturalWidth, naturalHeight }) =>
-    loaded ? { height, naturalWidth, naturalHeight } : undefined,
-  );
+  const photos = images.map((image) => {
+    if (!image?.loaded) return undefined;
+    const { naturalWidth, naturalHeight } = image;
+    return { height, naturalWidth, naturalHeight };
+  });
   const spans = albumSpans(photos, columns, width / columns);
   runInAction(() => {
     for (const [at, photo] of photos.entries()) {
       const room = (spans[at] * width) / columns;
-      panel.children[at].set({ colspan: spans[at], ...(photo && { width: room }) });
-      if (photo) images[at].set({ ...scale(photo.naturalWidth, photo.naturalHeight, room, height) });
+      panel.children[at].set({
+        colspan: photo ? spans[at] : pattern?.colspan,
+        width: photo && room,
+      });
+      if (photo) images[at]?.set({ ...scale(photo.naturalWidth, photo.naturalHeight, room, height) });
     }
   });
 }
