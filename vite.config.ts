@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { VitePWA } from "vite-plugin-pwa";
+import { iconFont } from "./scripts/iconFont.ts";
 import { contentSecurityPolicy } from "./server/http/contentSecurityPolicy.ts";
 
 const api = `http://localhost:${process.env.API_PORT || 4101}`;
@@ -10,6 +11,7 @@ export default defineConfig({
   plugins: [
     react(),
     declarePolicy(),
+    iconFont(),
     VitePWA({
       strategies: "injectManifest",
       srcDir: "src",

@@ -1,0 +1,45 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import subsetFont from "subset-font";
+import { normalizePath, type Plugin } from "vite";
+
+const wholeFont = "node_modules/@fortawesome/fontawesome-free/webfonts/fa-solid-900.woff2";
+const folder = normalizePath(resolve("node_modules/.vexo"));
+
+/**
+ * Puts the icons that the code names into a small font of their own: all that a start needs. The whole font, ten
+ * times as large, loads when another icon is shown, since templates may name any.
+ */
+export function iconFont(): Plugin {
+  return {
+    name: "icon-font",
+    apply: "build",
+    enforce: "pre",
+    async transform(css, id) {
+      if (!id.endsWith("ui/theme/base.css")) return undefined;
+      const icons = namedIcons();
+      const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
+      const font = await subsetFont(readFileSync(wholeFont), text, { targetFormat: "woff2" });
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, "icons.woff2"), font);
+      return `${css}
+@font-face {
+  font-family: "FontAwesome";
+  font-weight: 100 900;
+  font-display: block;
+  src: url("${folder}/icons.woff2") format("woff2");
+  unicode-range: ${icons.map((icon) => `U+${icon}`).join(", ")};
+}`;
+    },
+  };
+}
+
+/** The code points in the private area that stand anywhere in the code, in whichever form. */
+function namedIcons(): string[] {
+  const files = readdirSync("src", { recursive: true, encoding: "utf8" })
+    .filter((file) => /\.(tsx?|css)$/.test(file))
+    .map((file) => join("src", file));
+  const code = [...files, "index.html"].map((file) => readFileSync(file, "utf8")).join();
+  const found = code.matchAll(/(?:0x|\\u|&#x|\\)(f[0-9a-f]{3})\b/gi);
+  return [...new Set(Array.from(found, ([, icon]) => icon.toLowerCase()))].sort();
+}
