@@ -1,6 +1,7 @@
 /** Everything that the pages of a template can hold. */
 import "../../ui/fields/views";
 import "./boxes/boxViews";
+import "./buttons/buttonViews";
 import "./pages/PageView";
 import "./rows/DynamicPagesView";
 import "./rows/DynamicPanelView";

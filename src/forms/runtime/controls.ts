@@ -1,6 +1,7 @@
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Component } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
+import type { RowButton } from "../controls/rows/DynamicPanel";
 import type { FollowUpAction } from "../formEvents";
 
 /** A repeatable panel or page set: its children are its rows. */
@@ -110,6 +111,11 @@ export interface CopyingControl extends Component {
   repeatFromValue(source: unknown): void;
 }
 
+/** Whatever holds rows that buttons elsewhere on the page can add, move or remove. */
+export interface ButtonTarget extends Component {
+  registerButton(button: RowButton): void;
+}
+
 /** Whether a component has nothing to object to. Checking it shows what is wrong. */
 export function isValid(component: Component): boolean {
   return !("validate" in component) || (component.validate as () => boolean)();
@@ -133,6 +139,10 @@ export function showsFile(component: Component | undefined): component is FileCo
 
 export function copiesTable(component: Component | undefined): component is CopyingControl {
   return component !== undefined && "repeatFromValue" in component;
+}
+
+export function takesButtons(component: Component | undefined): component is ButtonTarget {
+  return component !== undefined && "registerButton" in component;
 }
 
 /** A page of a form. */

@@ -1,3 +1,4 @@
+import { Info } from "../../../core/Info";
 import { type Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { titleSettings } from "../boxes/Panel";
@@ -81,23 +82,20 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   /** Lets a button of the form add, remove or move rows, or take photos for them. */
   registerButton(button: RowButton): void {
     this.#buttons.push(button);
+    button.on("destroy", () => {
+      this.#buttons = this.#buttons.filter((other) => other !== button);
+    });
     const { action } = button;
     if (this.isReadOnly) button.set({ readOnly: true });
     else if (action === "add") button.on("click", () => void this.addChild(), this.ended);
     else if (action === "photo") this.#relayPhotos(button);
     else button.on("click", () => this.toggle(action), this.ended);
-    this.updateButtons();
+    this.#updateButton(button);
   }
 
   /** Shows on the form's buttons what can be done now. */
   updateButtons(): void {
-    const { mode } = this;
-    const isEmpty = this.children.length === 0;
-    for (const button of this.#buttons) {
-      button.set({ disabled: mode !== undefined && mode !== button.action, pressed: mode === button.action });
-      if (button.readOnly) button.set({ hidden: true });
-      else if (button.get("hideEmpty")) button.set({ hidden: isEmpty });
-    }
+    for (const button of this.#buttons) this.#updateButton(button);
   }
 
   /** Whether an element belongs to the panel, or to a button for its rows. */
@@ -117,6 +115,17 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     this.#rowsChanged();
   }
 
+  #updateButton(button: RowButton): void {
+    const { mode } = this;
+    const isToggle = button.action === "move" || button.action === "remove";
+    button.set({
+      disabled: mode !== undefined && mode !== button.action,
+      pressed: isToggle ? mode === button.action : undefined,
+    });
+    if (button.readOnly) button.set({ hidden: true });
+    else if (button.get("hideEmpty")) button.set({ hidden: this.children.length === 0 });
+  }
+
   #rowsChanged(): void {
     this.#hideWhileEmpty();
     this.updateButtons();
@@ -127,6 +136,8 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   }
 
   #relayPhotos(button: RowButton): void {
+    const takePhoto = () => void (Info.camera && this.fire("takephoto", this));
+    button.on("click", takePhoto, this.ended);
     for (const event of PHOTO_EVENTS) {
       button.on(
         event,

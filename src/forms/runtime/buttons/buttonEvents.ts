@@ -3,10 +3,13 @@ import type { FormEvents } from "../events";
 import { onMergeForm } from "./onMergeForm";
 import { onPrintLabel } from "./onPrintLabel";
 import { openLink } from "./openLink";
+import { registerButton } from "./registerButton";
 import { paintShortcut, takeShortcut } from "./takeShortcut";
 
+const rowButton = { afterrender: registerButton };
+
 /**
- * Buttons that lead to other places of the form, to other documents or to other windows. A button in the row of a
+ * Buttons that lead to other places of the form, to other documents or windows, and those for the rows of another part. A button in the row of a
  * table has that row's key path, as a button in any other row has.
  */
 export const buttonEvents: FormEvents = {
@@ -26,4 +29,8 @@ export const buttonEvents: FormEvents = {
     },
   },
   printlabel: { printlabel: onPrintLabel },
+  addbutton: rowButton,
+  movebutton: rowButton,
+  removebutton: rowButton,
+  photobutton: rowButton,
 };

@@ -3,15 +3,12 @@ import { ManualClock, setClock } from "../../../base/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
-import { Component, registerType } from "../../../ui/Component";
+import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { type AnyController, openFrom } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import type { DynamicPages } from "../../controls/rows/DynamicPages";
 import { openTestForm } from "../testing/openTestForm";
-
-const types = ["vexo-formlink", "shortcut", "mergeform", "invitepartner", "printlabel"];
-for (const type of types) registerType(type, Component);
 
 const clock = new ManualClock();
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);

@@ -2,15 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/clock";
 import { FileService } from "../../../data/files/FileService";
 import type { PhoneShell } from "../../../platform/phoneShell";
-import { Component, registerType } from "../../../ui/Component";
+import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { UI } from "../../../ui/UI";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
 import type { MediaStandIn } from "../testing/MediaStandIn";
 import "../testing/MediaStandIn";
 import { openTestForm } from "../testing/openTestForm";
-
-for (const type of ["barcode", "location"]) registerType(type, Component);
 
 const clock = new ManualClock();
 const here = { latitude: 52.123456, longitude: 4.654321, accuracy: 12.4 };

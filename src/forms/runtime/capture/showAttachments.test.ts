@@ -1,10 +1,8 @@
 import { expect, test, vi } from "vitest";
-import { Component, registerType } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../testing/openTestForm";
 import { showAttachments } from "./showAttachments";
 
-registerType("attachmentbutton", Component);
 const button = { xtype: "attachmentbutton", itemId: "_files", key: "files", passToPartners: true };
 const rows = { xtype: "dynamicpanel", key: "rows", items: [{ xtype: "container", items: [button] }] };
 

@@ -1,0 +1,42 @@
+import { Component, optional, registerType, settings } from "../../../ui/Component";
+import { type ButtonKind, buttonKinds } from "./buttonKinds";
+
+const buttonSettings = {
+  text: optional<string>(),
+  /** Takes the place of the kind's own icon: a code point in hexadecimal digits, such as "f067". */
+  icon: optional<string>(),
+  iconColor: optional<string>(),
+};
+
+/** A small button on a page. The form does what it asks for. */
+export class FormButton extends settings(buttonSettings, Component) {
+  get glyph(): number {
+    return Number.parseInt(this.icon ?? "", 16) || this.kind.glyph;
+  }
+
+  /** What it is called where it shows no text. */
+  get label(): string {
+    return this.text || this.kind.label;
+  }
+
+  /** What its tip says. */
+  get tip(): string | undefined {
+    return this.tooltip ?? (this.text ? undefined : this.label);
+  }
+
+  /** A press would do nothing. */
+  get isInert(): boolean {
+    return this.isDisabled || (this.isReadOnly && !this.kind.worksReadOnly);
+  }
+
+  press(): void {
+    if (!this.isInert) this.fire(this.kind.event ?? "click", this);
+  }
+
+  protected get kind(): ButtonKind {
+    return buttonKinds[this.type];
+  }
+}
+
+const types = ["location", "vexo-formlink", "shortcut", "printlabel", "mergeform", "invitepartner"];
+for (const type of types) registerType(type, FormButton);
