@@ -1,4 +1,4 @@
-import { registerType, settings } from "../Component";
+import { optional, registerType, settings } from "../Component";
 import { accentColours } from "../theme/accentColours";
 import { PickerField } from "./PickerField";
 
@@ -9,7 +9,12 @@ const colorSettings = {
   triggerGlyph: 0xf53f,
   /** Six hexadecimal digits each. */
   colors: accentColours as readonly string[],
+  /** The one of them that the keyboard is at. */
+  highlighted: optional<string>(),
 };
+
+/** As many as stand side by side. */
+const perRow = 6;
 
 /** A colour, as "#" and hexadecimal digits: picked from the theme's or typed. */
 export class ColorField extends settings(colorSettings, PickerField) {
@@ -19,6 +24,11 @@ export class ColorField extends settings(colorSettings, PickerField) {
     return this.colors.find((one) => one.toUpperCase() === colour);
   }
 
+  override expand(): void {
+    if (!this.isExpanded) this.highlighted = this.picked;
+    super.expand();
+  }
+
   /** The user picks a colour of the palette; others are ignored. */
   pick(color: string): void {
     if (this.isReadOnly || !this.colors.includes(color)) return;
@@ -26,6 +36,18 @@ export class ColorField extends settings(colorSettings, PickerField) {
     this.setValue(`#${color}`);
     this.fire("select", this, this.value);
     this.collapse();
+  }
+
+  protected override pickerKey(event: KeyboardEvent): boolean {
+    const { colors, highlighted } = this;
+    const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -perRow, ArrowDown: perRow }[event.key];
+    if (step)
+      this.highlighted = highlighted
+        ? (colors[colors.indexOf(highlighted) + step] ?? highlighted)
+        : colors[0];
+    else if (event.key === "Enter" && highlighted && this.typedText === undefined) this.pick(highlighted);
+    else return super.pickerKey(event);
+    return false;
   }
 }
 

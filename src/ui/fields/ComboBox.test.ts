@@ -150,3 +150,11 @@ test("a lookup field has no list: a press asks for the search window, two at onc
   expect(both.buttons).toEqual([]);
   setClock();
 });
+
+test("where nothing can be typed, letters go to what they begin, and Space opens and picks", () => {
+  const field = combo({ editable: false });
+  press(field, "c");
+  expect(field.list?.highlighted).toBe(items[2]);
+  press(field, " ", " ", "b", "Enter");
+  expect([field.value, field.isExpanded]).toEqual(["b", false]);
+});

@@ -162,7 +162,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (steps) list?.move(steps);
     else if (event.key === "PageDown") list?.goTo(list.highlightedIndex + 10);
     else if (event.key === "PageUp") list?.goTo(list.highlightedIndex - 10);
-    else if (event.key === "Enter") this.#pickHighlighted();
+    else if (event.key === "Enter" || (event.key === " " && !this.editable)) this.#pickHighlighted();
+    else if (this.isSearchKey(event)) list?.goToStart(event.key);
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
     else if (event.key === "Tab") {
       if (this.selectOnTab && list?.highlighted && !this.isChosen(list.highlighted))

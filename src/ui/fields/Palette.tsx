@@ -4,11 +4,13 @@ interface PaletteProps {
   /** Six hexadecimal digits each. */
   colors: readonly string[];
   chosen?: string;
+  /** The one that the keyboard is at, while the focus is elsewhere. */
+  highlighted?: string;
   pick: (color: string) => void;
 }
 
 /** Colours to pick one of, in a field or in a menu. */
-export function Palette({ colors, chosen, pick }: PaletteProps) {
+export function Palette({ colors, chosen, highlighted, pick }: PaletteProps) {
   return (
     <div className="palette">
       {colors.map((color) => (
@@ -17,6 +19,7 @@ export function Palette({ colors, chosen, pick }: PaletteProps) {
           type="button"
           aria-label={`#${color}`}
           aria-pressed={color === chosen}
+          className={color === highlighted ? "highlighted" : undefined}
           style={{ backgroundColor: `#${color}` }}
           onClick={() => pick(color)}
         />

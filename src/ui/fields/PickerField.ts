@@ -55,7 +55,16 @@ export class PickerField extends settings(pickerSettings, TextField) {
     const { key, altKey } = event;
     if (this.isExpanded)
       return altKey && key === "ArrowUp" ? this.#done(() => this.collapse()) : this.pickerKey(event);
-    return key === "ArrowDown" ? this.#done(() => this.expand()) : true;
+    const isSearch = this.isSearchKey(event);
+    const opens = key === "ArrowDown" || (key === " " && !this.editable) || isSearch;
+    if (!opens || !this.canExpand) return true;
+    this.expand();
+    return isSearch && this.pickerKey(event);
+  }
+
+  /** Where nothing can be typed, characters look for what they begin. */
+  protected isSearchKey({ key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    return !this.editable && key.length === 1 && key !== " " && !ctrlKey && !metaKey;
   }
 
   override get buttons(): readonly FieldButton[] {

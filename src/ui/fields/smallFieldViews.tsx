@@ -61,7 +61,12 @@ drawComponents(ColorField, (field) =>
     {
       picker: field.isExpanded && (
         <PickerPanel field={field} label="Colours">
-          <Palette colors={field.colors} chosen={field.picked} pick={(color) => field.pick(color)} />
+          <Palette
+            colors={field.colors}
+            chosen={field.picked}
+            highlighted={field.highlighted}
+            pick={(color) => field.pick(color)}
+          />
         </PickerPanel>
       ),
     },

@@ -47,6 +47,10 @@ test("a colour is picked from the palette only", () => {
   field.pick("FFFFFF");
   field.pick("365AE7");
   expect([field.value, field.picked]).toEqual(["#365AE7", "365AE7"]);
+  const keyboard = create("vexo-colorfield");
+  for (const key of ["ArrowDown", "ArrowDown", "ArrowRight", "ArrowDown", "ArrowLeft", "Enter"])
+    keyboard.keyDown({ key } as KeyboardEvent);
+  expect([keyboard.value, keyboard.isExpanded]).toEqual([`#${keyboard.colors[6]}`, false]);
 });
 
 test("a slider stays between its ends", () => {

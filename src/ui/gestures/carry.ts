@@ -127,7 +127,7 @@ class Carrying {
     this.#place = place;
     this.#isTaken = place?.over(this.#carried) ?? false;
     this.#label.classList.toggle("refused", !this.#isTaken);
-    this.#label.style.translate = `${clientX + 12}px ${clientY + 12}px`;
+    this.#label.style.transform = `translate(${clientX + 12}px, ${clientY + 12}px)`;
   }
 }
 

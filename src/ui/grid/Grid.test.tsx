@@ -115,8 +115,10 @@ test("the keyboard starts at the first cell, reaches what cells hold, and comes 
   expect(grid.focus.record?.id).toBe(0);
   await userEvent.keyboard("{ArrowDown}{ArrowRight}{Enter}{ArrowRight}{Enter}");
   expect(press).toHaveBeenCalledExactlyOnceWith(1);
-  await userEvent.keyboard("{Escape}{ArrowDown}");
-  expect(grid.focus.record?.id).toBe(2);
+  const click = vi.fn();
+  grid.events.on("click", ({ record }) => click(record?.id));
+  await userEvent.keyboard("{Escape}{ArrowDown}{ArrowLeft}{Enter}");
+  expect(click).toHaveBeenCalledExactlyOnceWith(2);
 });
 
 test("Escape closes an open picker before it ends the edit", async () => {

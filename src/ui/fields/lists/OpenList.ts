@@ -104,6 +104,16 @@ export class OpenList {
     this.highlighted = this.rows[Math.max(0, Math.min(index, this.rows.length - 1))]?.item;
   }
 
+  /** Goes to the next line that starts with a character. */
+  @action
+  goToStart(character: string): void {
+    const after = this.highlightedIndex + 1;
+    const inOrder = [...this.rows.slice(after), ...this.rows.slice(0, after)];
+    const isWanted = ({ item }: ListRow) =>
+      this.field.itemText(item).toLowerCase().startsWith(character.toLowerCase());
+    this.highlighted = inOrder.find(isWanted)?.item ?? this.highlighted;
+  }
+
   protected get matcher(): (item: ListItem) => boolean {
     const { field, anyMatch } = this;
     const query = this.query.toLowerCase();

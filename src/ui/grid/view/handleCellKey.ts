@@ -3,14 +3,22 @@ import type { GridModel } from "../GridModel";
 
 const controls = "button:enabled, a[href], input:enabled";
 
-/** Goes from the grid into its focused cell: opens what hangs on the row, or goes to the cell's first button. */
+/** Opens what hangs on the focused row, goes to the cell's first button, or else does what a click there does. */
 export function enterCell(grid: Element): boolean {
   const cell = grid.querySelector(".grid-cell.focused");
-  const opener = cell?.querySelector<HTMLElement>("[data-part=opener], [data-part=body]");
-  const control = cell?.querySelector<HTMLElement>(controls);
+  if (!cell) return false;
+  const opener = cell.querySelector<HTMLElement>("[data-part=opener], [data-part=body]");
+  const control = cell.querySelector<HTMLElement>(controls);
   if (opener) opener.click();
-  else control?.focus();
-  return Boolean(opener || control);
+  else if (control) control.focus();
+  else click(cell);
+  return true;
+}
+
+/** With a place, so that a menu opens there. */
+function click(cell: Element): void {
+  const { left: clientX, bottom: clientY } = cell.getBoundingClientRect();
+  cell.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
 }
 
 /** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
