@@ -40,6 +40,12 @@ test("the user's separators hold from the moment they change", () => {
   ]);
 });
 
+test("signs that look alike mean the same", () => {
+  expect([parseNumber("\u22123"), parseNumber("1\u00a0234,5", { decimal: ",", thousands: " " })]).toEqual([
+    -3, 1234.5,
+  ]);
+});
+
 test("rounds what is written, not what is stored", () => {
   expect([roundTo(1.005, 2), roundTo(-2.5, 0), roundTo(0.1 + 0.2, 2)]).toEqual([1.01, -3, 0.3]);
 });

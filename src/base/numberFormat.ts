@@ -47,9 +47,11 @@ export function plainNumber(value: number, decimal: string = separators.decimal)
  * Reads a number that someone typed; undefined when the whole text is none.
  * Thousands separators count only where they stand before three digits: "1.5" never becomes 15.
  */
-export function parseNumber(text: string, marks: NumberMarks = separators): number | undefined {
-  const { decimal, thousands } = marks;
-  const [whole, fraction, ...rest] = decimal ? text.trim().split(decimal) : [text.trim()];
+export function parseNumber(given: string, marks: NumberMarks = separators): number | undefined {
+  const { decimal } = marks;
+  const text = withUsualSigns(given.trim());
+  const thousands = withUsualSigns(marks.thousands);
+  const [whole, fraction, ...rest] = decimal ? text.split(decimal) : [text];
   if (rest.length) return undefined;
   const plain = thousands && isGrouped(whole, thousands) ? whole.replaceAll(thousands, "") : whole;
   if (plain.includes(".")) return undefined;
@@ -61,6 +63,14 @@ export function parseNumber(text: string, marks: NumberMarks = separators): numb
 /** Rounds to a number of decimal places by the digits as written: 1.005 gives 1.01. */
 export function roundTo(value: number, places: number): number {
   return Number.isFinite(value) ? Number(roundedText(value, places)) : value;
+}
+
+/** Spreadsheets and phones write minus signs, spaces and apostrophes of their own. */
+function withUsualSigns(text: string): string {
+  return text
+    .replace(/\u2212/g, "-")
+    .replace(/[\u00a0\u2009\u202f]/g, " ")
+    .replace(/\u2019/g, "'");
 }
 
 function isGrouped(whole: string, thousands: string): boolean {

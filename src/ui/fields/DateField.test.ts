@@ -20,6 +20,7 @@ function typed(text: string, settings: Settings = {}) {
 test.each([
   ["03/05/2024", "05 Mar 2024"],
   ["2024-03-05", "05 Mar 2024"],
+  ["5 mar 2024", "05 Mar 2024"],
   ["5 March", "5 March"],
   ["07", "07 May 2024"],
   ["", ""],

@@ -128,8 +128,10 @@ export class DateField extends settings(dateSettings, PickerField) {
     return refusal ? [refusal] : errors;
   }
 
+  /** What is typed as it is shown needs no leading zeros. */
   #parse(text: string): Date | undefined {
-    return parseDate(text, this.format, ...this.altFormats);
+    const short = this.format.replace("d", "j").replace("m", "n");
+    return parseDate(text, this.format, short, ...this.altFormats);
   }
 }
 

@@ -27,7 +27,7 @@ const numberSettings = {
   step: 1,
   /** Phones show their number keyboard. Such an input takes no formatted text. */
   inputType: (isMobile ? "number" : "text") as "number" | "text",
-  maskRe: /[\d+\-.,'\s]/,
+  maskRe: /[\d+\-\u2212.,'\u2019\s]/,
 };
 
 /** A number. The value changes only by what the user types, never by how it is shown. */

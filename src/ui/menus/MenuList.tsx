@@ -1,15 +1,15 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { clock, type Timer } from "../../base/clock";
 import { classNames } from "../classNames";
 import { pageSize } from "../pageSize";
 import { type Anchor, useAligned } from "../panels/useAligned";
 import { LayerContext } from "../windows/useLayer";
-import { isItem, type MenuEntries, type MenuEntry, type MenuItem } from "./MenuEntry";
+import { isItem, type MenuEntries, type MenuEntry } from "./MenuEntry";
 import { MenuLine } from "./MenuLine";
 import { focusFirst, moveFocus } from "./moveFocus";
 import { useEntries } from "./useEntries";
+import { useSubmenu } from "./useSubmenu";
 import "./menu.css";
 
 interface MenuListProps {
@@ -47,7 +47,7 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
       className={classNames("menu", className)}
       onKeyDown={press}
     >
-      <MenuLines entries={entries} close={close} list={list} />
+      <MenuLines entries={entries} close={close} list={list} at={back && at} />
     </div>
   );
 }
@@ -56,54 +56,27 @@ interface MenuLinesProps {
   entries: MenuEntries;
   close: () => void;
   list?: RefObject<HTMLElement | null>;
-}
-
-/** An entry whose own menu is open, with the element that it stands at. */
-interface OpenEntry {
-  index: number;
-  element: Element;
+  /** The entry that the list belongs to, where it belongs to one. */
+  at?: Anchor;
 }
 
 /** Below this width, an entry's menu opens under the entry: there is no room beside it. */
 const tooNarrow = 480;
-const hoverDelay = 150;
 
 /** The lines of a menu, with the one menu that may be open beside them. */
-const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
+const MenuLines = observer(({ entries, close, list, at }: MenuLinesProps) => {
   const shown = useEntries(entries, close);
   const layer = useContext(LayerContext);
-  const [open, setOpen] = useState<OpenEntry>();
-  const timer = useRef<Timer>(undefined);
+  const isInline = pageSize.width < tooNarrow;
+  const submenu = useSubmenu(shown, { isInline, at: at instanceof Element ? at : undefined, close });
+  const { open, choose, point, back } = submenu;
   const isReady = shown !== undefined;
 
   useEffect(() => {
     if (isReady && list?.current) focusFirst(list.current);
-    return () => clock.clearTimeout(timer.current);
   }, [isReady, list]);
 
   if (!shown) return <div className="menu-note">Loading...</div>;
-
-  const isInline = pageSize.width < tooNarrow;
-  const openItem = open && shown[open.index];
-  const submenu = openItem && isItem(openItem) ? openItem.menu : undefined;
-
-  const choose = (item: MenuItem, index: number, element: Element) => {
-    if (item.disabled) return;
-    if (item.menu) return setOpen(open?.index === index && isInline ? undefined : { index, element });
-    if (!item.keepOpen) close();
-    item.run?.();
-  };
-  const point = (item: MenuItem | undefined, index: number, element: Element) => {
-    if (isInline) return;
-    clock.clearTimeout(timer.current);
-    const next = item?.menu && !item.disabled ? { index, element } : undefined;
-    if (next?.index !== open?.index) timer.current = clock.setTimeout(() => setOpen(next), hoverDelay);
-  };
-  const back = () => {
-    setOpen(undefined);
-    if (open?.element instanceof HTMLElement) open.element.focus();
-  };
-
   return (
     <>
       {shown.map((entry, index) => (
@@ -115,9 +88,9 @@ const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
           point={(item, element) => point(item, index, element)}
           close={close}
         >
-          {isInline && open?.index === index && submenu && (
+          {isInline && open?.index === index && submenu.entries && (
             <div className="menu-inline">
-              <MenuLines entries={submenu} close={close} />
+              <MenuLines entries={submenu.entries} close={close} />
             </div>
           )}
         </MenuLine>
@@ -125,14 +98,14 @@ const MenuLines = observer(({ entries, close, list }: MenuLinesProps) => {
       {shown.length === 0 && <div className="menu-note">Nothing here</div>}
       {!isInline &&
         open &&
-        submenu &&
+        submenu.entries &&
         layer?.element &&
         createPortal(
           <MenuList
             key={open.index}
-            entries={submenu}
+            entries={submenu.entries}
             at={open.element}
-            align={(openItem as MenuItem).menuAlign ?? "tl-tr?"}
+            align={open.align}
             close={close}
             back={back}
           />,

@@ -45,10 +45,7 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
       if (event.type !== "dblclick" || !isOnControl(event)) setMaximized(!maximized);
     },
     style: frameStyle(isFull, moved, { width, height }),
-    move: drag(({ left, top, width }, x, y) => ({
-      left: between(60 - width, left + x, pageSize.width - 60),
-      top: between(0, top + y, pageSize.height - 40),
-    })),
+    move: drag(({ left, top }, x, y) => ({ left: left + x, top: top + y })),
     resize: drag(({ width, height }, x, y) => ({
       width: Math.max(smallest, width + x),
       height: Math.max(smallest, height + y),
@@ -68,9 +65,18 @@ function frameStyle(
   { width, height }: FrameSettings,
 ): CSSProperties {
   if (isFull) return { width: "100%", height: "100%", maxHeight: "none" };
-  if (moved) return { position: "absolute", maxWidth: "none", maxHeight: "none", ...moved };
+  if (moved) return { position: "absolute", maxWidth: "none", maxHeight: "none", ...withinReach(moved) };
   if (!isPhoneSystem || typeof height === "string") return { width, height };
   return { width, height, alignSelf: "start", marginTop: belowStatusBar };
+}
+
+/** Enough of the header stays on the page to take hold of it, also when the page gets smaller. */
+function withinReach(frame: Frame): Frame {
+  return {
+    ...frame,
+    left: between(60 - frame.width, frame.left, pageSize.width - 60),
+    top: between(0, frame.top, pageSize.height - 40),
+  };
 }
 
 function between(least: number, value: number, most: number): number {
