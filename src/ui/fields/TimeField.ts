@@ -1,16 +1,13 @@
 import { clock } from "../../base/clock";
-import { parseDate, readDate } from "../../base/dates";
+import { parseDate } from "../../base/dates";
 import { formatDate } from "../../base/formatDate";
 import { optional, registerType, settings } from "../Component";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
-
-/** How times are stored: texts in this form compare as times do. */
-const stored = "H:i";
-const readable = [stored, "G:i", "Hi", "G.i", "H:i:s", "G"];
+import { readTime, storedTime } from "./readTime";
 
 const timeSettings = {
-  format: stored,
+  format: storedTime,
   minValue: optional<string | Date>(),
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
@@ -28,7 +25,7 @@ export class TimeField extends settings(timeSettings, ComboBox) {
 
   override get allItems(): readonly ListItem[] {
     const { increment, format, minValue, maxValue } = this;
-    const [first, last] = [toTime(minValue) ?? "00:00", toTime(maxValue) ?? "23:59"];
+    const [first, last] = [readTime(minValue) ?? "00:00", readTime(maxValue) ?? "23:59"];
     return timesEvery(increment || 15, format).filter(({ v }) => v >= first && v <= last);
   }
 
@@ -37,36 +34,30 @@ export class TimeField extends settings(timeSettings, ComboBox) {
   }
 
   override textOf(value: unknown): string {
-    const time = typeof value === "string" ? parseDate(value, stored) : undefined;
+    const time = typeof value === "string" ? parseDate(value, storedTime) : undefined;
     return time ? formatDate(time, this.format) : "";
   }
 
   protected override readValue(given: unknown): unknown {
-    return toTime(given, this.format) ?? null;
+    return readTime(given, this.format) ?? null;
   }
 
   protected override rawToValue(text: string): unknown {
-    return toTime(text, this.format) ?? null;
+    return readTime(text, this.format) ?? null;
   }
 
   protected override textError(text: string): string | undefined {
-    return !text.trim() || toTime(text, this.format) ? undefined : "This is no time such as 14:30.";
+    return !text.trim() || readTime(text, this.format) ? undefined : "This is no time such as 14:30.";
   }
 
   protected override findErrors(): string[] {
     const errors = super.findErrors();
     const { value } = this;
     if (errors.length || typeof value !== "string") return errors;
-    const [first, last] = [toTime(this.minValue), toTime(this.maxValue)];
+    const [first, last] = [readTime(this.minValue), readTime(this.maxValue)];
     if (first && value < first) return [`Not before ${this.textOf(first)}`];
     return last && value > last ? [`Not after ${this.textOf(last)}`] : [];
   }
-}
-
-function toTime(given: unknown, format = stored): string | undefined {
-  const time =
-    typeof given === "string" ? (parseDate(given, format, ...readable) ?? readDate(given)) : readDate(given);
-  return time && formatDate(time, stored);
 }
 
 const lists = new Map<string, { t: string; v: string }[]>();
@@ -77,7 +68,7 @@ function timesEvery(minutes: number, format: string): { t: string; v: string }[]
   if (known) return known;
   const times = Array.from({ length: Math.ceil(1440 / minutes) }, (_, index) => {
     const time = new Date(2000, 0, 1, 0, index * minutes);
-    return { t: formatDate(time, format), v: formatDate(time, stored) };
+    return { t: formatDate(time, format), v: formatDate(time, storedTime) };
   });
   lists.set(id, times);
   return times;

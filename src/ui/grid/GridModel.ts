@@ -119,6 +119,11 @@ export class GridModel<R extends Entity = Entity> {
     if (settings.stateId) putBackState(this, viewState.load<GridState>(settings.stateId) ?? {});
   }
 
+  /** Whether its cells can only be looked at: by itself, or by what it belongs to. */
+  get isReadOnly(): boolean {
+    return this.readOnly || (this.settings.owner?.isReadOnly ?? false);
+  }
+
   /** The height of a row with one line. */
   get rowHeight(): number {
     const { rowHeight } = this.settings;

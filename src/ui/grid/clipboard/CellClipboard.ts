@@ -30,7 +30,7 @@ export class CellClipboard<R extends Entity> {
    */
   putCellData(text: string, format: CellFormat = "raw"): void {
     const { grid } = this;
-    if (grid.readOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
+    if (grid.isReadOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
     const start = this.#start;
     const rows = (grid.settings.readsQuotedCells ? readQuotedBlock : readBlock)(text);
     // Taken first: the rows may be sorted anew while they change.

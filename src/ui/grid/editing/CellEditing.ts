@@ -197,7 +197,7 @@ export class CellEditing<R extends Entity> {
   #allows(change: CellChange<R>): boolean {
     const { grid } = this;
     const { settings } = change.column;
-    if (grid.readOnly || settings.readOnly || !(settings.dataIndex || settings.changes)) return false;
+    if (grid.isReadOnly || settings.readOnly || !(settings.dataIndex || settings.changes)) return false;
     return !grid.marks.isReadOnly(change.record, change.column) && grid.events.fire("beforeedit", change);
   }
 

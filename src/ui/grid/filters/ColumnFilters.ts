@@ -52,7 +52,9 @@ export class ColumnFilters<R extends Entity> {
       this.#values.set(column.id, values);
       rows.filters.set(name, (record) => {
         const value = column.value(record);
-        return compared.every((operator) => kind[operator].accepts(value, values[operator]));
+        return compared.every((operator) =>
+          kind[operator].accepts(value, values[operator], () => shownText(column, record)),
+        );
       });
     } else {
       this.#values.delete(column.id);
@@ -71,8 +73,13 @@ export class ColumnFilters<R extends Entity> {
     const options = new Map<unknown, FilterOption>();
     for (const record of this.grid.rows.source.records) {
       const v = column.value(record) ?? "";
-      if (!options.has(v)) options.set(v, { v, t: column.textOf(record) || "(blank)" });
+      if (!options.has(v)) options.set(v, { v, t: shownText(column, record) });
     }
     return [...options.values()].sort((a, b) => a.t.localeCompare(b.t));
   }
+}
+
+/** What filters call the content of a cell: an empty one has a name, too. */
+function shownText<R extends Entity>(column: Column<R>, record: R): string {
+  return column.textOf(record) || "(blank)";
 }

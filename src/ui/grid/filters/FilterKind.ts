@@ -12,7 +12,8 @@ export interface FilterOperator {
   xtype: string;
   /** Further settings of the field, which may offer the values that the column holds. */
   settings?: (optionsOf: () => readonly FilterOption[]) => Settings;
-  accepts: (value: unknown, wanted: unknown) => boolean;
+  /** The value of a cell comes with a way to get its text. */
+  accepts: (value: unknown, wanted: unknown, textOf: () => string) => boolean;
   /** Setting it takes the others back, and the other way round. */
   excludesOthers?: boolean;
 }

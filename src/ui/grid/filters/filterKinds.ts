@@ -51,9 +51,30 @@ const boolean: FilterKind = {
   },
 };
 
+/** Times are texts such as "09:30", which compare as times do. */
+const comparesTimes =
+  (test: (value: string, wanted: string) => boolean) => (value: unknown, wanted: unknown) =>
+    typeof value === "string" && value !== "" && test(value, String(wanted));
+
+const time: FilterKind = {
+  lt: { label: "Before", xtype: "timefield", accepts: comparesTimes((value, limit) => value < limit) },
+  gt: { label: "After", xtype: "timefield", accepts: comparesTimes((value, limit) => value > limit) },
+  eq: {
+    label: "On",
+    xtype: "timefield",
+    accepts: comparesTimes((value, wanted) => value === wanted),
+    excludesOthers: true,
+  },
+};
+
 const list: FilterKind = {
+  like: {
+    label: "Like",
+    xtype: "textfield",
+    accepts: (_value, wanted, textOf) => lowerCase(textOf()).includes(lowerCase(wanted)),
+  },
   in: {
-    label: "One of",
+    label: "In",
     xtype: "tagfield",
     settings: (optionsOf) => ({ items: optionsOf(), valueField: "v", forceSelection: true }),
     accepts: (value, wanted) => Array.isArray(wanted) && wanted.includes(value ?? ""),
@@ -61,4 +82,4 @@ const list: FilterKind = {
 };
 
 /** The usual filters. A column names one of them, or brings its own. */
-export const filterKinds = { string, number, date, boolean, list };
+export const filterKinds = { string, number, date, time, boolean, list };

@@ -11,7 +11,7 @@ export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
   };
   return {
     onCopy: (event: ClipboardEvent) => copy(event, false),
-    onCut: (event: ClipboardEvent) => copy(event, !grid.readOnly),
+    onCut: (event: ClipboardEvent) => copy(event, !grid.isReadOnly),
     onPaste: (event: ClipboardEvent) => {
       const text = event.clipboardData.getData("text/plain");
       if (!text || (event.target !== event.currentTarget && !takesBlock(grid, text))) return;

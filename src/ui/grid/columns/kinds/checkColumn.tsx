@@ -21,7 +21,7 @@ export function checkColumn<R extends Entity>({
       <CheckMark
         part="toggle"
         checked={Boolean(value)}
-        disabled={grid.readOnly || column.settings.readOnly}
+        disabled={grid.isReadOnly || column.settings.readOnly}
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),

@@ -1,0 +1,13 @@
+import { parseDate, readDate } from "../../base/dates";
+import { formatDate } from "../../base/formatDate";
+
+/** How times are stored: texts in this form compare as times do. */
+export const storedTime = "H:i";
+const readable = [storedTime, "G:i", "Hi", "G.i", "H:i:s", "G"];
+
+/** The time of day in a text, in the given form or any usual one, or in a date; nothing when there is none. */
+export function readTime(given: unknown, format = storedTime): string | undefined {
+  const time =
+    typeof given === "string" ? (parseDate(given, format, ...readable) ?? readDate(given)) : readDate(given);
+  return time && formatDate(time, storedTime);
+}

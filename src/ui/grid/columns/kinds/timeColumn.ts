@@ -1,0 +1,29 @@
+import { parseDate } from "../../../../base/dates";
+import { formatDate } from "../../../../base/formatDate";
+import type { Entity } from "../../../../base/records/Entity";
+import { readTime, storedTime } from "../../../fields/readTime";
+import "../../../fields/TimeField";
+import type { ColumnSettings } from "../ColumnSettings";
+import { editorOf, type KindSettings } from "./textColumn";
+
+interface TimeColumnSettings<R extends Entity> extends KindSettings<R> {
+  format?: string;
+}
+
+/** Times of day, held as texts such as "09:30". */
+export function timeColumn<R extends Entity>({
+  format = storedTime,
+  editor,
+  ...settings
+}: TimeColumnSettings<R>): ColumnSettings<R> {
+  return {
+    filter: "time",
+    toText: (value) => {
+      const time = typeof value === "string" ? parseDate(value, storedTime) : undefined;
+      return time ? formatDate(time, format) : String(value ?? "");
+    },
+    parse: (text) => readTime(text, format) ?? null,
+    ...settings,
+    editor: editorOf("timefield", editor && { format, ...editor }),
+  };
+}
