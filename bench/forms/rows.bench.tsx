@@ -1,22 +1,23 @@
 import { test } from "vitest";
 import type { DynamicPanel } from "../../src/forms/controls/rows/DynamicPanel";
+import { Table } from "../../src/forms/controls/tables/Table";
 import { Initializer } from "../../src/forms/runtime/Initializer";
 import type { BaseField } from "../../src/ui/fields/BaseField";
 import { compare } from "../compare";
 import { makeTemplate, openForm } from "./openForm";
-import { TableStandIn } from "./TableStandIn";
 
 const columns = [
-  { xtype: "numberfield", key: "qty", dataIndex: "qty" },
-  { xtype: "numberfield", key: "price", dataIndex: "price" },
-  { xtype: "numberfield", key: "sum", dataIndex: "sum", readOnly: true },
+  { xtype: "numberfield", key: "qty" },
+  { xtype: "numberfield", key: "price" },
+  { xtype: "numberfield", key: "sum", readOnly: true },
 ];
 const panel = {
   xtype: "dynamicpanel",
   key: "rows",
   items: [{ xtype: "container", itemId: "_row", items: columns }],
 };
-const table = { xtype: "table", key: "rows", columns };
+const cells = columns.map((column) => ({ ...column, xtype: "numbercol" }));
+const table = { xtype: "table", key: "rows", columns: cells };
 const calculations = [
   { formula: "{rows.qty} * {rows.price}", display: "{rows.sum}" },
   { formula: "sum({rows.sum})", display: "{total}" },
@@ -57,8 +58,8 @@ test.each([
     works((form) => {
       const container = form.find("rows");
       const middle = Math.floor(form.document.countData("rows") / 2);
-      if (container instanceof TableStandIn) {
-        container.removeRows(middle);
+      if (container instanceof Table) {
+        container.deleteRows(middle);
         container.insertRows(middle);
       } else {
         (container as DynamicPanel).removeChild(middle);
@@ -88,8 +89,10 @@ function dataOf(rows: number): Record<string, unknown> {
 function changeQuantity({ find, form, document }: ReturnType<typeof openForm>, quantity: number): void {
   const total = document.getValue("total");
   const rows = find("rows");
-  if (rows instanceof TableStandIn) rows.edit(3, "qty", quantity);
-  else {
+  if (rows instanceof Table) {
+    const { grid, source } = rows;
+    grid.editing.change(source.records[3], grid.columns.every[0], quantity);
+  } else {
     find<BaseField>("rows.3.qty").setValue(quantity);
     form.values.flush();
   }

@@ -6,3 +6,4 @@ import "./pages/PageView";
 import "./rows/DynamicPagesView";
 import "./rows/DynamicPanelView";
 import "./static/staticViews";
+import "./tables/TableView";

@@ -22,3 +22,4 @@ import "./rows/DynamicPanel";
 import "./static/ImageBox";
 import "./static/Label";
 import "./static/UnknownControl";
+import "./tables/Table";

@@ -46,7 +46,7 @@ export class Repeaters {
 
   deleteRows(rowPath: string, count: number): void {
     this.#changeRows(rowPath, ({ container, position }) => {
-      if (!isRepeatable(container)) return container.removeRows(position, count);
+      if (!isRepeatable(container)) return container.deleteRows(position, count);
       for (let left = count; left > 0; left -= 1) container.removeChild(position);
     });
   }

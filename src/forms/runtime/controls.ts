@@ -34,7 +34,7 @@ export interface TableControl extends Component {
   getSummary(column: TableColumn): unknown;
   /** Adds empty rows; filters stay as they are. */
   insertRows(position: number, count?: number): void;
-  removeRows(position: number, count?: number): void;
+  deleteRows(position: number, count?: number): void;
 }
 
 export interface TableColumn extends Component {

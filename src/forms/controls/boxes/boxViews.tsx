@@ -3,7 +3,6 @@ import type { Component, Settings } from "../../../ui/Component";
 import { classNames } from "../../../ui/classNames";
 import { boxStyle, readStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
-import type { Container } from "../../../ui/components/Container";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { Fieldset, Panel } from "./Panel";
 import "./boxes.css";
@@ -25,7 +24,7 @@ drawComponents(Fieldset, (fieldset) => (
 
 /** The frame of a box with a title. */
 export function titledBox(
-  box: Container & { title?: string; header?: Readonly<Settings> },
+  box: Component & { title?: string; header?: Readonly<Settings> },
   body: ReactNode,
 ): ReactNode {
   return (

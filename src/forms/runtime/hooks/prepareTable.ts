@@ -30,7 +30,7 @@ export function prepareTable(form: OpenForm, table: TableControl): void {
     startRows: Array.from(rows, (row) => row ?? {}),
     repeatedColumns,
     isRepeated,
-    ...(form.mode === "print" && { height: undefined }),
+    ...(form.mode === "print" && { height: undefined, drawsAll: true }),
   });
 }
 

@@ -1,0 +1,95 @@
+import { observable, runInAction } from "mobx";
+import type { CSSProperties } from "react";
+import type { ConditionalRule, Settings } from "../../../ui/Component";
+import { readStyle } from "../../../ui/components/boxStyle";
+import { ConditionalRules, type RuleTarget } from "../../../ui/components/ConditionalRules";
+import { readSpacing } from "../../../ui/components/layout/readLayout";
+import type { TableColumn } from "./columns/TableColumn";
+import type { Table } from "./Table";
+import type { TableRow } from "./TableRow";
+
+/** What the rules that hold make of one cell. */
+class RuledCell implements RuleTarget {
+  readonly rules = new ConditionalRules(this);
+  config: Readonly<Settings> = {};
+
+  set(changes: Readonly<Settings>): void {
+    this.config = { ...this.config, ...changes };
+  }
+
+  remember(): void {}
+
+  putBack(names: readonly string[]): void {
+    this.config = Object.fromEntries(Object.entries(this.config).filter(([name]) => !names.includes(name)));
+  }
+}
+
+/** What the template's rules make of the single cells of a table. It stays with the rows, wherever they stand. */
+export class CellRules {
+  readonly #cells = new WeakMap<TableRow, Map<TableColumn, RuledCell>>();
+  readonly #hiddenRows = observable.map<string, true>();
+
+  constructor(readonly table: Table) {}
+
+  /** A setting that the rules give to a cell. */
+  settingOf(row: TableRow, column: TableColumn, name: string): unknown {
+    return this.#cells.get(row)?.get(column)?.config[name];
+  }
+
+  /** A rule can hide the row of a cell. */
+  hides(row: TableRow): boolean {
+    return this.#hiddenRows.has(row.key);
+  }
+
+  apply(row: TableRow, column: TableColumn, rule: ConditionalRule, result: unknown): void {
+    const cells = this.#cells.get(row) ?? new Map<TableColumn, RuledCell>();
+    const cell = cells.get(column) ?? new RuledCell();
+    this.#cells.set(row, cells.set(column, cell));
+    this.#change(row, column, cell, () => cell.rules.apply(rule, result));
+  }
+
+  drop(row: TableRow, column: TableColumn, rule: ConditionalRule): void {
+    const cell = this.#cells.get(row)?.get(column);
+    if (cell) this.#change(row, column, cell, () => cell.rules.drop(rule));
+  }
+
+  /** Rules are applied again and again, mostly with the same result: only a difference is shown. */
+  #change(row: TableRow, column: TableColumn, cell: RuledCell, work: () => void): void {
+    const { style } = cell.rules;
+    const { readOnly, hidden } = cell.config;
+    work();
+    const { config, rules } = cell;
+    if (rules.style !== style || config.readOnly !== readOnly) this.#mark(row, column, cell);
+    if (config.hidden !== hidden) this.#showOrHide(row);
+  }
+
+  #mark(row: TableRow, column: TableColumn, { rules, config }: RuledCell): void {
+    const { grid } = this.table;
+    const gridColumn = grid.columns.find(column.dataIndex);
+    // A rule that locks a row once it is ticked off must not lock the tick with it.
+    const readOnly = Boolean(config.readOnly) && !gridColumn?.settings.toggles;
+    if (gridColumn) grid.marks.set(row, gridColumn, { style: cellStyle(rules.style), readOnly });
+  }
+
+  #showOrHide(row: TableRow): void {
+    const cells = this.#cells.get(row)?.values() ?? [];
+    const isHidden = [...cells].some(({ config }) => config.hidden);
+    runInAction(() => {
+      if (isHidden) this.#hiddenRows.set(row.key, true);
+      else this.#hiddenRows.delete(row.key);
+      // Not one of the user's own filters: it stays when those are cleared.
+      this.table.grid.rows.filters.set("rules", (each) => !this.hides(each as TableRow));
+    });
+  }
+}
+
+const lengths = /^(?:font-?size|(?:min-?|max-?)?(?:width|height)|margin|padding)$/i;
+
+/** Styles as a template gives them: lengths may lack their unit. */
+function cellStyle(style: Readonly<Settings>): CSSProperties | undefined {
+  const styles = Object.entries(readStyle(style)).filter(([, value]) => value);
+  if (!styles.length) return undefined;
+  return Object.fromEntries(
+    styles.map(([name, value]) => [name, lengths.test(name) ? readSpacing(value) : value]),
+  );
+}

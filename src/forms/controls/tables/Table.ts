@@ -1,0 +1,337 @@
+import { isEmpty } from "../../../base/isEmpty";
+import { RecordList } from "../../../base/records/RecordList";
+import {
+  Component,
+  type ConditionalRule,
+  optional,
+  registerType,
+  type Settings,
+  settings,
+} from "../../../ui/Component";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import { GridModel } from "../../../ui/grid/GridModel";
+import { CellSelection } from "../../../ui/grid/selection/CellSelection";
+import { RowSelection } from "../../../ui/grid/selection/RowSelection";
+import { getSummary } from "../../../ui/grid/summaries/getSummary";
+import type { ButtonTarget, TableControl } from "../../runtime/controls";
+import { titleSettings } from "../boxes/Panel";
+import type { RowButton } from "../rows/DynamicPanel";
+import { CellRules } from "./CellRules";
+import "./columns";
+import { leaveCell } from "./columns/ListColumn";
+import { makeColumns } from "./columns/makeColumns";
+import type { TableColumn } from "./columns/TableColumn";
+import { addRows, removeRows } from "./rowCommands";
+import { TableRow } from "./TableRow";
+
+const tableSettings = {
+  ...titleSettings,
+  columns: [] as readonly Settings[],
+  /** How many rows it has at the least. */
+  rows: optional<number>(),
+  /** Those that it begins with, each with its cells by column key. */
+  startRows: optional<readonly Readonly<Settings>[]>(),
+  /** Columns that show another table's data. */
+  repeatedColumns: [] as readonly string[],
+  /** Its rows are another one's: none can be added or removed here. */
+  isRepeated: false,
+  toolbar: false,
+  /** Cells are selected, copied and pasted as in a spreadsheet. */
+  clipboard: false,
+  /** The key of the column whose values group the rows. */
+  group: optional<string>(),
+  hideHeaders: false,
+  columnLines: false,
+  disableSelection: false,
+  /** Draws every row: for print. */
+  drawsAll: false,
+};
+
+/** A cell of a table, found by its data key. */
+export interface TableCell {
+  row: TableRow;
+  column: TableColumn;
+  /** The column's key, or that of what is stored beside the value, such as "colour-display". */
+  name: string;
+}
+
+/**
+ * Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn.
+ * Events: insert (table, row), delete (table, row, count), change (table, record, saved fields, changed fields).
+ */
+export class Table extends settings(tableSettings, Component) implements TableControl, ButtonTarget {
+  readonly hasSchema = true;
+  /** All rows in the order of the document, whatever is shown. */
+  readonly source = new RecordList<TableRow>(TableRow);
+  readonly rules = new CellRules(this);
+  #columns: readonly TableColumn[] = [];
+  #leaves: ReadonlyMap<string, TableColumn> = new Map();
+  #grid: GridModel<TableRow> | undefined;
+  #buttons: RowButton[] = [];
+  #wasValid = true;
+
+  override init(): void {
+    super.init();
+    this.#columns = makeColumns(this.columns, this);
+    const leaves = this.#columns.flatMap((column) => column.leaves);
+    this.#leaves = new Map(leaves.map((column) => [column.dataIndex, column]));
+    const rows = this.startRows ?? Array.from({ length: this.rows ?? 1 }, () => ({}));
+    this.source.insert(
+      0,
+      rows.map((cells) => new TableRow(cells)),
+      "load",
+    );
+    this.#tellChanges();
+  }
+
+  /** Its picture's state, made when it is first needed: most tables of a form are never seen. */
+  get grid(): GridModel<TableRow> {
+    this.#grid ??= this.#makeGrid();
+    return this.#grid;
+  }
+
+  get leafColumns(): readonly TableColumn[] {
+    return [...this.#leaves.values()];
+  }
+
+  get rowCount(): number {
+    return this.source.records.length;
+  }
+
+  indexOf(record: unknown): number {
+    return this.source.indexOf(record as TableRow);
+  }
+
+  /** What stands before the keys of a row's cells. */
+  pathOf(row: TableRow): string {
+    return `${this.dataKey}.${this.source.indexOf(row)}.`;
+  }
+
+  override keyPathOf(_column: Component): string {
+    return this.key ? `${this.dataKey}.` : this.keyPath;
+  }
+
+  parseCellKey(cellKey: string): TableCell | undefined {
+    const path = `${this.dataKey}.`;
+    if (!cellKey.startsWith(path)) return undefined;
+    const [position, name = ""] = cellKey.slice(path.length).split(".");
+    const row = this.source.records[Number(position)];
+    const column = this.#leaves.get(name) ?? this.#leaves.get(name.split("-")[0]);
+    return row && column && { row, column, name };
+  }
+
+  getCellValue(cellKey: string): unknown {
+    const { row, column, name } = this.parseCellKey(cellKey) ?? {};
+    if (!row || !column) return null;
+    return (name === column.dataIndex ? column.read(row) : row.get(name ?? "")) ?? null;
+  }
+
+  setCellValue(cellKey: string, value: unknown): void {
+    const { row, column, name = "" } = this.parseCellKey(cellKey) ?? {};
+    if (row && column) row.set(name === column.dataIndex ? column.changesFor(value, row) : { [name]: value });
+  }
+
+  getFieldEditorByKey(cellKey: string): BaseField | undefined {
+    return this.parseCellKey(cellKey)?.column.field;
+  }
+
+  getSummary(column: TableColumn): unknown {
+    return getSummary(this.source.records, column.summaryType, (row) => column.read(row));
+  }
+
+  revealRow(position: number): void {
+    const row = this.source.records[position];
+    if (row) this.grid.reveal(row, "center");
+  }
+
+  /** Adds empty rows, each told of by itself: the document makes room for one at a time. */
+  insertRows(position: number, count = 1): void {
+    for (let at = position; at < position + count; at += 1) this.source.insert(at, [new TableRow()]);
+  }
+
+  deleteRows(position: number, count = 1): void {
+    this.source.remove(this.source.records.slice(position, position + count));
+  }
+
+  /** The user adds rows: one after each selected row, or one at the end. */
+  addRows(): void {
+    addRows(this);
+  }
+
+  /** The user removes the selected rows, or the last one, after a question. */
+  removeRows(): Promise<void> {
+    return removeRows(this);
+  }
+
+  /** Checks all cells that can be seen, and marks those that lack a value. */
+  validate(): boolean {
+    this.flush();
+    const isValid = this.source.records.filter((row) => !this.validateRow(row)).length === 0;
+    if (isValid !== this.#wasValid) {
+      this.#wasValid = isValid;
+      this.fire("validitychange", this, isValid);
+    }
+    return isValid;
+  }
+
+  validateRow(row: TableRow, columns: Iterable<TableColumn> = this.#leaves.values()): boolean {
+    let isValid = true;
+    for (const column of columns) {
+      const error = this.#errorIn(row, column);
+      this.#markError(row, column, error);
+      if (error) isValid = false;
+    }
+    return isValid;
+  }
+
+  /** A rule concerns the table, one of its cells, or a whole row. */
+  override setConditionalProperties(
+    rule: ConditionalRule,
+    result: unknown,
+    keyParts?: readonly unknown[],
+    linkedComponent?: Component,
+  ): void {
+    const { row, columns } = this.#ruledCells(keyParts);
+    if (!columns) super.setConditionalProperties(rule, result, keyParts, linkedComponent);
+    else if (row) for (const column of columns) this.rules.apply(row, column, rule, result);
+  }
+
+  override resetConditionalProperties(rule: ConditionalRule, keyParts?: readonly unknown[]): void {
+    const { row, columns } = this.#ruledCells(keyParts);
+    if (!columns) super.resetConditionalProperties(rule, keyParts);
+    else if (row) for (const column of columns) this.rules.drop(row, column, rule);
+  }
+
+  /** Lets a button elsewhere on the page add or remove rows. */
+  registerButton(button: RowButton): void {
+    this.#buttons.push(button);
+    if (this.isReadOnly || this.isRepeated) button.set({ readOnly: true });
+    else if (button.action === "add") button.on("click", () => this.addRows(), this.ended);
+    else if (button.action === "remove") button.on("click", () => void this.removeRows(), this.ended);
+    this.updateButtons();
+  }
+
+  /** Hides the buttons that can't do anything now. */
+  updateButtons(): void {
+    for (const button of this.#buttons) {
+      if (button.readOnly) button.set({ hidden: true });
+      else if (button.get("hideEmpty")) button.set({ hidden: this.rowCount === 0 });
+    }
+  }
+
+  /** What is typed into a cell counts from now on. */
+  override flush(): void {
+    this.#grid?.editing.complete();
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    this.flush();
+    for (const column of this.#columns) column.destroy();
+    super.destroy();
+  }
+
+  #makeGrid(): GridModel<TableRow> {
+    const { clipboard, columnLines, hideHeaders, drawsAll, height, group } = this;
+    const rows = new RowSelection<TableRow>({ mode: this.disableSelection ? "none" : "multi" });
+    const grid = new GridModel<TableRow>({
+      owner: this,
+      source: this.source,
+      columns: this.#columns.map((column) => column.gridColumn),
+      selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
+      hasClipboard: clipboard,
+      rowHeight: "auto",
+      fullHeight: !height && !this.get("flex"),
+      columnLines,
+      hideHeaders,
+      drawsAll,
+      groupHeader: ({ records }) => this.#nameOfGroup(records[0]),
+    });
+    if (group) grid.groupBy(grid.columns.find(group), { collapsible: false });
+    this.#follow(grid);
+    return grid;
+  }
+
+  /** Values may begin with a number and a line, which only give the groups their order. */
+  #nameOfGroup(row: TableRow): string {
+    const column = this.grid.columns.find(this.group ?? "");
+    return column?.textOf(row).replace(/^\d+\|/, "") || "(blank)";
+  }
+
+  #follow({ events }: GridModel<TableRow>): void {
+    events.on("beforeedit", () => !this.isDisabled);
+    events.on("edit", (change) => {
+      const column = this.#leaves.get(change.column.id);
+      leaveCell(column?.field);
+      if (column) this.validateRow(change.record, [column]);
+      this.fire("edit", this, change);
+    });
+    events.on("canceledit", ({ column }) => leaveCell(this.#leaves.get(column.id)?.field));
+    for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
+      events.on(event, (text, format) => this.fire(event, this, text, format));
+  }
+
+  /** The form moves the data of the other rows before anything else happens to a row. */
+  #tellChanges(): void {
+    const { events } = this.source;
+    events.on("add", (rows, index) => {
+      this.fire("insert", this, index);
+      for (const row of rows)
+        this.#tellChange(
+          row,
+          Object.keys(row.getData()).filter((name) => row.get(name)),
+        );
+      this.#rowsMoved(index);
+    });
+    events.on("remove", (rows, _reason, [first]) => {
+      for (const row of rows) for (const column of this.#leaves.values()) column.dropRow(row);
+      this.#grid?.marks.clear(rows);
+      this.fire("delete", this, first, rows.length);
+      this.#rowsMoved(first);
+    });
+    events.on("update", (row, names) => this.#tellChange(row, names));
+  }
+
+  #tellChange(row: TableRow, names: readonly string[]): void {
+    const changed = names.filter((name) => this.#leaves.has(name));
+    const saved = changed.filter((name) => this.#leaves.get(name)?.isSaved);
+    if (changed.length) this.fire("change", this, row, saved, changed);
+  }
+
+  #rowsMoved(from: number): void {
+    for (const column of this.#leaves.values()) column.rowsMoved(from);
+    this.updateButtons();
+  }
+
+  /** Nobody can fill what the rules or rights hide. */
+  #errorIn(row: TableRow, column: TableColumn): string | undefined {
+    const allowBlank = column.allowBlank ?? this.rules.settingOf(row, column, "allowBlank");
+    if (allowBlank !== false || !column.key || column.hidden || this.rules.hides(row)) return undefined;
+    return isEmpty(column.read(row)) ? "Must be present" : undefined;
+  }
+
+  #markError(row: TableRow, column: TableColumn, error: string | undefined): void {
+    if (!error && !this.#grid) return;
+    const gridColumn = this.grid.columns.find(column.dataIndex);
+    if (gridColumn && this.grid.marks.of(row, gridColumn)?.error !== error)
+      this.grid.marks.set(row, gridColumn, { error });
+  }
+
+  /** The cells that a rule's key stands for; no columns for the table itself, no row for one that isn't there. */
+  #ruledCells(keyParts: readonly unknown[] = []): { row?: TableRow; columns?: readonly TableColumn[] } {
+    const key = keyParts.join(".");
+    if (!key.startsWith(`${this.dataKey}.`)) return {};
+    const row = this.source.records[Number(keyParts.at(-2))];
+    const name = String(keyParts.at(-1));
+    const column = this.#leaves.get(name);
+    return { row, columns: column ? [column] : name ? [] : this.leafColumns };
+  }
+}
+
+registerType("table", Table);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    table: typeof Table;
+  }
+}

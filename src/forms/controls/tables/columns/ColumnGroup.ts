@@ -1,0 +1,31 @@
+import { registerType, type Settings, settings } from "../../../../ui/Component";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import type { TableRow } from "../TableRow";
+import { makeColumns } from "./makeColumns";
+import { TableColumn } from "./TableColumn";
+
+/** A header over several columns. */
+export class ColumnGroup extends settings({ columns: [] as readonly Settings[] }, TableColumn) {
+  #below: readonly TableColumn[] = [];
+
+  override init(): void {
+    super.init();
+    this.#below = makeColumns(this.columns, this);
+  }
+
+  override get leaves(): readonly TableColumn[] {
+    return this.#below.flatMap((column) => column.leaves);
+  }
+
+  override get gridColumn(): ColumnSettings<TableRow> {
+    const { text, tooltip, align, locked, hidden } = this;
+    return { text, tooltip, align, locked, hidden, columns: this.#below.map((column) => column.gridColumn) };
+  }
+
+  override destroy(): void {
+    for (const column of this.#below) column.destroy();
+    super.destroy();
+  }
+}
+
+registerType("gridcolumn", ColumnGroup);

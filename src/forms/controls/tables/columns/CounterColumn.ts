@@ -1,0 +1,56 @@
+import { clock } from "../../../../base/clock";
+import { optional, registerType, settings } from "../../../../ui/Component";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { TableRow } from "../TableRow";
+import { TableColumn } from "./TableColumn";
+
+const counterSettings = {
+  /** What the first row shows. */
+  startCount: optional<number>(),
+  prefix: optional<string>(),
+  suffix: optional<string>(),
+  /** Shows the numbers of the rows around the table, too, as in "3.5". */
+  fullPath: false,
+  /** Stores what is shown. */
+  saveValue: false as boolean | undefined,
+};
+
+/** Numbers the rows as the document has them, whatever is shown and in which order. */
+export class CounterColumn extends settings(counterSettings, TableColumn) {
+  override init(): void {
+    super.init();
+    // The form is still being opened, and takes no values yet.
+    if (this.saveValue) clock.setTimeout(() => this.rowsMoved(0), 0);
+  }
+
+  labelOf(row: TableRow): string {
+    const position = this.table.source.indexOf(row);
+    const own = position + (this.startCount || 1);
+    const numbers = this.fullPath ? [...this.#numbersAround, own] : [own];
+    return `${this.prefix ?? ""}${numbers.join(".")}${this.suffix ?? ""}`;
+  }
+
+  override rowsMoved(from: number): void {
+    if (!this.saveValue || this.isDestroyed) return;
+    for (const row of this.table.source.records.slice(from)) row.set({ [this.dataIndex]: this.labelOf(row) });
+  }
+
+  protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
+    return {
+      ...common,
+      isRowHeader: true,
+      filter: false,
+      ignoreExport: true,
+      value: (row) => this.labelOf(row),
+    };
+  }
+
+  /** "rooms.0.walls." holds the keys and the rows in turn. */
+  get #numbersAround(): number[] {
+    const rows = this.table.keyPath.split(".").filter((_, place) => place % 2 === 1);
+    return rows.map((row) => Number(row) + 1);
+  }
+}
+
+registerType("countercol", CounterColumn);

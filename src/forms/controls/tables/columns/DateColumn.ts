@@ -1,0 +1,22 @@
+import { readDate } from "../../../../base/dates";
+import { formatDate } from "../../../../base/formatDate";
+import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import { dateColumn } from "../../../../ui/grid/columns/kinds/dateColumn";
+import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { TableRow } from "../TableRow";
+import { TableColumn } from "./TableColumn";
+
+/** Days. A cell holds them as documents do: "2024-05-31". */
+export class DateColumn extends settings({ format: optional<string>() }, TableColumn) {
+  override changesFor(value: unknown, row: TableRow): Settings {
+    const date = readDate(value);
+    return super.changesFor(date && formatDate(date, "Y-m-d"), row);
+  }
+
+  protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
+    return dateColumn({ ...common, format: this.format });
+  }
+}
+
+registerType("datecol", DateColumn);

@@ -1,0 +1,87 @@
+import { registerType, type Settings } from "../../../../ui/Component";
+import type { BaseField } from "../../../../ui/fields/BaseField";
+import { ComboBox } from "../../../../ui/fields/ComboBox";
+import { allOf, isBlank } from "../../../../ui/fields/lists/items";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { TableRow } from "../TableRow";
+import { compareNaturally } from "./compareNaturally";
+import { TableColumn } from "./TableColumn";
+
+/**
+ * Values chosen from a list, which the form gives to the column's field as it does to any list field. A row holds
+ * the value, and beside it the text that it was chosen or stored with: the list may not have it any more.
+ */
+export class ListColumn extends TableColumn {
+  get list(): ComboBox {
+    return this.field as ComboBox;
+  }
+
+  /** What a cell shows for its value. */
+  getDisplayValue(value: unknown, row?: TableRow): string {
+    if (isBlank(value)) return "";
+    const stored = row?.get(this.#textMember);
+    // A list in the user's language has a better text than the document.
+    const item =
+      isBlank(stored) || this.list.get("translated") ? this.list.findRecordByValue(value) : undefined;
+    return item ? this.list.itemText(item) : String(isBlank(stored) ? value : stored);
+  }
+
+  override changesFor(value: unknown, row: TableRow): Settings {
+    const text = isBlank(value) ? undefined : this.list.textOf(value);
+    return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
+  }
+
+  protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
+    const textOf = (row: TableRow) => this.getDisplayValue(this.read(row), row);
+    return {
+      ...common,
+      filter: "list",
+      compare: compareNaturally,
+      toText: (value, row) => this.getDisplayValue(value, row),
+      sortValue: textOf,
+      copyValue: textOf,
+      renderSummary: (summary) => String(summary ?? ""),
+      parse: (text) => this.#valueFor(text),
+      validate: (value) => (this.#isAllowed(value) ? undefined : "Not in the list"),
+      prepareEditor: (field, row) => this.#prepare(field as ComboBox, row),
+      // A read-only column needs its list, too, to show texts.
+      editor: { xtype: "combo", openOnFocus: true, ...this.editor, itemId: this.itemId },
+    };
+  }
+
+  get #textMember(): string {
+    return `${this.dataIndex}-display`;
+  }
+
+  /** During an edit the field stands for its cell: its list may depend on the row, and on the rules there. */
+  #prepare(list: ComboBox, row: TableRow): void {
+    const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
+    const value = this.read(row);
+    list.set({ tableRow: row, key: this.key, filterValue });
+    const { valueField, displayField } = list;
+    if (isBlank(value) || !valueField || valueField === displayField) return;
+    const item = { [valueField]: value, [displayField]: this.getDisplayValue(value, row) };
+    list.silently(() => list.setValue(item));
+  }
+
+  /** A pasted text stands for its item, else for itself. */
+  #valueFor(text: string): unknown {
+    const { list } = this;
+    const wanted = text.trim().toLowerCase();
+    const item = allOf(list.allItems).find((one) => list.itemText(one).toLowerCase() === wanted);
+    return item ? list.itemValue(item) : text;
+  }
+
+  #isAllowed(value: unknown): boolean {
+    const { list } = this;
+    return isBlank(value) || !list.forceSelection || list.findRecordByValue(value) !== undefined;
+  }
+}
+
+/** The edit is over: the field stands for no cell any more. */
+export function leaveCell(field: BaseField | undefined): void {
+  if (field instanceof ComboBox && field.get("tableRow")) field.set({ tableRow: undefined, key: undefined });
+}
+
+registerType("listcol", ListColumn);

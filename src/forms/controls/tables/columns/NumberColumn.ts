@@ -1,0 +1,58 @@
+import { formatNumber, separators } from "../../../../base/numberFormat";
+import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
+import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { TableRow } from "../TableRow";
+import { TableColumn } from "./TableColumn";
+
+const numberSettings = {
+  /** Such as "0,000.00". */
+  format: optional<string>(),
+  decimalPrecision: 2,
+  minValue: optional<number>(),
+  maxValue: optional<number>(),
+  /** False shows buttons that count up and down while a cell is edited. */
+  hideTrigger: true,
+};
+
+export class NumberColumn extends settings(numberSettings, TableColumn) {
+  /** The template's format, else one that shows the column's decimal places with the user's separator. */
+  getFormat(): string {
+    const { format, decimalPrecision } = this;
+    return format || (decimalPrecision > 0 ? `0${separators.decimal}${"0".repeat(decimalPrecision)}` : "0");
+  }
+
+  formatValue(value: unknown): string {
+    return typeof value === "number" ? formatNumber(value, this.getFormat()) : String(value ?? "");
+  }
+
+  /** Numbers that came as texts are numbers here. */
+  override read(row: TableRow): unknown {
+    return toNumber(super.read(row));
+  }
+
+  override changesFor(value: unknown, row: TableRow): Settings {
+    return super.changesFor(toNumber(value), row);
+  }
+
+  protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
+    const { format, decimalPrecision, minValue, maxValue, hideTrigger } = this;
+    const own = { decimalPrecision, allowDecimals: decimalPrecision > 0, minValue, maxValue, hideTrigger };
+    return numberColumn({
+      ...common,
+      format,
+      toText: (value) => this.formatValue(value),
+      renderSummary: (summary) =>
+        this.summaryType === "count" ? String(summary) : this.formatValue(summary),
+      editor: editor && { ...editor, ...own },
+    });
+  }
+}
+
+function toNumber(value: unknown): unknown {
+  const isNumeric = typeof value === "string" && value.trim() !== "" && Number.isFinite(Number(value));
+  return isNumeric ? Number(value) : value;
+}
+
+registerType("numbercol", NumberColumn);

@@ -1,0 +1,148 @@
+import { createElement, type ReactNode } from "react";
+import { Component, create, optional, type Settings, settings } from "../../../../ui/Component";
+import { BaseField } from "../../../../ui/fields/BaseField";
+import { FormattedText } from "../../../../ui/fields/FormattedText";
+import type { Align, ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { Table } from "../Table";
+import type { TableRow } from "../TableRow";
+
+const columnSettings = {
+  /** The header. */
+  text: optional<string>(),
+  minWidth: optional<number>(),
+  maxWidth: optional<number>(),
+  flex: optional<number>(),
+  align: optional<Align>(),
+  /** Stays in view at the left while the others scroll. */
+  locked: false,
+  /** Texts take several lines. */
+  cellWrap: false,
+  emptyCellText: optional<string>(),
+  /** False: each row needs a value here. Not given: the template's rules decide. */
+  allowBlank: optional<boolean>(),
+  /** False keeps what is entered out of the document. */
+  saveValue: optional<boolean>(),
+  summaryType: optional<"sum" | "average" | "min" | "max" | "count">(),
+  /** Settings of the field that edits the cells. */
+  editor: {} as Readonly<Settings>,
+};
+
+/** Narrower, a column that shares the free room can't be read: the table scrolls instead. */
+const leastShare = 130;
+
+/**
+ * A column of a table in a form. Each kind says how its cells are shown and edited, and what they hold.
+ * It is no child of the table: data keys such as "actions.due" name cells, and not the column.
+ */
+export class TableColumn extends settings(columnSettings, Component) {
+  /** Null where the column has none. */
+  #field: BaseField | null | undefined;
+
+  override init(): void {
+    super.init();
+    if (this.key && this.table.repeatedColumns.includes(this.key)) this.set({ readOnly: true });
+  }
+
+  /** How the grid shows the column, by its kind. */
+  protected describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
+    return common;
+  }
+
+  get table(): Table {
+    return this.up("table") as Table;
+  }
+
+  /** The member of a row that holds the column's cells. */
+  get dataIndex(): string {
+    return this.key ?? this.id;
+  }
+
+  /** The columns that show something: itself, or those beneath it. */
+  get leaves(): readonly TableColumn[] {
+    return [this];
+  }
+
+  /** Whether the document takes over what is entered. */
+  get isSaved(): boolean {
+    return !this.readOnly && this.saveValue !== false;
+  }
+
+  /** The column as the grid takes it. */
+  get gridColumn(): ColumnSettings<TableRow> {
+    const settings = this.describe(this.#common);
+    return { ...settings, editor: settings.editor && (() => this.field) };
+  }
+
+  /** The one field that edits all cells of the column, made when it is first needed; none for a read-only column. */
+  get field(): BaseField | undefined {
+    if (this.#field === undefined) this.#field = this.#makeField() ?? null;
+    return this.#field ?? undefined;
+  }
+
+  /** What a cell holds. */
+  read(row: TableRow): unknown {
+    return row.get(this.dataIndex);
+  }
+
+  /** What a new value of a cell makes of its row. */
+  changesFor(value: unknown, _row: TableRow): Settings {
+    return { [this.dataIndex]: value ?? null };
+  }
+
+  /** Rows have come or gone: those from a position on have other places than before. */
+  rowsMoved(_from: number): void {}
+
+  /** The row is gone, with all that belongs to it. */
+  dropRow(_row: TableRow): void {}
+
+  /** What stands in a cell has the cell's place in the document as its own: buttons, and the field during an edit. */
+  override keyPathOf(child: Component): string {
+    const row = child.get("tableRow") as TableRow | undefined;
+    return row ? this.table.pathOf(row) : super.keyPathOf(child);
+  }
+
+  override destroy(): void {
+    this.#field?.destroy();
+    super.destroy();
+  }
+
+  #makeField(): BaseField | undefined {
+    const { editor } = this.describe(this.#common);
+    if (!editor || editor instanceof BaseField || typeof editor === "function") return undefined;
+    const { xtype, ...given } = editor;
+    // What it holds belongs to the cell: the table tells of it when the edit is complete.
+    const field = create(xtype, { selectOnFocus: true, ...given, isCustomValue: true, column: this }, this);
+    return field instanceof BaseField ? field : undefined;
+  }
+
+  get #common(): KindSettings<TableRow> {
+    const { text, tooltip, width, minWidth, maxWidth, flex, align, locked, hidden } = this;
+    return {
+      id: this.dataIndex,
+      dataIndex: this.key,
+      text: headerOf(text),
+      tooltip,
+      width: typeof width === "number" ? width : undefined,
+      minWidth: minWidth ?? (flex ? leastShare : undefined),
+      maxWidth,
+      flex,
+      align,
+      locked,
+      hidden,
+      resizable: false,
+      cellWrap: this.cellWrap,
+      emptyCellText: this.emptyCellText,
+      readOnly: this.readOnly || this.disabled,
+      summaryType: this.summaryType,
+      value: (row) => this.read(row),
+      changes: (value, row) => this.changesFor(value, row),
+      editor: this.readOnly || this.disabled ? undefined : this.editor,
+    };
+  }
+}
+
+/** Templates may format the text of a header. */
+function headerOf(text = ""): ReactNode {
+  return /[<&]/.test(text) ? createElement(FormattedText, null, text) : text;
+}

@@ -1,0 +1,51 @@
+import { CellSelection } from "../../../ui/grid/selection/CellSelection";
+import { UI } from "../../../ui/UI";
+import type { Table } from "./Table";
+import { TableRow } from "./TableRow";
+
+/** Adds an empty row after each selected one, or one at the end, and selects what is new. */
+export function addRows({ grid, source }: Table): void {
+  const { editing, filters, selection, rows, focus, columns } = grid;
+  if (!editing.complete()) return;
+  // A new row must be seen, and stand where it belongs.
+  filters.clear();
+  if (rows.sorters.length > 0) grid.unsort();
+
+  const selected = selection instanceof CellSelection ? selection.rows.records : selection.records;
+  const before = selected.length > 0 ? selected : [source.records.at(-1)];
+  const added = before.map((row) => {
+    const next = new TableRow();
+    source.insert(row ? source.indexOf(row) + 1 : 0, [next]);
+    return next;
+  });
+  selection.select(added);
+  focus.set({ row: added[0], column: columns.shown.find(({ settings }) => settings.editor) });
+  grid.view?.focus();
+}
+
+/** Removes the selected rows, or the last one that is shown, after a question. */
+export async function removeRows({ grid, source, ended }: Table): Promise<void> {
+  const { rows, selection, editing } = grid;
+  const selected = selection.records.length > 0 ? selection.records : rows.records.slice(-1);
+  if (selected.length === 0) return;
+  const numbers = selected.map((row) => rows.numberOf(row) ?? 0).sort((a, b) => a - b);
+  if (!(await UI.confirmWarning("Delete Rows?", numbers.join(", "))) || ended.aborted) return;
+
+  editing.cancel();
+  // From the end on, one run of neighbours at a time: the document follows each removal before the next one.
+  for (const run of runsOf(selected.map((row) => source.indexOf(row))).reverse()) {
+    source.remove(run.map((position) => source.records[position]));
+  }
+  selection.clear();
+}
+
+/** Positions in order, those that follow each other together. */
+function runsOf(positions: readonly number[]): number[][] {
+  const runs: number[][] = [];
+  for (const position of positions.filter((each) => each >= 0).sort((a, b) => a - b)) {
+    const run = runs.at(-1);
+    if (run?.at(-1) === position - 1) run.push(position);
+    else runs.push([position]);
+  }
+  return runs;
+}
