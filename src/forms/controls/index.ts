@@ -2,6 +2,10 @@
 import "../../ui/fields/views";
 import "./boxes/boxViews";
 import "./buttons/buttonViews";
+import "./media/drawing/drawingViews";
+import "./media/imageFieldViews";
+import "./media/photoViews";
+import "./media/video/videoViews";
 import "./pages/PageView";
 import "./rows/DynamicPagesView";
 import "./rows/DynamicPanelView";

@@ -82,6 +82,8 @@ export interface FileControl extends Component {
    */
   setSrc(address: string | null, property?: string, isNew?: boolean): void;
   setLoadingFailed(property: string): void;
+  /** A picture is still on its way to its element. */
+  readonly isLoading: boolean;
 }
 
 /** A photo, drawing or video that the user can make in the form. */
@@ -90,6 +92,8 @@ export interface MediaControl extends FileControl {
   readonly loaded: boolean;
   readonly naturalWidth: number;
   readonly naturalHeight: number;
+  /** Its pictures were turned a quarter to the left: what is pinned to them goes along. */
+  turnNotes?(): void;
 }
 
 /** A photo with a layer to draw on, and notes pinned to it. */

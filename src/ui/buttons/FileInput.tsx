@@ -15,6 +15,8 @@ interface FileInputProps extends PickedFiles {
   disabled?: boolean;
   label?: string;
   onPicked?: () => void;
+  /** The file chooser opens. */
+  onClick?: () => void;
 }
 
 /** Lies unseen over a button or menu entry, which must be positioned, and opens the file chooser. */

@@ -31,6 +31,8 @@ export interface WindowProps extends FrameSettings {
   subtitle?: ReactNode;
   /** Tools in the header, before the close tool. */
   tools?: ReactNode;
+  /** Stands in place of the header, and closes the window itself. The title is only read aloud then. */
+  toolbar?: ReactNode;
   /** Buttons at the foot. */
   buttons?: ReactNode;
   /** What lies beneath can't be reached while it is open. */
@@ -55,7 +57,7 @@ export interface WindowProps extends FrameSettings {
 
 /** A window, as long as it is drawn. It stays in the middle of the page. */
 export const Window = observer((props: WindowProps) => {
-  const { modal = true, closesOutside, origin, onClose, className, children } = props;
+  const { modal = true, closesOutside, origin, onClose, className, toolbar, children } = props;
   const screen = useContext(ScreenContext);
   const mask = screen?.mask;
   const masked = mask?.text !== undefined;
@@ -91,11 +93,12 @@ export const Window = observer((props: WindowProps) => {
           ref={panel}
           role="dialog"
           aria-modal={modal}
-          aria-labelledby={props.title ? titleId : undefined}
+          aria-labelledby={props.title && !toolbar ? titleId : undefined}
+          aria-label={toolbar ? String(props.title) : undefined}
           className={classNames("window", frame.isFull && "full", className)}
           style={frame.style}
         >
-          <Header {...props} titleId={titleId} frame={frame} />
+          {toolbar ?? <Header {...props} titleId={titleId} frame={frame} />}
           <div className="window-body" style={props.bodyStyle}>
             {children}
           </div>

@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import { handleErrorsWith } from "../../../base/raise";
 import { openTestForm } from "../../runtime/testing/openTestForm";
-import "../../runtime/testing/MediaStandIn";
 import type { Page } from "./Page";
 
 test("a page knows what is to be checked, and what nobody sees", () => {

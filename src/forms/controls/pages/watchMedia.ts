@@ -1,7 +1,7 @@
 import { wait } from "../../../base/clock";
 import { raise } from "../../../base/raise";
 import type { Component } from "../../../ui/Component";
-import { showsFile } from "../../runtime/controls";
+import { type FileControl, showsFile } from "../../runtime/controls";
 
 /** Nobody waits longer for a picture before he can go on. */
 const LONGEST = 10_000;
@@ -16,10 +16,8 @@ export async function watchMedia(component: Component): Promise<void> {
 }
 
 /** Whether a picture is on its way to a component that is drawn. */
-export function isLoading(media: Component): boolean {
-  if (!media.element || media.get("loaded") || media.get("loadFailed")) return false;
-  const hasPicture = media.type !== "video" && media.get("src");
-  return Boolean(hasPicture || media.get("canvasSrc") || media.get("thumbSrc"));
+export function isLoading({ element, isLoading }: FileControl): boolean {
+  return element !== undefined && isLoading;
 }
 
 /** Answers the name of one that has failed. */

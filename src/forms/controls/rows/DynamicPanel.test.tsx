@@ -6,14 +6,9 @@ import { create, type Settings } from "../../../ui/Component";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { appTheme } from "../../../ui/theme";
-import { MediaStandIn } from "../../runtime/testing/MediaStandIn";
 import "..";
-import { drawComponents } from "../../../ui/components/ComponentView";
+import type { PhotoField } from "../media/PhotoField";
 import type { DynamicPanel } from "./DynamicPanel";
-
-drawComponents(MediaStandIn, (photo) => (
-  <div ref={photo.drawnAs} style={{ width: photo.width, height: photo.height }} />
-));
 
 let root: Root;
 beforeEach(() => {
@@ -81,9 +76,11 @@ test("photos of an album stand side by side, each as wide as its height allows",
     layout: { type: "table", columns: 4 },
     items: [{ xtype: "container", items: [photo] }],
   });
-  const photos = panel.all("photofield") as MediaStandIn[];
-  photos[0].set({ loaded: true, naturalWidth: 600, naturalHeight: 400 });
-  photos[1].set({ loaded: true, naturalWidth: 400, naturalHeight: 400 });
+  const photos = panel.all("photofield") as PhotoField[];
+  const picture = (width: number, height: number) =>
+    Object.assign(document.createElement("canvas"), { width, height }).toDataURL();
+  photos[0].setSrc(picture(600, 400));
+  photos[1].setSrc(picture(400, 400));
   await expect.poll(() => panel.children.map((child) => child.get("colspan"))).toEqual([2, 1, undefined]);
   expect(photos.map(({ width, height }) => [width, height])).toEqual([
     [150, 100],

@@ -4,7 +4,6 @@ import { Component, create, type Settings } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
-import "../../runtime/testing/MediaStandIn";
 import { albumSpans } from "./albumSpans";
 import type { DynamicPages } from "./DynamicPages";
 import type { DynamicPanel, RowButton } from "./DynamicPanel";

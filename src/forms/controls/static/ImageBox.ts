@@ -20,6 +20,10 @@ export class ImageBox extends settings(imageSettings, Component) {
     this.fire("error", this);
   }
 
+  get isLoading(): boolean {
+    return Boolean(this.src) && !this.loaded && !this.loadFailed;
+  }
+
   hasLoaded(): void {
     this.set({ loaded: true });
     this.fire("load", this);

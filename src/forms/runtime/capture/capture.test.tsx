@@ -4,9 +4,8 @@ import { Forms } from "../../../data/documents/Forms";
 import { FileService } from "../../../data/files/FileService";
 import { Templates } from "../../../data/templates/Templates";
 import { UI } from "../../../ui/UI";
+import type { DrawingField } from "../../controls/media/drawing/DrawingField";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
-import type { MediaStandIn } from "../testing/MediaStandIn";
-import "../testing/MediaStandIn";
 import { openTestForm } from "../testing/openTestForm";
 
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
@@ -30,7 +29,7 @@ function open(...given: Parameters<typeof openTestForm>) {
   ends.push(() => void opened.controller.reset());
   const idOf = (property = "src", key = "photo") =>
     FileService.getRef(opened.document.files, key, property as "src")?.storeId ?? undefined;
-  return { ...opened, idOf, media: (key = "photo") => opened.find<MediaStandIn>(key) };
+  return { ...opened, idOf, media: (key = "photo") => opened.find<DrawingField>(key) };
 }
 
 /** A picture whose left half has one colour and whose right half has another. */
@@ -73,7 +72,7 @@ test("a photo is reduced, counted and shown at its repeater's target, and replac
   const first = idOf();
   expect(await look(first)).toMatchObject({ size: [10, 5], type: "image/jpeg" });
   expect([document.dirty, document.getValue("count")]).toEqual([true, 1]);
-  expect(find<MediaStandIn>("copy").src).toBe(media().src);
+  expect(find<DrawingField>("copy").src).toBe(media().src);
 
   media().fire("photochange", media(), [file()]);
   await form.filesStored();
@@ -116,21 +115,26 @@ test("a photo whose row has gone meanwhile lands in no other one", async () => {
   expect(document.files).toEqual([]);
 });
 
-test("of two drawings the last one stays, and the photo's turn takes both layers", async () => {
-  const { form, media, idOf } = open([drawing]);
+test("of two drawings the last one stays, and the photo's turn takes both layers and the notes", async () => {
+  const { form, document, media, idOf } = open([drawing]);
   media().fire("photochange", media(), [file()]);
   await form.filesStored();
   media().fire("canvaschange", media(), picture(400, 200));
   media().fire("canvaschange", media(), picture(40, 20));
   await form.filesStored();
   expect((await look(idOf("canvasSrc"))).size).toEqual([40, 20]);
-  expect(media().shown).toEqual(["src", "new canvasSrc", "new canvasSrc"]);
 
-  media().set({ loaded: true, naturalWidth: 40, naturalHeight: 20 });
+  media().setNotes([{ title: 1, value: "crack", x: 0.2, y: 0.1, h: 20, w: 100 }]);
+  for (const property of ["src", "canvasSrc"] as const) {
+    media().pictureCame(property, media()[property]!, { width: 40, height: 20 });
+  }
   media().fire("rotate", media());
   await form.filesStored();
   expect(await look(idOf())).toEqual({ size: [20, 40], type: "image/jpeg", top: "blue" });
   expect(await look(idOf("canvasSrc"))).toEqual({ size: [20, 40], type: "image/png", top: "blue" });
+  expect(document.getValue("photo-notes")).toBe(
+    '[{"title":1,"value":"crack","x":0.1,"y":0.8,"h":20,"w":100}]',
+  );
 
   media().fire("photochange", media(), [file()]);
   await form.filesStored();

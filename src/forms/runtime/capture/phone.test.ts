@@ -5,9 +5,9 @@ import type { PhoneShell } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { UI } from "../../../ui/UI";
+import type { PhotoField } from "../../controls/media/PhotoField";
+import type { VideoField } from "../../controls/media/video/VideoField";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
-import type { MediaStandIn } from "../testing/MediaStandIn";
-import "../testing/MediaStandIn";
 import { openTestForm } from "../testing/openTestForm";
 
 const clock = new ManualClock();
@@ -50,7 +50,7 @@ test("the camera's photo comes with its place, one from the library without", as
   const takePicture = vi.fn().mockResolvedValueOnce("file:///a").mockResolvedValueOnce("file:///b");
   phone({ camera: { takePicture } });
   const { document, find } = openTestForm([{ xtype: "photofield", key: "photo" }]);
-  const field = find<MediaStandIn>("photo");
+  const field = find<PhotoField>("photo");
   field.fire("takephoto", field);
   await clock.advance(10);
   const location = { coordinates: [here.longitude, here.latitude] };
@@ -99,12 +99,15 @@ test("one picture of the album that fails doesn't keep the others out", async ()
   expect(UI.ghostMsg).toHaveBeenCalledWith("Could not save all photos. Please try again.");
 });
 
-test("a recorded video is kept with its address, one that is too large is refused", async () => {
+test("a recorded video takes the place of the old one and its picture; one too large is refused", async () => {
   const recordVideo = vi.fn(async () => "/clip.mp4");
   phone({ camera: { recordVideo } });
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
-  const { document, find } = openTestForm([{ xtype: "video", key: "clip", duration: 5 }]);
-  const field = find<MediaStandIn>("clip");
+  const files = [{ key: "clip", property: "thumbSrc", storeId: "old" }];
+  const { document, find } = openTestForm([{ xtype: "video", key: "clip", duration: 5 }], {
+    document: { files },
+  });
+  const field = find<VideoField>("clip");
   field.fire("videochange", field, [{ size: 60 * 1024 * 1024 }]);
   expect(alert).toHaveBeenCalledWith(
     "File size too large",
@@ -113,8 +116,10 @@ test("a recorded video is kept with its address, one that is too large is refuse
   field.fire("takevideo", field);
   await clock.advance(10);
   expect(recordVideo).toHaveBeenCalledWith({ duration: 5 });
-  expect(document.files).toMatchObject([{ key: "clip", storeId: "stored file:///clip.mp4" }]);
-  expect(field.shown).toEqual(["new src"]);
+  expect(document.files).toMatchObject([
+    { key: "clip", property: "src", storeId: "stored file:///clip.mp4" },
+  ]);
+  expect([field.src, field.thumbSrc]).toEqual(["blob:stored file:///clip.mp4", undefined]);
 });
 
 const scan = {

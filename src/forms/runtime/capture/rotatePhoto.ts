@@ -3,23 +3,46 @@ import { turnImage } from "../../../core/images";
 import { FileService } from "../../../data/files/FileService";
 import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
+import { underMask } from "../underMask";
 import { inTurn } from "./inTurn";
 import { saveFileParams } from "./saveFileParams";
 
-/** Turns a photo and what is drawn on it a quarter to the left, each in its own file. */
+interface Turned {
+  property: "src" | "canvasSrc";
+  shown: string;
+  storeId: string;
+}
+
+/**
+ * Turns a photo and what is drawn on it a quarter to the left, each in its own file. They change together, and nobody
+ * draws meanwhile.
+ */
 export async function rotatePhoto(form: OpenForm, field: MediaControl): Promise<void> {
-  await inTurn(form, field, async () => {
-    const { loaded, naturalWidth: width, naturalHeight: height } = field;
-    if (!loaded) return;
-    for (const property of ["src", "canvasSrc"] as const) {
-      const address = field.get(property);
-      if (typeof address !== "string" || !address) continue;
-      const turned = await turnImage(address, { width, height });
-      const shown = turned.toDataURL("image/png");
-      const stored = property === "src" ? turned.toDataURL("image/jpeg", Config.photoQuality / 100) : shown;
-      saveFileParams(form, field, property, await FileService.save(null, stored));
-      field.setSrc(shown, property);
-      if (property === "src") form.changes.during(() => form.repeaters.show(field.dataKey!, shown));
-    }
-  });
+  await form.store(underMask(form, undefined, () => inTurn(form, field, () => turnAll(form, field))));
+}
+
+async function turnAll(form: OpenForm, field: MediaControl): Promise<void> {
+  if (!field.loaded) return;
+  const turned: Turned[] = [];
+  for (const property of ["src", "canvasSrc"] as const) {
+    const address = field.get(property);
+    if (typeof address === "string" && address) turned.push(await turn(field, property, address));
+  }
+  for (const { property, shown, storeId } of turned) {
+    saveFileParams(form, field, property, storeId);
+    field.setSrc(shown, property);
+    if (property === "src") form.changes.during(() => form.repeaters.show(field.dataKey!, shown));
+  }
+  field.turnNotes?.();
+}
+
+async function turn(
+  { naturalWidth: width, naturalHeight: height }: MediaControl,
+  property: Turned["property"],
+  address: string,
+): Promise<Turned> {
+  const turned = await turnImage(address, { width, height });
+  const shown = turned.toDataURL("image/png");
+  const stored = property === "src" ? turned.toDataURL("image/jpeg", Config.photoQuality / 100) : shown;
+  return { property, shown, storeId: await FileService.save(null, stored) };
 }

@@ -3,9 +3,8 @@ import { UI } from "../../../ui/UI";
 import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { inTurn } from "./inTurn";
+import { keepVideo } from "./keepVideo";
 import { LARGEST_FILE } from "./largestFile";
-import { saveFileParams } from "./saveFileParams";
-import { showFile } from "./showFile";
 
 const MEGABYTE = 1024 * 1024;
 
@@ -18,8 +17,6 @@ export async function saveVideo(form: OpenForm, field: MediaControl, [file]: rea
     return;
   }
   await inTurn(form, field, async () => {
-    const storeId = await FileService.save(null, file);
-    saveFileParams(form, field, "src", storeId);
-    await showFile(form, field, storeId, true);
+    await keepVideo(form, field, await FileService.save(null, file));
   });
 }

@@ -7,8 +7,7 @@ import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { currentMarker } from "./currentMarker";
 import { inTurn } from "./inTurn";
-import { saveFileParams } from "./saveFileParams";
-import { showFile } from "./showFile";
+import { keepVideo } from "./keepVideo";
 
 const USUAL_DURATION = 30;
 
@@ -25,8 +24,7 @@ export async function takeVideo(form: OpenForm, field: MediaControl, fromLibrary
   await inTurn(form, field, async () => {
     const marker = fromLibrary ? undefined : await currentMarker();
     const storeId = await FileService.saveFromFile(null, video);
-    saveFileParams(form, field, "src", storeId, marker);
-    await showFile(form, field, storeId, true);
+    await keepVideo(form, field, storeId, marker);
   });
 }
 

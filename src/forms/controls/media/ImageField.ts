@@ -1,0 +1,89 @@
+import { blobToDataURL, normalizeURL } from "../../../base/files";
+import { raise } from "../../../base/raise";
+import type { Size } from "../../../base/scale";
+import { Config } from "../../../core/Config";
+import { Info } from "../../../core/Info";
+import { resizeAndCrop } from "../../../core/images";
+import { takePicture } from "../../../platform/camera";
+import { optional, registerType, settings } from "../../../ui/Component";
+import { BaseField } from "../../../ui/fields/BaseField";
+import { UI } from "../../../ui/UI";
+
+const imageSettings = {
+  /** In pixels; a new picture is cut to exactly this size. */
+  imageMaxWidth: optional<number>(),
+  imageMaxHeight: optional<number>(),
+  /** In percent. */
+  photoQuality: optional<number>(),
+  saveToPhotoAlbum: optional<boolean>(),
+  /** Shown while there is no picture. */
+  emptyGlyph: 0xf030,
+};
+
+/**
+ * A field whose value is a picture, as a data URL. Events: takephoto (field) and photochange (field, files); a listener
+ * that answers false does the work itself.
+ */
+export class ImageField extends settings(imageSettings, BaseField) {
+  override init(): void {
+    if (this.value === undefined) this.write("value", this.get("src"));
+    super.init();
+  }
+
+  setSrc(address: string | null): void {
+    this.setValue(address);
+  }
+
+  /** The user chooses a file. One that is no picture changes nothing. */
+  async choose(files: readonly File[]): Promise<void> {
+    if (this.#isLocked || !this.fire("photochange", this, files) || !files[0]) return;
+    await this.#take(await blobToDataURL(files[0]));
+  }
+
+  /** Takes a photo with the phone's camera. */
+  async takePhoto(): Promise<void> {
+    if (this.#isLocked || !Info.camera || !this.fire("takephoto", this)) return;
+    const { width, height } = this.#size;
+    try {
+      const picture = await takePicture({
+        source: "camera",
+        longEdge: Math.max(width, height),
+        quality: this.photoQuality || Config.photoQuality,
+        saveToPhotoAlbum: this.saveToPhotoAlbum ?? Config.saveToPhotoAlbum,
+      });
+      if (picture && !(await this.#take(normalizeURL(picture)))) throw new Error("The photo can't be read.");
+    } catch (error) {
+      raise({ msg: `Camera: ${error}`, sourceClass: "ImageField" });
+      UI.ghostMsg("Could not save photo.");
+    }
+  }
+
+  get #isLocked(): boolean {
+    return this.isReadOnly || this.isDisabled;
+  }
+
+  get #size(): Size {
+    return {
+      width: this.imageMaxWidth || Config.photoLongEdge,
+      height: this.imageMaxHeight || Config.photoLongEdge,
+    };
+  }
+
+  /** False when it is no picture. */
+  async #take(source: string): Promise<boolean> {
+    const { width, height } = this.#size;
+    const picture = await new Promise<string | undefined>((resolve) =>
+      resizeAndCrop(source, width, height, "jpeg", resolve, () => resolve(undefined)),
+    );
+    if (picture && !this.isDestroyed) this.setValue(picture);
+    return picture !== undefined;
+  }
+}
+
+registerType("vexo-image", ImageField);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    "vexo-image": typeof ImageField;
+  }
+}

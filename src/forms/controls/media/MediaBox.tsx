@@ -1,0 +1,78 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useState } from "react";
+import { FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";
+import { classNames } from "../../../ui/classNames";
+import { readStyle } from "../../../ui/components/boxStyle";
+import { Glyph } from "../../../ui/Glyph";
+import { takeFiles } from "../../../ui/gestures/takeFiles";
+import type { MediaField } from "./MediaField";
+import { mediaStyle } from "./mediaStyle";
+import "./media.css";
+
+interface MediaBoxProps {
+  field: MediaField;
+  className: string;
+  /** What it is called, unless the template says so. */
+  label: string;
+  /** Lies over the box, for example while it is empty. */
+  glyph?: number;
+  /** What its file chooser offers while it is empty. */
+  files?: PickedFiles;
+  /** The window opens together with the file chooser, and is there when the file comes. */
+  opensWithFiles?: boolean;
+  /** Takes files that are dropped on it. */
+  drop?: (files: File[]) => void;
+  /** Its pictures. */
+  children?: ReactNode;
+}
+
+/** What photos, drawings and videos have in common on a page: a press opens the window, or the file chooser. */
+export const MediaBox = observer((props: MediaBoxProps) => {
+  const { field, className, glyph, files, drop, children } = props;
+  const [isOver, setOver] = useState(false);
+  const label = String(field.get("label") || props.label);
+  const choosesFile = files && field.takesFiles;
+  const state = [
+    field.isEmpty && "empty",
+    field.isEditable && "editable",
+    isOver && "drop-target",
+    field.isInvalid && "invalid-field",
+    field.loadFailed && "missing-file",
+  ];
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is dropped goes to the same field
+  useEffect(() => {
+    // A repeated part spreads several photos over its rows.
+    if (!field.element || !drop || field.up("dynamicpanel")) return;
+    return takeFiles(field.element, { accepts: () => field.isEditable, drop, over: setOver });
+  }, [field]);
+
+  return (
+    <div
+      ref={field.drawnAs}
+      className={classNames("media-field", className, ...state, field.cls)}
+      style={{ ...mediaStyle(field), ...readStyle(field.conditionalStyle) }}
+      data-tip={field.isInvalid && !field.loadFailed ? "Required" : field.tooltip}
+    >
+      {children}
+      {glyph && !field.loadFailed && !field.isUnreadable && <Glyph className="media-glyph" code={glyph} />}
+      {field.loadFailed && <Problem>File Not Found</Problem>}
+      {field.isUnreadable && <Problem>Can't be shown now</Problem>}
+      {field.opens && !choosesFile && (
+        <button type="button" className="media-open" aria-label={label} onClick={() => field.open()} />
+      )}
+      {choosesFile && (
+        <FileInput {...files} label={label} onClick={props.opensWithFiles ? () => field.open() : undefined} />
+      )}
+    </div>
+  );
+});
+
+function Problem({ children }: { children: string }) {
+  return (
+    <span className="media-problem">
+      <Glyph code={0xf071} />
+      {children}
+    </span>
+  );
+}

@@ -1,0 +1,169 @@
+import type { Size } from "../../../base/scale";
+import { Info } from "../../../core/Info";
+import { Component, optional, settings } from "../../../ui/Component";
+import type { MediaControl } from "../../runtime/controls";
+
+/** What became of a picture that was to be shown. Without a size, it couldn't be. */
+interface Outcome {
+  readonly address: string;
+  readonly size?: Size;
+}
+
+const mediaSettings = {
+  src: optional<string | null>(),
+  allowBlank: true,
+  /** Only the phone's camera may fill it: nothing is chosen from an album or a folder. */
+  disableAlbum: false,
+  /** Addresses of the full pictures where reduced ones are shown, by the setting that they belong to. */
+  initialURLs: optional<Readonly<Record<string, string>>>(),
+
+  // State, kept with the settings so that one observable serves both.
+  /** The settings whose files aren't on this device, though the document names them. */
+  missing: [] as readonly string[],
+  outcomes: {} as Readonly<Record<string, Outcome>>,
+  isInvalid: false,
+  /** Its window is open. */
+  isOpen: false,
+};
+
+/**
+ * Base of photos, drawings and videos. It stores nothing itself: it tells what the user has made, and shows what it
+ * is given. Events: load, error (field), validitychange (field, valid).
+ */
+export class MediaField extends settings(mediaSettings, Component) implements MediaControl {
+  /** The settings that hold files, the main one first. */
+  protected readonly files: readonly string[] = ["src"];
+  /** Those of them that are shown as pictures on the page. */
+  protected readonly pictures: readonly string[] = ["src"];
+
+  setSrc(address: string | null, property = "src", _isNew = false): void {
+    this.set({ [property]: address ?? undefined });
+  }
+
+  /** The document names a file that isn't on this device. */
+  setLoadingFailed(property = "src"): void {
+    this.set({ missing: [...this.missing.filter((other) => other !== property), property] });
+    this.fire("error", this);
+  }
+
+  /** A picture has come, or without a size it couldn't be shown. */
+  pictureCame(property: string, address: string, size?: Size): void {
+    if (this.get(property) !== address) return;
+    this.set({ outcomes: { ...this.outcomes, [property]: { address, size } } });
+    if (!size) this.fire("error", this);
+    else if (this.loaded) this.fire("load", this);
+  }
+
+  /** All its pictures are there to be seen. */
+  get loaded(): boolean {
+    const { present } = this;
+    return present.length > 0 && present.every((property) => this.#outcomeOf(property)?.size);
+  }
+
+  /** Some of its pictures are still on their way. */
+  get isLoading(): boolean {
+    return this.present.some((property) => !this.#outcomeOf(property));
+  }
+
+  get loadFailed(): boolean {
+    return this.missing.length > 0;
+  }
+
+  /** A picture is there, but the browser can't show it, or can't reach it now. */
+  get isUnreadable(): boolean {
+    return this.present.some((property) => this.#outcomeOf(property)?.size === undefined) && !this.isLoading;
+  }
+
+  get naturalWidth(): number {
+    return this.naturalSize?.width ?? 0;
+  }
+
+  get naturalHeight(): number {
+    return this.naturalSize?.height ?? 0;
+  }
+
+  /** The size of its first picture; until a new one has come, that of the one before. */
+  get naturalSize(): Size | undefined {
+    const [first] = this.present;
+    return first ? this.outcomes[first]?.size : undefined;
+  }
+
+  get isEmpty(): boolean {
+    return !this.files.some((property) => this.get(property));
+  }
+
+  get isEditable(): boolean {
+    return !this.isReadOnly && !this.isDisabled;
+  }
+
+  /** Whether the user can put something into it, on this device. */
+  get canCapture(): boolean {
+    return this.isEditable && (Info.camera || !this.disableAlbum);
+  }
+
+  /** While it is empty, a browser offers its file chooser in place of the window. */
+  get takesFiles(): boolean {
+    return this.canCapture && !Info.camera && this.isEmpty && !this.loadFailed;
+  }
+
+  /** Whether a press opens its window. In the designer it is picked instead. */
+  get opens(): boolean {
+    return !this.get("isDesigned") && (!this.isEmpty || this.canFill);
+  }
+
+  /** Whether there is a way to put something into it. */
+  protected get canFill(): boolean {
+    return this.canCapture;
+  }
+
+  open(): void {
+    if (this.opens) this.isOpen = true;
+  }
+
+  close(): void {
+    this.isOpen = false;
+  }
+
+  /** Whether a file is missing where one has to be. A disabled field counts as valid, as all fields do. */
+  validate(): boolean {
+    const isInvalid = !this.isDisabled && !this.isComplete;
+    if (isInvalid !== this.isInvalid) {
+      this.isInvalid = isInvalid;
+      this.fire("validitychange", this, !isInvalid);
+    }
+    return !isInvalid;
+  }
+
+  protected get isComplete(): boolean {
+    return !this.loadFailed && (this.allowBlank || !this.isEmpty);
+  }
+
+  protected get present(): readonly string[] {
+    return this.pictures.filter((property) => this.get(property));
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (this.files.includes(name)) this.#forget(name);
+  }
+
+  /** What was known of the file before doesn't hold for the one that has taken its place. */
+  #forget(property: string): void {
+    if (this.missing.includes(property)) {
+      super.write(
+        "missing",
+        this.missing.filter((other) => other !== property),
+      );
+    }
+    if (this.initialURLs?.[property]) {
+      const { [property]: _, ...others } = this.initialURLs;
+      super.write("initialURLs", Object.keys(others).length > 0 ? others : undefined);
+    }
+    if (this.isInvalid) this.validate();
+  }
+
+  #outcomeOf(property: string): Outcome | undefined {
+    const outcome = this.outcomes[property];
+    return outcome?.address === this.get(property) ? outcome : undefined;
+  }
+}

@@ -1,0 +1,43 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Button } from "../../../ui/buttons/Button";
+import type { PhotoField } from "./PhotoField";
+import { CaptureButtons } from "./popup/CaptureButtons";
+import { MediaPopup } from "./popup/MediaPopup";
+import { PictureStage } from "./popup/PictureStage";
+import { PictureZoom } from "./popup/PictureZoom";
+import { popupSize, zoomLimit } from "./popup/popupSize";
+
+/** One photo, as large as the screen allows, with everything that can be done with it. */
+export const PhotoPopup = observer(({ field }: { field: PhotoField }) => {
+  const [zoom] = useState(() => new PictureZoom(() => popupSize(field), zoomLimit(field)));
+  const change = (files: File[]) => field.fire("photochange", field, files);
+  const take = (fromAlbum: boolean) => {
+    field.fire("takephoto", field, fromAlbum);
+    if (!fromAlbum) field.close();
+  };
+  const rotate = () => {
+    field.fire("rotate", field);
+    zoom.reset();
+  };
+  const tools = (
+    <>
+      <CaptureButtons field={field} media="image" take={take} pick={change} />
+      <Button
+        look="vexo-button-text-secondary"
+        glyph={0xf0e2}
+        disabled={!field.loaded || field.initialURLs !== undefined}
+        onClick={rotate}
+      >
+        Rotate
+      </Button>
+    </>
+  );
+  return (
+    <MediaPopup field={field} title="Photo" tools={tools} iconsBelow={420} drop={change}>
+      <PictureStage zoom={zoom} canZoom close={() => field.close()}>
+        {field.src && <img className="media-image" src={field.src} alt="" draggable={false} />}
+      </PictureStage>
+    </MediaPopup>
+  );
+});

@@ -1,0 +1,26 @@
+import { observer } from "mobx-react-lite";
+import type { MediaField } from "./MediaField";
+
+interface PictureProps {
+  field: MediaField;
+  /** The setting that holds the address. */
+  property?: string;
+}
+
+/** One of the pictures of a field on its page. */
+export const Picture = observer(({ field, property = "src" }: PictureProps) => {
+  const address = field.get(property);
+  if (typeof address !== "string" || !address) return null;
+  return (
+    <img
+      className="media-image"
+      src={address}
+      alt=""
+      draggable={false}
+      onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>
+        field.pictureCame(property, address, { width, height })
+      }
+      onError={() => field.pictureCame(property, address)}
+    />
+  );
+});

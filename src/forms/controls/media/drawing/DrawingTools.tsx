@@ -1,0 +1,78 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Button } from "../../../../ui/buttons/Button";
+import { create } from "../../../../ui/Component";
+import { ComponentView } from "../../../../ui/components/ComponentView";
+import { Glyph } from "../../../../ui/Glyph";
+import { CaptureButtons } from "../popup/CaptureButtons";
+import type { DrawingField } from "./DrawingField";
+import { drawingTools, toolOf } from "./drawingTools";
+import { eraseDrawing } from "./eraseDrawing";
+
+interface DrawingToolsProps {
+  field: DrawingField;
+  /** Takes over a chosen photo. */
+  change: (files: File[]) => void;
+}
+
+/** Everything that can be done with a drawing beside drawing on it. */
+export const DrawingTools = observer(({ field, change }: DrawingToolsProps) => {
+  const take = (fromAlbum: boolean) => {
+    field.flush();
+    field.fire("takephoto", field, fromAlbum);
+  };
+  const rotate = () => {
+    field.flush();
+    field.fire("rotate", field);
+  };
+  return (
+    <>
+      {!field.srcLock && (
+        <>
+          <CaptureButtons field={field} media="image" take={take} pick={change} />
+          <Button
+            look={look}
+            glyph={0xf0e2}
+            disabled={!field.loaded || field.initialURLs !== undefined}
+            onClick={rotate}
+          >
+            Rotate
+          </Button>
+        </>
+      )}
+      <ColorTool field={field} />
+      <ToolMenu field={field} />
+      <Button look={look} glyph={0xf2ed} onClick={() => void eraseDrawing(field)}>
+        Clear
+      </Button>
+    </>
+  );
+});
+
+const look = "vexo-button-text-secondary";
+
+const ColorTool = observer(({ field }: { field: DrawingField }) => {
+  const [button] = useState(() => {
+    const made = create("vexo-colorbutton", { text: "Color", color: field.color });
+    made.on("select", (color: string) => field.set({ color }));
+    return made;
+  });
+  return <ComponentView component={button} />;
+});
+
+const ToolMenu = observer(({ field }: { field: DrawingField }) => {
+  const { glyph, outlined } = toolOf(field);
+  const entries = () =>
+    drawingTools.map(({ tool, text, ...icon }) => ({
+      text,
+      icon: <Glyph code={icon.glyph} outlined={icon.outlined} />,
+      // There must be something to pin it to, and those on a picture of the template can't be written.
+      disabled: tool === "note" && (field.isEmpty || field.srcLock),
+      run: () => field.set({ tool }),
+    }));
+  return (
+    <Button look={look} startIcon={<Glyph code={glyph} outlined={outlined} />} menu={entries}>
+      Tool
+    </Button>
+  );
+});

@@ -1,0 +1,39 @@
+import { observer } from "mobx-react-lite";
+import { Info } from "../../../../core/Info";
+import { Button } from "../../../../ui/buttons/Button";
+import { FileButton } from "../../../../ui/buttons/FileButton";
+import type { MediaField } from "../MediaField";
+
+interface CaptureButtonsProps {
+  field: MediaField;
+  media: "image" | "video";
+  /** Uses the phone's camera, or its album. */
+  take: (fromAlbum: boolean) => void;
+  /** Takes over files that the user has chosen. */
+  pick: (files: File[]) => void;
+}
+
+/** Take a photo or video with the camera, or choose one. */
+export const CaptureButtons = observer(({ field, media, take, pick }: CaptureButtonsProps) => {
+  if (!field.canCapture) return null;
+  const camera =
+    media === "video"
+      ? ({ glyph: 0xf03d, children: "Video", look } as const)
+      : ({ glyph: 0xf030, children: "Photo", look } as const);
+  const album = { glyph: 0xf03e, children: "Album", look } as const;
+  const accept = `${media}/*`;
+  if (!Info.camera) return <FileButton {...camera} files={{ accept, capture: true, pick }} />;
+  return (
+    <>
+      <Button {...camera} onClick={() => take(false)} />
+      {!field.disableAlbum && Info.supportsNativeFileDialog && (
+        <FileButton {...album} files={{ accept, pick }} />
+      )}
+      {!field.disableAlbum && !Info.supportsNativeFileDialog && (
+        <Button {...album} onClick={() => take(true)} />
+      )}
+    </>
+  );
+});
+
+const look = "vexo-button-text-secondary";

@@ -1,0 +1,63 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useState } from "react";
+import { IconButton } from "../../../../ui/buttons/IconButton";
+import { takeFiles } from "../../../../ui/gestures/takeFiles";
+import { Toolbar } from "../../../../ui/layouts/Toolbar";
+import { Window } from "../../../../ui/windows/Window";
+import type { MediaField } from "../MediaField";
+import { showFullPictures } from "./showFullPictures";
+import "./popup.css";
+
+interface MediaPopupProps {
+  field: MediaField;
+  title: string;
+  /** What the user can do with it, unless it is only to be looked at. */
+  tools: ReactNode;
+  /** Where the toolbar has less room than this, buttons show only their icons. */
+  iconsBelow: number;
+  /** Takes files that are dropped anywhere on it. */
+  drop?: (files: File[]) => void;
+  /** Something below the toolbar is pressed. */
+  press?: (target: Element) => void;
+  children: ReactNode;
+}
+
+/** Fills the screen with what a field holds. */
+export const MediaPopup = observer((props: MediaPopupProps) => {
+  const { field, title, tools, iconsBelow, drop, press, children } = props;
+  const [content, setContent] = useState<HTMLElement | null>(null);
+  const close = () => field.close();
+
+  useEffect(() => void showFullPictures(field), [field]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is dropped goes to the same field
+  useEffect(() => {
+    if (content && drop) return takeFiles(content, { accepts: () => field.isEditable, drop });
+  }, [content, field]);
+
+  return (
+    <Window
+      title={String(field.get("label") || title)}
+      className="media-popup"
+      fullScreen
+      origin={field.element}
+      onClose={close}
+      toolbar={
+        <Toolbar label={title} iconsBelow={iconsBelow} className="vexo-popup_toolbar">
+          <span className="space" />
+          {field.isEditable && tools}
+          <span className="space" />
+          <IconButton glyph={0xf00d} label="Close" onClick={close} />
+        </Toolbar>
+      }
+    >
+      <div
+        ref={setContent}
+        className="media-popup-content"
+        onPointerDown={({ target }) => press?.(target as Element)}
+      >
+        {children}
+      </div>
+    </Window>
+  );
+});

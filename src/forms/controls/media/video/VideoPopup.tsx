@@ -1,0 +1,34 @@
+import { observer } from "mobx-react-lite";
+import { CaptureButtons } from "../popup/CaptureButtons";
+import { MediaPopup } from "../popup/MediaPopup";
+import type { VideoField } from "./VideoField";
+
+/** Plays a video, as large as the screen allows, and lets the user make another one. */
+export const VideoPopup = observer(({ field }: { field: VideoField }) => {
+  const { src, thumbSrc } = field;
+  const change = (files: File[]) => field.fire("videochange", field, files);
+  const take = (fromAlbum: boolean) => field.fire("takevideo", field, fromAlbum);
+  return (
+    <MediaPopup
+      field={field}
+      title="Video"
+      tools={<CaptureButtons field={field} media="video" take={take} pick={change} />}
+      iconsBelow={420}
+    >
+      <div className="vexo-popup_body media-stage vexo-videopopup">
+        {src && (
+          // biome-ignore lint/a11y/useMediaCaption: users record these, and nobody writes captions
+          <video
+            className="vexo-videopopup_video"
+            src={src}
+            poster={thumbSrc ?? undefined}
+            crossOrigin="anonymous"
+            controls
+            loop
+            playsInline
+          />
+        )}
+      </div>
+    </MediaPopup>
+  );
+});

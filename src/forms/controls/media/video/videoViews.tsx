@@ -1,0 +1,25 @@
+import { drawComponents } from "../../../../ui/components/ComponentView";
+import { MediaBox } from "../MediaBox";
+import { Picture } from "../Picture";
+import { VideoField } from "./VideoField";
+import { VideoPopup } from "./VideoPopup";
+
+drawComponents(VideoField, (field) => {
+  const change = (files: File[]) => field.fire("videochange", field, files);
+  const emptyGlyph = field.canCapture ? 0xf03d : undefined;
+  return (
+    <>
+      <MediaBox
+        field={field}
+        className="video"
+        label="Video"
+        glyph={field.isEmpty ? emptyGlyph : 0xf04b}
+        files={{ accept: "video/*", capture: true, pick: change }}
+        opensWithFiles
+      >
+        <Picture field={field} property="thumbSrc" />
+      </MediaBox>
+      {field.isOpen && <VideoPopup field={field} />}
+    </>
+  );
+});
