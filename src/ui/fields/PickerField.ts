@@ -76,6 +76,11 @@ export class PickerField extends settings(pickerSettings, TextField) {
     return !this.isExpanded && !this.isReadOnly && !this.isDisabled;
   }
 
+  /** The arrow down opens the picker. */
+  protected get opensByKey(): boolean {
+    return true;
+  }
+
   /** The buttons that lead to what can be picked. */
   protected get triggers(): readonly FieldButton[] {
     return [{ ...trigger, glyph: this.triggerGlyph }];

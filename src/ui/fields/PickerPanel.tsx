@@ -1,10 +1,13 @@
 import { type CSSProperties, type MouseEvent, type ReactNode, useEffect } from "react";
 import { FloatingPanel } from "../panels/FloatingPanel";
+import type { Anchor } from "../panels/useAligned";
 import { isIOS } from "./device";
 import type { PickerField } from "./PickerField";
 
 interface PickerPanelProps {
   field: PickerField;
+  /** What it stands at, when not at the field. */
+  at?: Anchor;
   label?: string;
   className?: string;
   style?: CSSProperties;
@@ -12,8 +15,8 @@ interface PickerPanelProps {
 }
 
 /** What a field opens to pick its value. The focus stays in the field. */
-export function PickerPanel({ field, children, ...rest }: PickerPanelProps) {
-  const box = field.element?.querySelector(".field-box") ?? field.element;
+export function PickerPanel({ field, at, children, ...rest }: PickerPanelProps) {
+  const box = at ?? field.element?.querySelector(".field-box") ?? field.element;
   useEffect(() => closeOnScroll(field), [field]);
   if (!box) return null;
   return (

@@ -4,7 +4,7 @@ import { align, type Box } from "./align";
 import { watchBoxes } from "./watchBoxes";
 
 /** What something is placed at: an element, or a point of the page such as the one that was clicked. */
-export type Anchor = Element | { clientX: number; clientY: number };
+export type Anchor = Element | { clientX: number; clientY: number; height?: number };
 
 /** Keeps a fixed element at its anchor, whatever moves or grows. */
 export function useAligned(ref: RefObject<HTMLElement | null>, anchor: Anchor, code?: string): void {
@@ -24,5 +24,5 @@ export function useAligned(ref: RefObject<HTMLElement | null>, anchor: Anchor, c
 
 function boxOf(anchor: Anchor): Box {
   if (anchor instanceof Element) return anchor.getBoundingClientRect();
-  return { left: anchor.clientX, top: anchor.clientY, width: 0, height: 0 };
+  return { left: anchor.clientX, top: anchor.clientY, width: 0, height: anchor.height ?? 0 };
 }
