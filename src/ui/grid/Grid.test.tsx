@@ -85,6 +85,10 @@ test("a click on a header sorts, another one turns the order", async () => {
   await header.click();
   await header.click();
   await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("Item 19");
+  await header.hover();
+  await page.getByRole("button", { name: "Name: menu" }).click();
+  await page.getByRole("menuitem", { name: "Sort Ascending" }).click();
+  await expect.element(page.getByRole("row").nth(1)).toHaveTextContent("Item 0");
 });
 
 test("one click opens an editor, Tab goes on to the next cell, Enter writes", async () => {

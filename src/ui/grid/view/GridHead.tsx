@@ -54,6 +54,8 @@ const Header = observer(function Header<R extends Entity>({
       style={placeOf(grid, header)}
       data-tip={tooltip}
       onClick={(event) => {
+        // A menu hands its clicks on to what it was opened in, but doesn't lie there.
+        if (!event.currentTarget.contains(event.target as Node)) return;
         if (!grid.selection.clickHeader?.(column, event) && column.isSortable) grid.sort(column);
       }}
     >
