@@ -103,11 +103,15 @@ function PasswordSignIn({ login }: { login: LoginController }) {
 
 /** Enter in the email goes on to the password, as Tab does; Tab in the password signs in, as Enter does. */
 function onKeyDown(event: KeyboardEvent<HTMLFormElement>, login: LoginController): void {
-  const { name } = event.target as HTMLInputElement;
+  const input = event.target as HTMLInputElement;
   const password = event.currentTarget.querySelector<HTMLElement>("[name=password]");
-  if (name === "username" && event.key === "Enter" && password) {
+  if (event.key === "Enter" && input.name === "username" && password) {
     event.preventDefault();
     password.focus();
   }
-  if (name === "password" && event.key === "Tab" && !event.shiftKey && login.password) void login.login();
+  if (event.key === "Tab" && !event.shiftKey && input === password && input.value) {
+    event.preventDefault();
+    input.blur(); // what was typed last counts
+    void login.login();
+  }
 }

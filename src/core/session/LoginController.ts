@@ -8,8 +8,6 @@ import { Account } from "../Account";
 import { app } from "../app";
 import { Info } from "../Info";
 
-const refusal = "Wrong email or password.";
-
 /** Signs the user in. Answers whether that happened. */
 export class LoginController extends ViewController<undefined, boolean> {
   @observable accessor userName = "";
@@ -38,18 +36,19 @@ export class LoginController extends ViewController<undefined, boolean> {
   }
 
   @computed get userNameErrors(): readonly string[] {
-    if (this.isRefused) return [refusal];
+    if (this.isRefused) return [""]; // marked only: the password says why
     if (!this.isChecked || regex.email.test(this.userName.trim())) return [];
     return [this.userName ? "This is not an email address." : "Please enter your email."];
   }
 
   @computed get passwordErrors(): readonly string[] {
-    if (this.isRefused) return [refusal];
+    if (this.isRefused) return ["Wrong email or password."];
     return this.isChecked && !this.password ? ["Please enter your password."] : [];
   }
 
   @actionBound
   onUserNameChange(userName: string): void {
+    if (userName === this.userName) return;
     this.userName = userName;
     this.password = "";
     this.ADOnly = false;
@@ -61,6 +60,7 @@ export class LoginController extends ViewController<undefined, boolean> {
 
   @actionBound
   onPasswordChange(password: string): void {
+    if (password === this.password) return;
     this.password = password;
     this.isRefused = false;
   }

@@ -5,7 +5,7 @@ type Entries = { [name: string]: string | number | undefined | Entries };
 /** Writes the theme into the page as custom properties, for style sheets of the main layer. */
 export class ThemeCssProperties {
   static #instance: ThemeCssProperties | undefined;
-  readonly #sheet = new CSSStyleSheet();
+  readonly #sheet = addSheet();
 
   /** The one for this page, made when first asked for: tests without a page have no style sheets. */
   static get instance(): ThemeCssProperties {
@@ -13,13 +13,24 @@ export class ThemeCssProperties {
     return ThemeCssProperties.#instance;
   }
 
-  constructor() {
-    document.adoptedStyleSheets = [...document.adoptedStyleSheets, this.#sheet];
-  }
-
   setCSSProperties(theme: Theme): void {
     this.#sheet.replaceSync(`:root,:host { ${declarations(requiredProperties(theme)).join("")} }`);
   }
+}
+
+function addSheet(): Pick<CSSStyleSheet, "replaceSync"> {
+  if (document.adoptedStyleSheets) {
+    const sheet = new CSSStyleSheet();
+    document.adoptedStyleSheets = [...document.adoptedStyleSheets, sheet];
+    return sheet;
+  }
+  // Older browsers have style sheets in elements only.
+  const style = document.head.appendChild(document.createElement("style"));
+  return {
+    replaceSync: (text) => {
+      style.textContent = text;
+    },
+  };
 }
 
 /** "palette", "text", "primary" is written as "--palette-text-primary". */
