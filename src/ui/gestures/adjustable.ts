@@ -1,11 +1,5 @@
+import type { Box } from "../panels/align";
 import { type PressHandlers, watchPress } from "./watchPress";
-
-export interface Box {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-}
 
 interface AdjustSettings {
   /** In pixels; both places and sizes stay on multiples of it. */

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/clock";
-import { adjustable, type Box } from "./adjustable";
+import type { Box } from "../panels/align";
+import { adjustable } from "./adjustable";
 import { takeFiles } from "./takeFiles";
 import { watchPress } from "./watchPress";
 

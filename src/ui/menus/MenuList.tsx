@@ -10,6 +10,7 @@ import { MenuLine } from "./MenuLine";
 import { focusFirst, moveFocus } from "./moveFocus";
 import { useEntries } from "./useEntries";
 import { useSubmenu } from "./useSubmenu";
+import "../panels/panel.css";
 import "./menu.css";
 
 interface MenuListProps {
@@ -44,7 +45,7 @@ export function MenuList({ entries, at, align, label, className, close, back }: 
       role="menu"
       tabIndex={-1}
       aria-label={label}
-      className={classNames("menu", className)}
+      className={classNames("floating-panel menu", className)}
       onKeyDown={press}
     >
       <MenuLines entries={entries} close={close} list={list} at={back && at} />

@@ -8,7 +8,7 @@ import {
   type Virtualizer,
 } from "@tanstack/react-virtual";
 import { untracked, when } from "mobx";
-import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";
@@ -58,6 +58,28 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     if (scrollElement && canvas.current) setMargin(offsetIn(scrollElement, canvas.current));
   });
 
+  useView(grid, virtualizer, root);
+
+  const measure = isMeasured ? virtualizer.measureElement : undefined;
+  if (drawsAll) {
+    // One below the other, as they come: on paper nothing scrolls.
+    const items = all.map(({ key }, index) => ({ index, key, top: undefined }));
+    return { root, canvas, items, height: undefined, measure };
+  }
+  const items = virtualizer
+    .getVirtualItems()
+    .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin }));
+  return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
+}
+
+/** Gives the model a hold on what is drawn, and puts that back to where it was left. */
+function useView<R extends Entity>(
+  grid: GridModel<R>,
+  virtualizer: Scrolled,
+  root: RefObject<HTMLElement | null>,
+): void {
+  const { rowHeight } = grid;
+  const { fullHeight } = grid.settings;
   useEffect(() => {
     const view = viewOf(virtualizer, rowHeight, () => root.current?.focus({ preventScroll: true }));
     grid.view = view;
@@ -70,18 +92,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
       grid.leftAt = view.scrollTop;
       if (grid.view === view) grid.view = undefined;
     };
-  }, [grid, virtualizer, rowHeight, fullHeight]);
-
-  const measure = isMeasured ? virtualizer.measureElement : undefined;
-  if (drawsAll) {
-    // One below the other, as they come: on paper nothing scrolls.
-    const items = all.map(({ key }, index) => ({ index, key, top: undefined }));
-    return { root, canvas, items, height: undefined, measure };
-  }
-  const items = virtualizer
-    .getVirtualItems()
-    .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin }));
-  return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
+  }, [grid, virtualizer, root, rowHeight, fullHeight]);
 }
 
 function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): GridView {
