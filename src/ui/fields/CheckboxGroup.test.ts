@@ -40,4 +40,8 @@ test("a group of boxes lists what the checked ones stand for", () => {
   expect(group.value).toEqual(["s", "l"]);
   group.setValue([]);
   expect(group.children.map(({ value }) => value)).toEqual([false, false, false]);
+  group.setValue(["l"]);
+  group.set({ items: [{ inputValue: "l" }, { inputValue: "xl" }] });
+  group.children[1].toggle();
+  expect(group.value).toEqual(["l", "xl"]);
 });

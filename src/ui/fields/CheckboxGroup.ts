@@ -23,14 +23,27 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
     this.#boxes = this.items.map((item) => this.createBox(item));
     if (this.value === undefined) this.set({ value: this.checkedValues() });
     super.init();
-    for (const box of this.#boxes) {
-      box.silently(() => this.showValue(box));
-      box.on("change", () => this.boxChanged(box));
-    }
+    this.#followBoxes();
   }
 
   override get isEmpty(): boolean {
     return !this.#boxes.some((box) => box.value);
+  }
+
+  /** Other items mean other boxes. The value stays, and checks those that it names. */
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (name !== "items" || !this.isReady) return;
+    for (const box of this.#boxes) box.destroy();
+    this.#boxes = this.items.map((item) => this.createBox(item));
+    this.#followBoxes();
+  }
+
+  #followBoxes(): void {
+    for (const box of this.#boxes) {
+      box.silently(() => this.showValue(box));
+      box.on("change", () => this.boxChanged(box));
+    }
   }
 
   protected createBox(item: Readonly<Settings>): Checkbox {

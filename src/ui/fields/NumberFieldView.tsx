@@ -11,7 +11,8 @@ drawComponents(NumberField, (field) =>
 /** A number that can't be edited is copied as programs read it, not as it is shown. */
 function copyPlain(field: NumberField, event: ClipboardEvent): void {
   if (!field.isReadOnly) return;
-  const selected = String(window.getSelection());
+  const { value, selectionStart, selectionEnd } = event.currentTarget as HTMLInputElement;
+  const selected = value.slice(selectionStart ?? 0, selectionEnd ?? value.length);
   event.clipboardData.setData("text/plain", field.copyOf(selected));
   event.preventDefault();
 }
