@@ -10,4 +10,5 @@ import "./pages/PageView";
 import "./rows/DynamicPagesView";
 import "./rows/DynamicPanelView";
 import "./static/staticViews";
+import "./tables/flex/FlexTableView";
 import "./tables/TableView";

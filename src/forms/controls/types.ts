@@ -26,5 +26,7 @@ import "./rows/DynamicPages";
 import "./rows/DynamicPanel";
 import "./static/ImageBox";
 import "./static/Label";
+import "./static/PageMarker";
 import "./static/UnknownControl";
+import "./tables/flex/FlexTable";
 import "./tables/Table";

@@ -4,7 +4,7 @@ import { classNames } from "../../../ui/classNames";
 import { boxStyle, readStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
-import { Fieldset, Panel } from "./Panel";
+import { DocumentFooter, DocumentHeader, Fieldset, Panel } from "./Panel";
 import "./boxes.css";
 
 drawComponents(Panel, (panel) =>
@@ -21,6 +21,16 @@ drawComponents(Fieldset, (fieldset) => (
     {boxOf(fieldset)}
   </fieldset>
 ));
+
+for (const Band of [DocumentHeader, DocumentFooter]) {
+  drawComponents(Band, (band) =>
+    boxOf(band, {
+      ref: band.drawnAs,
+      className: classNames("vexo-page", "page-band", band.cls),
+      style: boxStyle(band),
+    }),
+  );
+}
 
 /** The frame of a box with a title. */
 export function titledBox(

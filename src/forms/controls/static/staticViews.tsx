@@ -1,8 +1,10 @@
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
+import { displayFrame } from "../../../ui/fields/DisplayFieldView";
 import { FormattedText } from "../../../ui/fields/FormattedText";
 import { ImageBox } from "./ImageBox";
 import { Label } from "./Label";
+import { PageNumber, PagesTotal } from "./PageMarker";
 import { UnknownControl } from "./UnknownControl";
 import "./static.css";
 
@@ -11,6 +13,9 @@ drawComponents(Label, (label) => (
     <FormattedText>{label.text ?? ""}</FormattedText>
   </div>
 ));
+
+drawComponents(PageNumber, (field) => displayFrame(field, { "data-pagenumber": "" }));
+drawComponents(PagesTotal, (field) => displayFrame(field, { "data-pagestotal": "" }));
 
 drawComponents(UnknownControl, (control) => <div ref={control.drawnAs} style={boxStyle(control)} />);
 

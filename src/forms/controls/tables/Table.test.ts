@@ -1,29 +1,250 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../../base/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
+import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
+import type { ActionButton } from "../buttons/ActionButton";
 import type { Table } from "./Table";
 
-const columns = [
-  { xtype: "gridcol", key: "name" },
-  { xtype: "numbercol", key: "qty", summaryType: "sum" },
-];
+const clock = new ManualClock();
+const confirm = vi.spyOn(UI, "confirmWarning");
+beforeEach(() => {
+  setClock(clock);
+  confirm.mockReset().mockResolvedValue(true);
+});
+afterEach(() => setClock());
 
-function open(settings: object = {}, data: Record<string, unknown> = {}, template: object = {}) {
-  const table: PageComponent = { xtype: "table", key: "tbl", columns, ...settings };
-  const form = openTestForm([table], { data, template });
-  const found = form.find<Table>("tbl");
-  const edit = (row: number, column: string, value: unknown) => {
-    const gridColumn = found.grid.columns.find(column);
-    return gridColumn && found.grid.editing.change(found.source.records[row], gridColumn, value);
-  };
-  const stored = () => Object.fromEntries(form.document.data.map(({ k, v }) => [k, v]));
-  return { ...form, table: found, edit, stored };
+const name = { xtype: "gridcol", key: "name" };
+const qty = { xtype: "numbercol", key: "qty", summaryType: "sum" };
+
+interface Given {
+  table?: object;
+  data?: Record<string, unknown>;
+  template?: object;
+  others?: PageComponent[];
+  mode?: "enabled" | "disabled";
 }
 
-test("smoke", () => {
-  const { table, edit, stored } = open({ rows: 2 }, { "tbl.0.name": "a", "tbl.3.qty": 4 });
-  expect(table.rowCount).toBe(4);
-  edit(1, "qty", 3);
-  expect(stored()).toEqual({ "tbl.0.name": "a", "tbl.3.qty": 4, "tbl.1.qty": 3, "tbl-qty-sum": 7 });
+function open({ table: settings, data, template, others = [], mode }: Given = {}) {
+  const described: PageComponent = { xtype: "table", key: "tbl", columns: [name, qty], ...settings };
+  const form = openTestForm([described, ...others], { data, template, mode });
+  const table = form.find<Table>("tbl");
+  const { grid, source } = table;
+  return {
+    ...form,
+    table,
+    grid,
+    stored: () => Object.fromEntries(form.document.data.map(({ k, v }) => [k, v])),
+    cells: (key: string) => source.records.map((row) => row.get(key)),
+    texts: (key: string) => grid.rows.records.map((row) => column(table, key).textOf(row)),
+    edit: (row: number, key: string, value: unknown) =>
+      grid.editing.change(source.records[row], column(table, key), value),
+  };
+}
+
+function column({ grid }: Table, key: string) {
+  return grid.columns.find(key)!;
+}
+
+const names = (...values: string[]) =>
+  Object.fromEntries(values.map((value, row) => [`tbl.${row}.name`, value]));
+
+test.each([
+  [{ rows: 2 }, { "tbl.3.qty": 4 }, 4],
+  [{ rows: 3 }, {}, 3],
+  [{ rows: 0 }, {}, 0],
+  [{}, {}, 1],
+])("with %o and %o it begins with %i rows", (table, data, count) => {
+  expect(open({ table, data }).table.rowCount).toBe(count);
+});
+
+test("a changed cell is stored under its place in the document, with what its column adds up to", () => {
+  const { edit, stored, table, grid } = open({ data: names("b", "a"), table: { rows: 3 } });
+  grid.sort(column(table, "name"));
+  grid.filters.set(column(table, "name"), "like", "b");
+  edit(0, "qty", 3);
+  edit(2, "qty", "4");
+  expect(stored()).toEqual({ ...names("b", "a"), "tbl.0.qty": 3, "tbl.2.qty": 4, "tbl-qty-sum": 7 });
+  expect(["tbl.0.qty", "tbl.7.qty", "tbl.0.x", "other.0.qty"].map((key) => table.getCellValue(key))).toEqual([
+    3,
+    null,
+    null,
+    null,
+  ]);
+});
+
+test("new rows come after the selected ones, in the order of the document, and its data makes room", () => {
+  const { table, grid, stored, cells } = open({ data: names("b", "a", "c") });
+  grid.sort(column(table, "name"));
+  grid.selection.select(table.source.records.slice(0, 2));
+  table.addRows();
+  expect(cells("name")).toEqual(["b", undefined, "a", undefined, "c"]);
+  expect(stored()).toEqual({ "tbl.0.name": "b", "tbl.2.name": "a", "tbl.4.name": "c", "tbl-qty-sum": 0 });
+  expect([grid.rows.sorters, grid.selection.records]).toEqual([
+    [],
+    [1, 3].map((at) => table.source.records[at]),
+  ]);
+});
+
+test("rows are removed after a question, wherever they stand, and formulas stay with their own rows", async () => {
+  const calculations = [{ formula: "{tbl.qty} * 2", display: "{tbl.twice}" }];
+  const columns = [qty, { xtype: "numbercol", key: "twice", readOnly: true }];
+  const data = Object.fromEntries([1, 2, 3, 4, 5].map((value, row) => [`tbl.${row}.qty`, value]));
+  const { table, grid, stored, cells } = open({ data, table: { columns }, template: { calculations } });
+  grid.selection.select([2, 0].map((row) => table.source.records[row]));
+  confirm.mockResolvedValueOnce(false);
+  await table.removeRows();
+  expect(table.rowCount).toBe(5);
+  await table.removeRows();
+  expect(confirm).toHaveBeenLastCalledWith("Delete Rows?", "1, 3");
+  expect([cells("qty"), cells("twice")]).toEqual([
+    [2, 4, 5],
+    [4, 8, 10],
+  ]);
+  expect(stored()).toMatchObject({ "tbl.0.qty": 2, "tbl.1.twice": 8, "tbl.2.twice": 10, "tbl-qty-sum": 11 });
+
+  for (const left of [2, 1, 0, 0]) {
+    await table.removeRows(); // the last one
+    expect(table.rowCount).toBe(left);
+  }
+  expect([stored(), confirm.mock.calls.length]).toEqual([{ "tbl-qty-sum": 0 }, 5]);
+});
+
+test("a cell range stands for its rows", async () => {
+  const { table, grid, cells } = open({ data: names("a", "b", "c"), table: { clipboard: true } });
+  const [, second, third] = table.source.records;
+  const selection = grid.selection as CellSelection;
+  selection.selectRange({ row: second.key, column: "name" }, { row: third.key, column: "qty" });
+  await table.removeRows();
+  expect(cells("name")).toEqual(["a"]);
+});
+
+test("required cells must hold something, unless nobody can see them", () => {
+  const columns = [
+    { ...name, allowBlank: false },
+    { xtype: "gridcol", key: "why" },
+    { xtype: "gridcol", key: "secret", allowBlank: false, hidden: true },
+  ];
+  const conditionalStyles = [
+    { rule: '{tbl.name} == "bad"', fields: ["tbl.why"], config: { allowBlank: false } },
+    { rule: '{tbl.name} == "gone"', fields: ["tbl.why"], config: { hidden: true, allowBlank: false } },
+  ];
+  const data = names("good", "bad", "gone", "");
+  const { table, grid, edit } = open({ data, table: { columns, rows: 4 }, template: { conditionalStyles } });
+  const errors = (key: string) =>
+    table.source.records.map((row) => grid.marks.of(row, column(table, key))?.error);
+  expect(table.validate()).toBe(false);
+  const missing = "Must be present";
+  expect([errors("name"), errors("why")]).toEqual([
+    [undefined, undefined, undefined, missing],
+    [undefined, missing, undefined, undefined],
+  ]);
+  edit(3, "name", "good");
+  edit(1, "why", "torn");
+  expect([errors("name")[3], errors("why")[1], table.validate()]).toEqual([undefined, undefined, true]);
+});
+
+test("rules style, lock and hide single cells and rows, also in a row of other parts", () => {
+  const columns = [name, qty, { xtype: "checkcol", key: "done" }];
+  const table = { xtype: "table", key: "tbl", columns, rows: 2 };
+  const locked = { readOnly: true };
+  const conditionalStyles = [
+    {
+      rule: "{p.tbl.done} == true",
+      fields: ["p.tbl.qty", "p.tbl.done"],
+      style: { width: "12" },
+      config: locked,
+    },
+    { rule: '{p.tbl.name} == "x"', fields: ["p.tbl.name"], config: { hidden: true } },
+    { rule: '{p.all} == "no"', fields: ["p.tbl"], config: { hidden: true } },
+  ];
+  const panel = { xtype: "dynamicpanel", key: "p", items: [{ xtype: "textfield", key: "all" }, table] };
+  panel.items = [{ xtype: "container", items: panel.items } as never];
+  const data = { "p.1.tbl.1.done": true, "p.1.tbl.0.name": "x", "p.0.all": "no" };
+  const { find, form } = openTestForm([panel], { data, template: { conditionalStyles } });
+  const ruled = find<Table>("p.1.tbl");
+  const [first, second] = ruled.source.records;
+  const mayEdit = (key: string) => ruled.grid.editing.mayEdit(second, column(ruled, key));
+  expect([ruled.hidden, find("p.0.tbl").hidden, ruled.grid.rows.records]).toEqual([false, true, [second]]);
+  expect([mayEdit("name"), mayEdit("qty"), mayEdit("done")]).toEqual([true, false, true]);
+  expect(ruled.grid.marks.of(second, column(ruled, "qty"))?.style).toEqual({ width: "12px" });
+
+  ruled.grid.filters.clear();
+  expect(ruled.grid.rows.records).toEqual([second]);
+  form.values.setValue("p.1.tbl.0.name", "y", true);
+  form.values.setValue("p.1.tbl.1.done", null, true);
+  expect([ruled.grid.rows.records, mayEdit("qty")]).toEqual([[first, second], true]);
+});
+
+test("buttons elsewhere on the page add and remove rows, as long as the rows are the table's own", async () => {
+  const button = (xtype: string) => ({ xtype, itemId: `_${xtype}`, destination: "tbl", hideEmpty: true });
+  const others = [
+    button("addbutton"),
+    button("removebutton"),
+    { xtype: "table", key: "copy", columns: [name] },
+  ];
+  const press = (given: Given) => {
+    const opened = open({ ...given, others });
+    const buttons = ["_addbutton", "_removebutton"].map((id) => opened.find<ActionButton>(id));
+    for (const each of buttons) each.fire("afterrender", each);
+    return { ...opened, add: buttons[0], remove: buttons[1] };
+  };
+  const { table, add, remove } = press({});
+  add.press();
+  expect(table.rowCount).toBe(2);
+  table.deleteRows(0, 2);
+  expect([add.hidden, remove.hidden]).toEqual([true, true]);
+
+  const repeaters = [
+    { from: "copy.name", to: ["tbl.name"] },
+    { from: "copy", to: ["tbl"] },
+  ];
+  const repeated = press({ template: { repeaters }, data: { "copy.0.name": "a" } });
+  expect([repeated.table.isRepeated, repeated.cells("name"), repeated.add.hidden]).toEqual([
+    true,
+    ["a"],
+    true,
+  ]);
+  expect(repeated.edit(0, "name", "b")).toBe(false);
+});
+
+test("a list cell stores value and text, and stays as it is when it is only looked at", () => {
+  const items = [
+    { t: "Good", v: "1" },
+    { t: "Poor", v: "2" },
+  ];
+  const editor = { forceSelection: true, saveCustomFields: true };
+  const columns = [{ xtype: "listcol", key: "mark", itemId: "_marks", editor }];
+  const data = { "tbl.0.mark": "9", "tbl.0.mark-display": "Old", "tbl.0.mark-group": "g" };
+  const { table, grid, stored, texts, edit } = open({ data, table: { columns, rows: 2 } });
+  const list = table.getFieldEditorByKey("tbl.0.mark") as ComboBox;
+  list.set({ items, valueField: "v" });
+  const [first, second] = table.source.records;
+  grid.editing.start(first, column(table, "mark"));
+  expect([list.text, list.dataKey]).toEqual(["Old", "tbl.0.mark"]);
+  grid.editing.complete();
+  expect([stored(), list.dataKey]).toEqual([data, undefined]);
+
+  grid.editing.start(second, column(table, "mark"));
+  list.pick(items[1]);
+  grid.editing.complete();
+  expect(texts("mark")).toEqual(["Old", "Poor"]);
+  expect(stored()).toEqual({ ...data, "tbl.1.mark": "2", "tbl.1.mark-display": "Poor" });
+  expect([edit(0, "mark", "7"), edit(0, "mark", "1"), texts("mark")]).toEqual([
+    false,
+    true,
+    ["Good", "Poor"],
+  ]);
+});
+
+test("a document that is only read can't be changed, and what was typed last isn't lost", () => {
+  const { edit, table } = open({ mode: "disabled", table: { toolbar: true } });
+  expect([edit(0, "name", "x"), table.toolbar]).toEqual([false, false]);
+  const { controller, grid, stored, table: filled } = open();
+  grid.editing.start(filled.source.records[0], column(filled, "name"));
+  grid.editing.edit?.field.enterText("typed");
+  controller.beforeExit();
+  expect(stored()).toEqual({ "tbl.0.name": "typed" });
 });

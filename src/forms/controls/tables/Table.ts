@@ -75,6 +75,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     this.#columns = makeColumns(this.columns, this);
     const leaves = this.#columns.flatMap((column) => column.leaves);
     this.#leaves = new Map(leaves.map((column) => [column.dataIndex, column]));
+    this.#fitColumns();
     const rows = this.startRows ?? Array.from({ length: this.rows ?? 1 }, () => ({}));
     this.source.insert(
       0,
@@ -231,6 +232,15 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     super.destroy();
   }
 
+  /** Where nothing else says so, it is as wide as its columns. One that shares free room needs all there is. */
+  #fitColumns(): void {
+    const widths = this.leafColumns.map(({ flex, hidden, width }) =>
+      flex ? Number.NaN : hidden ? 0 : Number(width ?? 100),
+    );
+    const all = widths.reduce((sum, width) => sum + width, 2);
+    if (this.width === undefined && !this.get("flex") && all > 2) this.set({ width: all });
+  }
+
   #makeGrid(): GridModel<TableRow> {
     const { clipboard, columnLines, hideHeaders, drawsAll, height, group } = this;
     const rows = new RowSelection<TableRow>({ mode: this.disableSelection ? "none" : "multi" });
@@ -245,6 +255,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
       columnLines,
       hideHeaders,
       drawsAll,
+      emptyText: "No rows",
       groupHeader: ({ records }) => this.#nameOfGroup(records[0]),
     });
     if (group) grid.groupBy(grid.columns.find(group), { collapsible: false });

@@ -41,6 +41,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   width?: number;
   minWidth?: number;
   maxWidth?: number;
+  /** Where the columns don't fit, it gives way down to this width before the grid scrolls. */
+  leastWidth?: number;
   /** Share of the room that the other columns leave. */
   flex?: number;
   align?: Align;

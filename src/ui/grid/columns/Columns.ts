@@ -4,6 +4,7 @@ import { Column } from "./Column";
 import type { ColumnSettings } from "./ColumnSettings";
 import { headerCells } from "./headerCells";
 import { shareWidths } from "./shareWidths";
+import { squeezeWidths } from "./squeezeWidths";
 
 /** Drawn beyond the edges of the view, so that a short scroll shows no gap. */
 const margin = 100;
@@ -41,7 +42,15 @@ export class Columns<R extends Entity> {
   }
 
   @computed({ equals: compareShallow }) get widths(): readonly number[] {
-    return shareWidths(this.shown, this.room);
+    const least = this.shown.map(({ settings }) => settings.leastWidth);
+    return squeezeWidths(shareWidths(this.shown, this.room), least, this.room);
+  }
+
+  /** Whether columns give way because there is not enough room. */
+  get areSqueezed(): boolean {
+    return this.shown.some(({ settings, flex, width }, place) => {
+      return settings.leastWidth !== undefined && !flex && this.widths[place] < width;
+    });
   }
 
   @computed get width(): number {

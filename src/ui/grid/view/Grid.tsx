@@ -71,6 +71,7 @@ export const Grid = observer(function Grid<R extends Entity>({
         settings.treeLines && "tree-lines",
         settings.trackOver && "track-over",
         grid.isMeasured && "measured",
+        columns.areSqueezed && "squeezed",
         grid.selection.selectsCells && "selects-cells",
       )}
       style={{ ...sizes, ...style }}

@@ -36,10 +36,15 @@ export class CounterColumn extends settings(counterSettings, TableColumn) {
     for (const row of this.table.source.records.slice(from)) row.set({ [this.dataIndex]: this.labelOf(row) });
   }
 
+  protected override get leastWidth(): number {
+    return 28;
+  }
+
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return {
       ...common,
       isRowHeader: true,
+      cellClass: undefined,
       filter: false,
       ignoreExport: true,
       value: (row) => this.labelOf(row),

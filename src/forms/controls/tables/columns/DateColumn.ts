@@ -14,6 +14,10 @@ export class DateColumn extends settings({ format: optional<string>() }, TableCo
     return super.changesFor(date && formatDate(date, "Y-m-d"), row);
   }
 
+  protected override get leastWidth(): number {
+    return 94;
+  }
+
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return dateColumn({ ...common, format: this.format });
   }

@@ -32,6 +32,10 @@ export class ListColumn extends TableColumn {
     return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
   }
 
+  protected override get leastWidth(): number {
+    return 80;
+  }
+
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
     const textOf = (row: TableRow) => this.getDisplayValue(this.read(row), row);
     return {

@@ -107,6 +107,11 @@ export class TableColumn extends settings(columnSettings, Component) {
     super.destroy();
   }
 
+  /** What a narrow screen leaves it at the least, unless the template says so. */
+  protected get leastWidth(): number {
+    return this.flex ? 100 : 56;
+  }
+
   #makeField(): BaseField | undefined {
     const { editor } = this.describe(this.#common);
     if (!editor || editor instanceof BaseField || typeof editor === "function") return undefined;
@@ -118,7 +123,7 @@ export class TableColumn extends settings(columnSettings, Component) {
 
   get #common(): KindSettings<TableRow> {
     const { text, tooltip, width, minWidth, maxWidth, flex, align, locked, hidden } = this;
-    return {
+    const settings: KindSettings<TableRow> = {
       id: this.dataIndex,
       dataIndex: this.key,
       text: headerOf(text),
@@ -126,6 +131,7 @@ export class TableColumn extends settings(columnSettings, Component) {
       width: typeof width === "number" ? width : undefined,
       minWidth: minWidth ?? (flex ? leastShare : undefined),
       maxWidth,
+      leastWidth: minWidth ?? this.leastWidth,
       flex,
       align,
       locked,
@@ -138,7 +144,16 @@ export class TableColumn extends settings(columnSettings, Component) {
       value: (row) => this.read(row),
       changes: (value, row) => this.changesFor(value, row),
       editor: this.readOnly || this.disabled ? undefined : this.editor,
+      cellClass: (_value, row) => (this.#isLocked(row) ? "read-only" : undefined),
     };
+    // A kind's own choice holds where the template makes none.
+    return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
+  }
+
+  /** In a table that can be filled in, some cells can't. */
+  #isLocked(row: TableRow): boolean {
+    const isLocked = this.readOnly || this.table.rules.settingOf(row, this, "readOnly");
+    return Boolean(isLocked) && !this.table.isReadOnly;
   }
 }
 

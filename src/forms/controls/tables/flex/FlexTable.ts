@@ -1,0 +1,222 @@
+import { compareStructural, reaction } from "mobx";
+import { encodeHtml } from "../../../../base/encodeHtml";
+import { RecordList } from "../../../../base/records/RecordList";
+import { Component, optional, registerType, settings } from "../../../../ui/Component";
+import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
+import { GridModel } from "../../../../ui/grid/GridModel";
+import { GridSurface } from "../../../../ui/grid/GridSurface";
+import { CellSelection } from "../../../../ui/grid/selection/CellSelection";
+import { UI } from "../../../../ui/UI";
+import { titleSettings } from "../../boxes/Panel";
+import { TableRow } from "../TableRow";
+import { readFlexValue, writeFlexValue } from "./flexValue";
+import { layOutBands } from "./layOutBands";
+
+const flexSettings = {
+  ...titleSettings,
+  /** Its texts row by row, as JSON. */
+  value: optional<string | null>(),
+  /** What a new one begins with, beside its first row and column, which are headers. */
+  rows: 2,
+  cols: 2,
+  /** The least widths of the first column and of the others. */
+  posWidth: 150,
+  valWidth: 100,
+  toolbar: false,
+
+  // State, kept with the settings so that one observable serves both.
+  /** How many columns it has behind the first one. */
+  dataCols: 0,
+  /** The width that it is drawn with; 0 while it isn't. */
+  room: 0,
+};
+
+/**
+ * A grid of texts whose rows and columns the user adds. What doesn't fit side by side is wrapped onto further bands,
+ * each of which begins with the first column. Event: change (table, value).
+ */
+export class FlexTable extends settings(flexSettings, Component) {
+  readonly source = new RecordList<TableRow>(TableRow);
+  /** The bands, from top to bottom. */
+  readonly surface = new GridSurface<TableRow>();
+
+  override init(): void {
+    super.init();
+    if (this.value) this.#load(this.value);
+    else {
+      const rows = Array.from({ length: this.rows + 1 }, () => new TableRow());
+      this.source.insert(0, rows, "load");
+      this.set({ dataCols: this.cols });
+    }
+    this.source.events.on("change", () => this.fire("change", this, this.getValue()));
+    const options = { equals: compareStructural, fireImmediately: true, signal: this.ended };
+    reaction(
+      () => layOutBands(this),
+      () => this.refresh(),
+      options,
+    );
+  }
+
+  getValue(): string | null {
+    return writeFlexValue(this.source.records, this.dataCols);
+  }
+
+  setValue(text: unknown): void {
+    if (text !== this.getValue()) this.silently(() => this.#load(text));
+  }
+
+  addRow(): void {
+    this.#completeEdit();
+    this.source.add(new TableRow());
+  }
+
+  /** Removes the selected rows, or the last one, after a question. */
+  async removeRows(): Promise<void> {
+    this.#completeEdit();
+    const { records } = this.source;
+    const rows = this.surface.selected?.selection.records ?? records.slice(-1);
+    if (rows.length === 0) return;
+    const names = rows.map((row) => nameOf(row.get("pos"), this.source.indexOf(row) + 1));
+    if (await this.#confirm("Delete Rows?", names)) this.source.remove(rows);
+  }
+
+  addColumn(): void {
+    this.#completeEdit();
+    this.#setColumns(layOutBands(this).columns + 1);
+  }
+
+  /** Removes the selected columns, or the last one, after a question. The first column always stays. */
+  async removeColumns(): Promise<void> {
+    this.#completeEdit();
+    const [top] = this.source.records;
+    if (!top || this.dataCols === 0) {
+      UI.ghostMsg("No columns to remove.");
+      return;
+    }
+    const selected = this.surface.selected?.selection.area?.columns ?? [];
+    const chosen = selected.filter(({ id }) => id !== "pos").map(({ id }) => Number(id.slice(2)));
+    const columns = chosen.length > 0 ? chosen : [this.dataCols - 1];
+    const names = columns.map((column) => nameOf(top.get(`c-${column}`), column + 2));
+    if (await this.#confirm("Delete Columns?", names)) this.#dropColumns(new Set(columns));
+  }
+
+  /** Spreads the columns over as many bands as they need. */
+  refresh(): void {
+    const { bands, perBand } = layOutBands(this);
+    const grids = Array.from({ length: bands }, (_, band) => this.surface.grids[band]);
+    const [first = this.#makeBand()] = grids;
+    const all = grids.map((grid, band) => grid ?? (band === 0 ? first : this.#makeBand(first)));
+    for (const [band, grid] of all.entries()) {
+      grid.selection.clear(true);
+      grid.setColumns(this.#columnsOf(band * perBand, perBand));
+    }
+    this.surface.set(all);
+  }
+
+  /** What is typed into a cell counts from now on. */
+  override flush(): void {
+    this.#completeEdit();
+  }
+
+  protected override write(name: string, value: unknown): void {
+    if (name === "value" && this.isReady) this.setValue(value);
+    else super.write(name, value);
+  }
+
+  #load(text: unknown): void {
+    const { rows, columns } = readFlexValue(text);
+    this.source.batch(() => {
+      this.source.remove(this.source.records, "load");
+      this.source.insert(0, rows, "load");
+    });
+    if (columns !== undefined) this.set({ dataCols: columns });
+  }
+
+  #setColumns(dataCols: number): void {
+    this.set({ dataCols });
+    this.fire("change", this, this.getValue());
+  }
+
+  /** What stands behind the removed columns moves up. */
+  #dropColumns(dropped: ReadonlySet<number>): void {
+    const count = layOutBands(this).columns;
+    const kept = Array.from({ length: count }, (_, column) => column).filter(
+      (column) => !dropped.has(column),
+    );
+    this.silently(() =>
+      this.source.batch(() => {
+        for (const row of this.source.records) {
+          const texts = kept.map((column) => row.get(`c-${column}`));
+          row.set(Object.fromEntries(Array.from({ length: count }, (_, at) => [`c-${at}`, texts[at]])));
+        }
+      }),
+    );
+    this.#setColumns(this.dataCols - [...dropped].filter((column) => column < this.dataCols).length);
+  }
+
+  async #confirm(title: string, names: readonly string[]): Promise<boolean> {
+    return (await UI.confirmWarning(title, names.join("<br>"))) && !this.isDestroyed;
+  }
+
+  #completeEdit(): void {
+    for (const { editing } of this.surface.grids) if (!editing.complete()) editing.cancel();
+  }
+
+  #makeBand(first?: GridModel<TableRow>): GridModel<TableRow> {
+    return new GridModel<TableRow>({
+      owner: this,
+      ...(first ? { rows: first.rows } : { source: this.source }),
+      columns: [],
+      selection: new CellSelection({ columnSelect: true }),
+      hasClipboard: true,
+      hideHeaders: true,
+      columnLines: true,
+      rowHeight: "auto",
+      fullHeight: true,
+      drawsAll: true,
+    });
+  }
+
+  #columnsOf(from: number, count: number): ColumnSettings<TableRow>[] {
+    const numbers = Array.from({ length: count }, (_, at) => from + at);
+    return [
+      this.#column("pos", this.posWidth, () => "header-cell"),
+      ...numbers.map((number) =>
+        this.#column(`c-${number}`, this.valWidth, (row) =>
+          row === this.source.records[0] ? "header-cell" : undefined,
+        ),
+      ),
+    ];
+  }
+
+  #column(
+    dataIndex: string,
+    minWidth: number,
+    classOf: (row: TableRow) => string | undefined,
+  ): ColumnSettings<TableRow> {
+    return textColumn<TableRow>({
+      dataIndex,
+      minWidth,
+      flex: 1,
+      cellWrap: true,
+      sortable: false,
+      filter: false,
+      cellClass: (_text, row) => classOf(row),
+      editor: {},
+    });
+  }
+}
+
+/** What a question calls a row or column: by its header, else by its place, counted from 1. */
+function nameOf(text: unknown, place: number): string {
+  return text ? encodeHtml(String(text)) : String(place);
+}
+
+registerType("flextable", FlexTable);
+
+declare module "../../../../ui/components/types" {
+  interface ComponentTypes {
+    flextable: typeof FlexTable;
+  }
+}

@@ -1,0 +1,57 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useState } from "react";
+import { Button } from "../../../../ui/buttons/Button";
+import { drawComponents } from "../../../../ui/components/ComponentView";
+import { Grid } from "../../../../ui/grid/view/Grid";
+import { useWidth } from "../../../../ui/useWidth";
+import { bodyStyle, titledBox } from "../../boxes/boxViews";
+import { FlexTable } from "./FlexTable";
+import "../tables.css";
+
+drawComponents(FlexTable, (table) => titledBox(table, <Bands table={table} />));
+
+const Bands = observer(({ table }: { table: FlexTable }) => {
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  const room = Math.floor(useWidth(element));
+  useLayoutEffect(() => table.set({ room }), [table, room]);
+  return (
+    <div ref={setElement} className="form-table flex-table" style={bodyStyle(table)}>
+      {table.surface.grids.map((grid, band) => (
+        <Grid
+          key={grid.columns.shown[1]?.id ?? band}
+          grid={grid}
+          className="grid-compact"
+          label={table.title}
+        />
+      ))}
+      {table.toolbar && <CommandBar table={table} />}
+    </div>
+  );
+});
+
+const look = "vexo-button-text-primary";
+const plus = 0xf067;
+const minus = 0xf068;
+
+function CommandBar({ table }: { table: FlexTable }) {
+  return (
+    <div role="toolbar" className="flex-table-bar">
+      <span>
+        <Button look={look} glyph={plus} onClick={() => table.addRow()}>
+          Add Row
+        </Button>
+        <Button look={look} glyph={minus} onClick={() => void table.removeRows()}>
+          Delete Row
+        </Button>
+      </span>
+      <span>
+        <Button look={look} glyph={plus} onClick={() => table.addColumn()}>
+          Add Column
+        </Button>
+        <Button look={look} glyph={minus} onClick={() => void table.removeColumns()}>
+          Delete Column
+        </Button>
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { TableRow } from "../TableRow";
+
+/** The rows of a stored value, and how many columns they have behind the first one. */
+export function readFlexValue(text: unknown): { rows: TableRow[]; columns?: number } {
+  const value = parse(text);
+  if (!Array.isArray(value)) return { rows: [] };
+  const rows = value.map((row: unknown) => (Array.isArray(row) ? row : []));
+  const longest = rows.reduce((length, row) => Math.max(length, row.length), 1);
+  return { rows: rows.map(toRow), columns: longest - 1 };
+}
+
+/** The value that documents store: nothing for a grid without texts. Empty rows at the end are left out. */
+export function writeFlexValue(records: readonly TableRow[], dataCols: number): string | null {
+  // Columns beyond those are there only to fill the last band, unless someone has written into them.
+  const used = records.flatMap((row) => Object.keys(row.getData()).filter((name) => row.get(name)));
+  const columns = used.reduce((count, name) => Math.max(count, Number(name.slice(2)) + 1 || 0), dataCols);
+  const names = ["pos", ...Array.from({ length: columns }, (_, column) => `c-${column}`)];
+  const rows = records.map((row) => names.map((name) => row.get(name) ?? ""));
+  const last = rows.findLastIndex((row) => row.some((text) => text !== ""));
+  return last < 0 ? null : JSON.stringify(rows.slice(0, last + 1));
+}
+
+function toRow([first, ...others]: readonly unknown[]): TableRow {
+  const texts = others.flatMap((text, column) => (text === null ? [] : [[`c-${column}`, text]]));
+  return new TableRow({ pos: first, ...Object.fromEntries(texts) });
+}
+
+function parse(text: unknown): unknown {
+  try {
+    return JSON.parse(String(text));
+  } catch {
+    return undefined;
+  }
+}

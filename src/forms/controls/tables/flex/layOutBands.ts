@@ -1,0 +1,18 @@
+interface BandSettings {
+  dataCols: number;
+  posWidth: number;
+  valWidth: number;
+  /** 0 while it isn't known. */
+  room: number;
+}
+
+/**
+ * How many bands the columns need, and how many of them each shows. All bands show equally many: the last ones of
+ * `columns` may be there for that alone.
+ */
+export function layOutBands({ dataCols, posWidth, valWidth, room }: BandSettings) {
+  const fitting = room > 0 ? Math.max(1, Math.floor((room - posWidth) / valWidth)) : Math.max(1, dataCols);
+  const bands = Math.max(1, Math.ceil(dataCols / fitting));
+  const perBand = Math.ceil(dataCols / bands);
+  return { bands, perBand, columns: bands * perBand };
+}
