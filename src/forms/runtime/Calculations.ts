@@ -50,6 +50,7 @@ export class Calculations {
         this.#waiting.delete(calculation);
         if (this.#mayRun(calculation)) this.#run(calculation, rows);
       }
+      this.form.tables.saveStaleSummaries(); // formulas may read them
     }
     this.#runs.clear();
   }

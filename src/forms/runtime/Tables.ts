@@ -4,6 +4,9 @@ import type { OpenForm } from "./OpenForm";
 
 /** Takes over what changes in the tables of a form. */
 export class Tables {
+  /** Columns in which formulas have changed cells since their summaries were stored. */
+  readonly #stale = new Map<TableColumn, TableControl>();
+
   constructor(readonly form: OpenForm) {}
 
   /** Cells of a row have changed. Only those of `toSave` are stored, rules are there for all. */
@@ -28,6 +31,19 @@ export class Tables {
   /** Stores what the columns add up to, before formulas read it. */
   saveSummaries(table: TableControl): void {
     for (const column of table.leafColumns) if (column.summaryType) this.#saveSummary(table, column);
+  }
+
+  /** A formula has changed a cell. What its column adds up to is stored once all formulas have run. */
+  noteResult(table: TableControl, cellKey: string): void {
+    const name = cellKey.slice(cellKey.lastIndexOf(".") + 1);
+    const column = table.leafColumns.find(({ dataIndex }) => dataIndex === name);
+    if (column?.summaryType) this.#stale.set(column, table);
+  }
+
+  saveStaleSummaries(): void {
+    const stale = [...this.#stale];
+    this.#stale.clear();
+    for (const [column, table] of stale) this.#saveSummary(table, column);
   }
 
   #save(table: TableControl, field: string, cellKey: string): void {

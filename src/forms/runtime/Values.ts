@@ -76,6 +76,7 @@ export class Values {
     const container = this.form.fields.getRow(dataKey)?.container;
     if (!isTable(container)) return container;
     container.silently(() => container.setCellValue(dataKey, value));
+    this.form.tables.noteResult(container, dataKey);
     return container.getFieldEditorByKey(dataKey);
   }
 

@@ -112,6 +112,19 @@ test("rows are removed after a question, wherever they stand, and formulas stay 
   expect([stored(), confirm.mock.calls.length]).toEqual([{ "tbl-qty-sum": 0 }, 5]);
 });
 
+test("formulas can read what calculated cells add up to", () => {
+  const calculations = [
+    { formula: "{tbl-twice-sum} + 1", display: "{total}" },
+    { formula: "{tbl.qty} * 2", display: "{tbl.twice}" },
+  ];
+  const columns = [qty, { ...qty, key: "twice", readOnly: true }];
+  const others = [{ xtype: "numberfield", key: "total" }];
+  const { edit, stored } = open({ table: { columns, rows: 2 }, others, template: { calculations } });
+  edit(0, "qty", 3);
+  edit(1, "qty", 4);
+  expect(stored()).toMatchObject({ "tbl-twice-sum": 14, total: 15 });
+});
+
 test("a cell range stands for its rows", async () => {
   const { table, grid, cells } = open({ data: names("a", "b", "c"), table: { clipboard: true } });
   const [, second, third] = table.source.records;

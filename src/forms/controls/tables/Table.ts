@@ -64,6 +64,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   /** All rows in the order of the document, whatever is shown. */
   readonly source = new RecordList<TableRow>(TableRow);
   readonly rules = new CellRules(this);
+  leafColumns: readonly TableColumn[] = [];
   #columns: readonly TableColumn[] = [];
   #leaves: ReadonlyMap<string, TableColumn> = new Map();
   #grid: GridModel<TableRow> | undefined;
@@ -73,8 +74,8 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   override init(): void {
     super.init();
     this.#columns = makeColumns(this.columns, this);
-    const leaves = this.#columns.flatMap((column) => column.leaves);
-    this.#leaves = new Map(leaves.map((column) => [column.dataIndex, column]));
+    this.leafColumns = this.#columns.flatMap((column) => column.leaves);
+    this.#leaves = new Map(this.leafColumns.map((column) => [column.dataIndex, column]));
     this.#fitColumns();
     const rows = this.startRows ?? Array.from({ length: this.rows ?? 1 }, () => ({}));
     this.source.insert(
@@ -89,10 +90,6 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   get grid(): GridModel<TableRow> {
     this.#grid ??= this.#makeGrid();
     return this.#grid;
-  }
-
-  get leafColumns(): readonly TableColumn[] {
-    return [...this.#leaves.values()];
   }
 
   get rowCount(): number {
