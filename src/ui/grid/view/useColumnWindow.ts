@@ -7,7 +7,10 @@ export function useColumnWindow<R extends Entity>(grid: GridModel<R>, root: RefO
   useLayoutEffect(() => {
     const element = root.current;
     if (!element) return;
-    const look = () => grid.columns.look(element.scrollLeft, element.clientWidth);
+    const look = () => {
+      grid.columns.look(element.scrollLeft, element.clientWidth);
+      element.toggleAttribute("data-scrolled", element.scrollLeft > 0); // past React: no row is drawn anew
+    };
     look();
     const observer = new ResizeObserver(look);
     observer.observe(element);
