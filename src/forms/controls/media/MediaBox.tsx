@@ -55,7 +55,12 @@ export const MediaBox = observer((props: MediaBoxProps) => {
       data-tip={field.isInvalid && !field.loadFailed ? "Required" : field.tooltip}
     >
       {children}
-      {glyph && !field.loadFailed && !field.isUnreadable && <Glyph className="media-glyph" code={glyph} />}
+      {glyph && !field.loadFailed && !field.isUnreadable && (
+        <span className="media-hint" aria-hidden>
+          <Glyph code={glyph} />
+          {field.isEmpty && label}
+        </span>
+      )}
       {field.loadFailed && <Problem>File Not Found</Problem>}
       {field.isUnreadable && <Problem>Can't be shown now</Problem>}
       {field.opens && !choosesFile && (

@@ -31,16 +31,14 @@ export class NoteEditing {
   }
 
   @action show(title: number): void {
-    if (this.open !== title) this.leave();
+    if (this.open === title) return;
     this.open = title;
+    this.#dropEmpty();
   }
 
-  /** The note is done with. One without a text vanishes. */
   @action leave(): void {
     this.open = undefined;
-    if (this.isReadOnly) return;
-    const written = this.field.notes.filter(({ value }) => value);
-    if (written.length < this.field.notes.length) this.field.setNotes(written);
+    this.#dropEmpty();
   }
 
   /** Puts a new note at a point of the picture, and opens its text. */
@@ -73,5 +71,12 @@ export class NoteEditing {
     const question = "Are you sure you want to remove the note?";
     if (value && !(await UI.confirmWarning("Delete", question))) return;
     this.field.setNotes(this.field.notes.filter((note) => note.title !== title));
+  }
+
+  /** A note without a text vanishes as soon as the user is done with it. */
+  #dropEmpty(): void {
+    const { notes } = this.field;
+    const kept = notes.filter(({ title, value }) => value || title === this.open);
+    if (!this.isReadOnly && kept.length < notes.length) this.field.setNotes(kept);
   }
 }

@@ -23,13 +23,14 @@ export class PictureZoom {
     readonly maxZoom: (fitted: Size) => number = () => Number.POSITIVE_INFINITY,
   ) {}
 
-  @computed({ equals: compareStructural }) get fitted(): Place {
+  @computed get fitted(): Place {
     const { width, height } = this.size();
     return this.#centred(scale(width, height, this.stage.width, this.stage.height));
   }
 
   get place(): Place {
-    return this.#moved?.from === this.fitted ? this.#moved.to : this.fitted;
+    const { fitted } = this;
+    return this.#moved && compareStructural(this.#moved.from, fitted) ? this.#moved.to : fitted;
   }
 
   /** How much larger it is than when it fits. */
