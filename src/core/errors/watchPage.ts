@@ -6,6 +6,7 @@ import { failedResponseOf } from "./failedResponseOf";
 export function watchPage(page: Window = window): void {
   page.addEventListener("error", (event) => {
     keepQuiet(event);
+    if (event.message?.startsWith("ResizeObserver loop")) return; // sizes that it tells of a frame later
     const column = event.colno ? ` Col: ${event.colno}` : "";
     raise({
       msg: `${event.message} Line: ${event.lineno}${column}`,

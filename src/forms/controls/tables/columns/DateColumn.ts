@@ -19,7 +19,9 @@ export class DateColumn extends settings({ format: optional<string>() }, TableCo
   }
 
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
-    return dateColumn({ ...common, format: this.format });
+    // The calendar opens with the cell: a button for it would cover the date.
+    const editor = common.editor && { openOnFocus: true, hideTrigger: true, ...common.editor };
+    return dateColumn({ ...common, format: this.format, editor });
   }
 }
 
