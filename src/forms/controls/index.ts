@@ -6,6 +6,7 @@ import "./media/drawing/drawingViews";
 import "./media/imageFieldViews";
 import "./media/photoViews";
 import "./media/video/videoViews";
+import "./measurements/measurementViews";
 import "./pages/PageView";
 import "./rows/DynamicPagesView";
 import "./rows/DynamicPanelView";

@@ -2,8 +2,8 @@ import { raise } from "../../base/raise";
 import type { MeasurementControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
-/** A block's name in braces, within the name of a field. */
-const BLOCK = /\{([^{}]*)\}/;
+/** A block's name in braces, within the name of a field. It may hold braces itself. */
+const BLOCK = /\{(.*)\}/s;
 
 /** Takes over what changes in the measurement tables of a form. */
 export class Measurements {
@@ -11,7 +11,7 @@ export class Measurements {
 
   /** One of the table's settings has changed, such as "-format". */
   onSettingChange(table: MeasurementControl, suffix: string, value: unknown): void {
-    if (table.dataKey) this.form.values.setValue(table.dataKey + suffix, value);
+    if (table.dataKey && !this.form.isReadOnly) this.form.values.setValue(table.dataKey + suffix, value);
   }
 
   /** Fields of a row have changed. A field that names a block stands for the block's place in the table. */
@@ -21,7 +21,7 @@ export class Measurements {
     fields: readonly string[],
   ): void {
     const { dataKey } = table;
-    if (!dataKey) return;
+    if (!dataKey || this.form.isReadOnly) return;
     const row = table.indexOf(record);
     this.form.changes.during(() => {
       for (const field of fields) {
@@ -36,7 +36,7 @@ export class Measurements {
   /** Everything in the table may have changed. */
   onUpdate(table: MeasurementControl): void {
     const { dataKey } = table;
-    if (!dataKey) return;
+    if (!dataKey || this.form.isReadOnly) return;
     this.form.changes.during(() => {
       this.form.document.removeRecords(dataKey);
       this.form.changes.note(`${dataKey}.`);
@@ -52,18 +52,12 @@ function placesOf(field: string, table: MeasurementControl): string[] {
   const name = BLOCK.exec(field)?.[1];
   if (name === undefined) return [field];
 
-  const blocks = table.getBlocks();
-  const isNamed = (block: string) => {
-    const match = table.blockSpecRegex?.exec(block);
-    return match && (match[1] ?? match[0]) === name;
-  };
-  const named = blocks.includes(name)
-    ? [blocks.indexOf(name)]
-    : blocks.flatMap((b, at) => (isNamed(b) ? [at] : []));
-  if (named.length === 0 && !table.blockSpecRegex) {
+  const isShared = field.endsWith(".spec");
+  const nameOf = (block: string) => (isShared && table.specNameOf?.(block)) || block;
+  const places = table.getBlocks().flatMap((block, at) => (nameOf(block) === name ? [at] : []));
+  if (places.length === 0)
     raise({ msg: "Invalid measurement table change operation.", sourceClass: "Measurements" });
-  }
-  return named.map((position) => field.replace(BLOCK, String(position)));
+  return places.map((place) => field.replace(BLOCK, String(place)));
 }
 
 /** Rows hold values and further lists of rows; each value has a key of its own. */

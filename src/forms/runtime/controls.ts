@@ -48,8 +48,8 @@ export interface MeasurementControl extends Component {
   readonly isMeasurementTable: true;
   /** What is measured in each row, in order. */
   getBlocks(): readonly string[];
-  /** Finds the name of a block in its specification. */
-  readonly blockSpecRegex?: RegExp;
+  /** What a block shares its specification under, when not under its own name. */
+  specNameOf?(block: string): string;
   getValue(): unknown;
   indexOf(record: unknown): number;
   /** Reports its settings again, as changes of sub-keys. */

@@ -29,21 +29,29 @@ const movableRows = {
 
 const tags = { change: (form: OpenForm, field: TagControl) => form.tags.onChange(field) };
 
+/** What is pasted into many cells is calculated once. */
+const pastes = {
+  beforeputcelldata: (form: OpenForm) => form.calculations.hold(),
+  afterputcelldata: (form: OpenForm) => form.changes.during(() => form.calculations.release()),
+};
+
 const ownEvents: FormEvents = {
   "vexo-tagfield": tags,
   "vexo-treetagfield": tags,
   tagfield: tags,
   dynamicpanel: movableRows,
   dynamicpages: { ...movableRows, add: (form, pages: RepeatableControl) => form.captions.show(pages) },
+  measurementtable: pastes,
+  chemicaltesttable: pastes,
   matrixtable: {
+    ...pastes,
     afterrender: (form, table: MeasurementControl) => form.repeaters.show(table.dataKey ?? "", table),
   },
   table: {
     ...rows,
+    ...pastes,
     change: (form, table: TableControl, record, toSave, changed) =>
       form.tables.onChange(table, record, toSave, changed),
-    beforeputcelldata: (form) => form.calculations.hold(),
-    afterputcelldata: (form) => form.changes.during(() => form.calculations.release()),
   },
 };
 

@@ -1,3 +1,4 @@
+import { compilePattern } from "../../base/compilePattern";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 import { validationTypes } from "./validationTypes";
@@ -93,16 +94,8 @@ const patterns = new Map<string, RegExp | undefined>();
 
 function compiled(pattern: string | RegExp): RegExp | undefined {
   if (pattern instanceof RegExp) return new RegExp(pattern.source, pattern.flags.replace(/[gy]/g, ""));
-  if (!patterns.has(pattern)) patterns.set(pattern, compile(pattern));
+  if (!patterns.has(pattern)) patterns.set(pattern, compilePattern(pattern));
   return patterns.get(pattern);
-}
-
-function compile(pattern: string): RegExp | undefined {
-  try {
-    return new RegExp(pattern);
-  } catch {
-    return undefined;
-  }
 }
 
 registerType("field", BaseField);

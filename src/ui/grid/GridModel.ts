@@ -10,7 +10,7 @@ import { CellClipboard } from "./clipboard/CellClipboard";
 import type { Column } from "./columns/Column";
 import type { ColumnSettings } from "./columns/ColumnSettings";
 import { Columns } from "./columns/Columns";
-import { CellEditing } from "./editing/CellEditing";
+import { CellEditing, type Edit } from "./editing/CellEditing";
 import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
 import { type GridState, putBackState, readState } from "./GridState";
@@ -36,6 +36,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   readOnly?: boolean;
   /** How many clicks open an editor: 1 by default. */
   clicksToEdit?: 1 | 2;
+  /** Called when Enter has completed an edit, to go on from there. */
+  afterEnter?(edit: Edit<R>): void;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */

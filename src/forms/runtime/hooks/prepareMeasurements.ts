@@ -7,6 +7,7 @@ type Row = Record<string, unknown>;
 /** Gives a measurement table its rows and its format. */
 export function prepareMeasurements(form: OpenForm, table: MeasurementControl): void {
   const { dataKey } = table;
+  if (form.mode === "print") table.set({ drawsAll: true });
   if (!dataKey) return;
   const rows: unknown[] = [];
   for (const { k, v } of form.document.getRecords(dataKey, true)) {

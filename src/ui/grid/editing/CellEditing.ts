@@ -110,6 +110,12 @@ export class CellEditing<R extends Entity> {
     return true;
   }
 
+  /** Completes the edit as Enter does: the grid may go on with another cell. */
+  enter(): void {
+    const { edit, grid } = this;
+    if (edit && this.complete()) grid.settings.afterEnter?.(edit);
+  }
+
   @action
   cancel(): void {
     const { edit } = this;

@@ -53,10 +53,10 @@ function handleEditorKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEv
   if ((event.defaultPrevented && !isPick) || event.nativeEvent.isComposing) return;
   const isLineBreak = event.key === "Enter" && field?.get("multiline") === true;
   if (event.key === "Escape") editing.cancel();
-  else if (event.key === "Enter" && !isLineBreak) editing.complete();
+  else if (event.key === "Enter" && !isLineBreak) editing.enter();
   else if (event.key === "Tab") editing.startNext(event.shiftKey ? -1 : 1);
   else return;
   event.preventDefault();
-  const isElsewhere = event.key === "Tab" && grid.surface?.grids.some((other) => other.editing.edit);
+  const isElsewhere = grid.surface?.grids.some((other) => other.editing.edit);
   if (!editing.edit && !isElsewhere) grid.view?.focus();
 }

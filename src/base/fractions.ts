@@ -1,0 +1,21 @@
+import { decToFrac } from "./numbers";
+
+/** A sign for the whole amount, whole numbers if there are any, one blank, and the fraction. */
+const mixedFraction = /^([+-]?)(?:(\d+)\s)?(\d+)\/(\d+)$/;
+
+/** Reads "3/8", "1 1/2" or "-1 1/2"; undefined for anything else. */
+export function readFraction(text: string): number | undefined {
+  const [, sign, whole = 0, nominator, denominator] = mixedFraction.exec(text) ?? [];
+  if (!Number(denominator)) return undefined;
+  const amount = Number(whole) + Number(nominator) / Number(denominator);
+  return sign === "-" ? -amount : amount;
+}
+
+/** A number as people read it off a ruler in inches: 1.5 gives "1 1/2". */
+export function fractionText(value: number): string {
+  const { full, nominator, denominator } = decToFrac(value) ?? {};
+  if (full === undefined) return String(value);
+  if (!nominator) return String(full);
+  if (full) return `${full} ${nominator}/${denominator}`;
+  return `${value < 0 ? "-" : ""}${nominator}/${denominator}`;
+}

@@ -1,0 +1,378 @@
+import { compareStructural, computed, observable, reaction, runInAction } from "mobx";
+import { clock, type Timer } from "../../../base/clock";
+import { raise } from "../../../base/raise";
+import { RecordList } from "../../../base/records/RecordList";
+import { Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
+import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
+import { GridSurface } from "../../../ui/grid/GridSurface";
+import { Rows } from "../../../ui/grid/rows/Rows";
+import { CellSelection } from "../../../ui/grid/selection/CellSelection";
+import type { MeasurementControl } from "../../runtime/controls";
+import { titleSettings } from "../boxes/Panel";
+import { BlockRow } from "./BlockRow";
+import { BlockTools } from "./BlockTools";
+import { type BlockPart, layOutBlocks } from "./layOutBlocks";
+import { entriesOf, type NamedRow, nameEntries } from "./nameEntries";
+import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
+import { addRow, moveRows, removeRows } from "./rowCommands";
+
+const blockSettings = {
+  ...titleSettings,
+  /** The rows that the document has, until they are loaded; true once there is anything. */
+  value: undefined as unknown,
+  /** Names of what is measured in each row, in order. */
+  blocks: [] as readonly string[],
+  /** How many values a block has. */
+  blockSize: 1,
+  /** How many of them stand side by side at the most; the user can't choose more. */
+  blockSizeLimit: 10,
+  /** Sizes of blocks that differ from one another. */
+  blockSizeByItem: new Map() as ReadonlyMap<string, number>,
+  blockSizeAdjust: false,
+
+  toolbar: false,
+  /** Names that are offered, separated by commas, or the key of the data that they come from. */
+  blockOptions: "",
+  blockDataListT: optional<string>(),
+  blockForceSelection: false,
+  blockEmptyText: optional<string>(),
+  rowEmptyText: optional<string>(),
+  blocksEditable: true,
+  enableGroups: false,
+  enableRowMove: false,
+  /** Only values can be changed, not what they are measured against. */
+  parametersReadOnly: false,
+  /** Draws every row: for print. */
+  drawsAll: false,
+  /** What the document holds can't be shown; it stays as it is. */
+  isUnreadable: false,
+};
+
+type Row = Readonly<Settings>;
+
+/**
+ * A table whose columns repeat for each of its blocks: sizes, samples or items. What has no room at the side goes on
+ * in further grids below. Events: change (table, row, fields), change (table, sub-key, value), update (table).
+ */
+export class BlockTable extends settings(blockSettings, Component) implements MeasurementControl {
+  readonly isMeasurementTable = true;
+  readonly hasSchema = true;
+  /** The member of a row's value that lists its blocks. */
+  readonly itemsName: string = "items";
+  readonly source = new RecordList<BlockRow>(BlockRow);
+  readonly surface = new GridSurface<BlockRow>();
+  readonly rows = new Rows<BlockRow>({ source: this.source });
+  /** The width that it has, while it is drawn. */
+  @observable accessor room = 0;
+  readonly #shown = new WeakMap<GridModel<BlockRow>, readonly BlockPart[]>();
+  #tools: BlockTools | undefined;
+  #isQuiet = false;
+  /** What the form is to hear in a moment. */
+  #later: { timer: Timer; tell: () => void } | undefined;
+
+  /** The columns that say what is measured. */
+  protected metaColumns(): readonly ColumnSettings<BlockRow>[] {
+    return [];
+  }
+
+  protected blockColumns(_part: BlockPart): readonly ColumnSettings<BlockRow>[] {
+    return [];
+  }
+
+  /** The fields of a row that belong to no block, as the value holds them. */
+  protected ownValues(_row: BlockRow): Row {
+    return {};
+  }
+
+  protected entryOf(_row: BlockRow, _block: string): Row {
+    return {};
+  }
+
+  /** The fields of a row for what the value holds of it, and of one block. */
+  protected ownFields(_row: Row): Row {
+    return {};
+  }
+
+  protected entryFields(_block: string, _entry: Row): Row {
+    return {};
+  }
+
+  override init(): void {
+    super.init();
+    this.#followSource();
+    const { value } = this;
+    if (!Array.isArray(value) || value.length === 0) {
+      this.quietly(() => this.source.add(new BlockRow()));
+      return;
+    }
+    this.setValue(value);
+    this.value = true;
+    if (!this.isUnreadable && isIrregular(value, this.itemsName)) this.tellUpdate();
+  }
+
+  getBlocks(): readonly string[] {
+    return this.blocks;
+  }
+
+  sizeOf(block: string): number {
+    return this.blockSizeByItem.get(block) ?? this.blockSize;
+  }
+
+  indexOf(row: unknown): number {
+    return this.source.indexOf(row as BlockRow);
+  }
+
+  /** A row for each line, with an entry for each block. */
+  getValue(): Row[] {
+    return this.source.records.map((row) => ({
+      ...this.ownValues(row),
+      [this.itemsName]: this.blocks.map((name) => ({ name, ...this.entryOf(row, name) })),
+    }));
+  }
+
+  /** Shows other rows. Those that lack the names of their blocks are refused, and what is stored of them is kept. */
+  setValue(value: unknown): void {
+    const rows: readonly Row[] = Array.isArray(value) ? value : [];
+    const named = nameEntries(rows, this.itemsName);
+    if (!named) {
+      const msg = `Invalid table data (missing sample names): ${JSON.stringify(value)}`;
+      raise({ msg, sourceClass: "BlockTable" });
+      this.lock({ readOnly: true, isUnreadable: true });
+      return;
+    }
+    this.quietly(() => {
+      this.source.remove(this.source.records);
+      this.source.insert(
+        0,
+        named.rows.map((row) => new BlockRow(this.#fieldsOf(row))),
+      );
+    });
+    if (named.names.length > 0) this.blocks = named.names;
+  }
+
+  /** The user chooses other blocks. */
+  changeBlocks(blocks: readonly string[]): void {
+    this.blocks = blocks;
+    this.tellUpdate();
+  }
+
+  changeBlockSize(blockSize: number): void {
+    this.blockSize = blockSize;
+    this.tellUpdate();
+  }
+
+  addRow(): void {
+    addRow(this);
+  }
+
+  removeRows(): Promise<void> {
+    return removeRows(this);
+  }
+
+  moveRows(direction: 1 | -1): void {
+    moveRows(this, direction);
+  }
+
+  /** The rows in which cells are selected, in the order of the table. */
+  get selectedRows(): readonly BlockRow[] {
+    return this.surface.selected?.selection.area?.records ?? [];
+  }
+
+  /** Reports again what is stored beside the rows. */
+  saveMetaData(): void {}
+
+  /** The toolbar's fields, made when they are first needed; none where nothing can be changed. */
+  get tools(): BlockTools | undefined {
+    if (!this.toolbar || this.isReadOnly) return undefined;
+    this.#tools ??= new BlockTools(this);
+    return this.#tools;
+  }
+
+  /** Which blocks stand in which grid. */
+  @computed({ equals: compareStructural }) get layout(): readonly (readonly BlockPart[])[] {
+    const { blocks, blockSize, blockSizeByItem, blockSizeLimit } = this;
+    const widthOf = (end: number) => widthOfAll(this.blockColumns({ block: "", start: 0, end }));
+    return layOutBlocks({
+      blocks,
+      sizeOf: (block) => this.sizeOf(block),
+      commonSize: blockSizeByItem.size > 0 ? undefined : blockSize,
+      limit: blockSizeLimit,
+      room: this.room - widthOfAll(this.metaColumns()),
+      widthOf,
+    });
+  }
+
+  /** While it is drawn, its grids follow its blocks and its width. Answers how to end that. */
+  follow(): () => void {
+    return reaction(
+      () => this.room > 0 && this.layout,
+      (layout) => layout && this.refresh(),
+      { fireImmediately: true },
+    );
+  }
+
+  /** Shows the blocks in as many grids as they need. Those that show the right ones stay as they are. */
+  refresh(): void {
+    runInAction(() => {
+      const grids = this.layout.map((parts, at) => {
+        const grid = this.surface.grids[at] ?? this.makeGrid();
+        if (!compareStructural(this.#shown.get(grid), parts)) grid.setColumns(this.#columnsFor(parts));
+        this.#shown.set(grid, parts);
+        return grid;
+      });
+      this.surface.set(grids);
+    });
+  }
+
+  /** What is typed into a cell counts from now on. */
+  override flush(): void {
+    for (const grid of this.surface.grids) grid.editing.complete();
+    this.#tools?.flush();
+    this.#later?.tell();
+  }
+
+  override destroy(): void {
+    if (this.isDestroyed) return;
+    this.flush();
+    this.#tools?.destroy();
+    super.destroy();
+  }
+
+  protected makeGrid(): GridModel<BlockRow> {
+    const grid: GridModel<BlockRow> = new GridModel<BlockRow>({
+      owner: this,
+      rows: this.rows,
+      columns: [],
+      selection: new CellSelection({ columnSelect: true }),
+      hasClipboard: true,
+      fullHeight: true,
+      columnLines: true,
+      rowHeight: "auto",
+      drawsAll: this.drawsAll,
+      afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
+      ...this.gridSettings(),
+    });
+    for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
+      grid.events.on(event, () => this.fire(event, this));
+    return grid;
+  }
+
+  /** What the grids of a kind of table have for themselves. */
+  protected gridSettings(): Partial<GridSettings<BlockRow>> {
+    return {};
+  }
+
+  /** Everything in the table may have changed. */
+  protected tellUpdate(): void {
+    this.fire("update", this);
+  }
+
+  /** Tells the form something once whoever changes the table is done with it. */
+  protected tellLater(what: () => void): void {
+    clock.clearTimeout(this.#later?.timer);
+    const tell = () => {
+      clock.clearTimeout(this.#later?.timer);
+      this.#later = undefined;
+      what();
+    };
+    this.#later = { timer: clock.setTimeout(tell, 10), tell };
+  }
+
+  /** Changes rows without telling the form. */
+  protected quietly(work: () => void): void {
+    this.#isQuiet = true;
+    try {
+      this.source.batch(work);
+    } finally {
+      this.#isQuiet = false;
+    }
+  }
+
+  protected override write(name: string, value: unknown): void {
+    super.write(name, value);
+    if (name === "blocks" || name === "blockSize") this.#tools?.show();
+  }
+
+  #fieldsOf({ row, entries }: NamedRow): Row {
+    const fields = entries.map(([name, entry]) => this.entryFields(name, entry));
+    return Object.assign({}, this.ownFields(row), ...fields);
+  }
+
+  #columnsFor(parts: readonly BlockPart[]): ColumnSettings<BlockRow>[] {
+    return [...this.metaColumns(), ...parts.flatMap((part) => endWithLine(this.blockColumns(part)))].map(
+      fixed,
+    );
+  }
+
+  #followSource(): void {
+    const { events } = this.source;
+    const edited = new Map<BlockRow, Set<string>>();
+    let isRestructured = false;
+    const restructured = () => {
+      isRestructured = true;
+    };
+    events.on("add", restructured);
+    events.on("remove", restructured);
+    events.on("update", (row, names) => {
+      edited.set(row, new Set([...(edited.get(row) ?? []), ...names]));
+    });
+    events.on("change", () => {
+      const rows = isRestructured ? [] : [...edited];
+      edited.clear();
+      isRestructured = false;
+      if (!this.#isQuiet) this.#tellChanges(rows);
+    });
+  }
+
+  /** Rows that have come, gone or moved are told of as a whole. */
+  #tellChanges(rows: readonly (readonly [BlockRow, ReadonlySet<string>])[]): void {
+    this.value = true;
+    if (rows.length === 0) {
+      this.tellUpdate();
+      return;
+    }
+    for (const [row, fields] of rows) this.fire("change", this, row, [...fields]);
+    this.saveMetaData();
+  }
+
+  #goOn(cell: BlockCell): void {
+    const next = isValueColumn(cell.column) ? nextValueCell(cell) : undefined;
+    if (!next) return;
+    const { grid, record, column } = next;
+    (grid.selection as CellSelection<BlockRow>).selectRange({ row: record.key, column: column.id });
+    grid.editing.start(record, column);
+  }
+}
+
+/** In a regular table, every row has every block. */
+function isIrregular(rows: readonly Row[], itemsName: string): boolean {
+  const count = entriesOf(rows[0], itemsName).length;
+  return rows.some((row) => entriesOf(row, itemsName).length < count);
+}
+
+function widthOfAll(columns: readonly ColumnSettings<BlockRow>[]): number {
+  const widths = columns.map((column) => {
+    if (column.hidden) return 0;
+    return column.columns ? widthOfAll(column.columns) : (column.width ?? column.minWidth ?? 0);
+  });
+  return widths.reduce((sum, width) => sum + width, 0);
+}
+
+/** A stronger line parts a block from the next one. */
+function endWithLine(columns: readonly ColumnSettings<BlockRow>[]): ColumnSettings<BlockRow>[] {
+  const last = columns.at(-1);
+  if (!last) return [];
+  const ended: ColumnSettings<BlockRow> = last.columns
+    ? { ...last, columns: endWithLine(last.columns) }
+    : { ...last, cellClass: (...cell) => `${last.cellClass?.(...cell) ?? ""} grid-cell-border-right` };
+  return [...columns.slice(0, -1), ended];
+}
+
+/** The columns of such a table stay as they are. */
+function fixed(column: ColumnSettings<BlockRow>): ColumnSettings<BlockRow> {
+  const columns = column.columns?.map(fixed);
+  return { ...column, sortable: false, resizable: false, filter: false, ...(columns && { columns }) };
+}
+
+registerType("abstractmeasurementtable", BlockTable);

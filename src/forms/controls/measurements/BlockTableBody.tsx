@@ -1,0 +1,48 @@
+import { runInAction } from "mobx";
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
+import { Grid } from "../../../ui/grid/view/Grid";
+import { useWidth } from "../../../ui/useWidth";
+import { bodyStyle } from "../boxes/boxViews";
+import type { BlockTable } from "./BlockTable";
+import { BlockToolbar } from "./BlockToolbar";
+import "./measurements.css";
+
+interface BodyProps {
+  table: BlockTable;
+  /** Further tools of a kind of table: beside the blocks, and beside the rows. */
+  blockTools?: ReactNode;
+  rowTools?: ReactNode;
+}
+
+/** The grids of a table, one below the other, under the fields and buttons that change them. */
+export const BlockTableBody = observer(({ table, ...tools }: BodyProps) => {
+  const [grids, setGrids] = useState<HTMLElement | null>(null);
+  const width = useWidth(grids);
+  useLayoutEffect(() => {
+    runInAction(() => {
+      table.room = width;
+    });
+  }, [table, width]);
+  useEffect(() => table.follow(), [table]);
+
+  if (table.isUnreadable) {
+    return (
+      <p className="measurementtable-note">
+        These values can't be shown: the names of their columns are missing.
+      </p>
+    );
+  }
+  const label = table.title ?? (table.get("label") as string | undefined);
+  return (
+    <div className="measurementtable" style={bodyStyle(table)}>
+      {table.tools && <BlockToolbar table={table} tools={table.tools} {...tools} />}
+      <div ref={setGrids}>
+        {table.surface.grids.map((grid, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: grids come and go at the end only
+          <Grid key={at} grid={grid} label={label} />
+        ))}
+      </div>
+    </div>
+  );
+});

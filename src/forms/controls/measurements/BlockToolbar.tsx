@@ -1,0 +1,72 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect } from "react";
+import { Button } from "../../../ui/buttons/Button";
+import { IconButton } from "../../../ui/buttons/IconButton";
+import { ComponentView } from "../../../ui/components/ComponentView";
+import "../../../ui/fields/views";
+import { Toolbar } from "../../../ui/layouts/Toolbar";
+import type { BlocksField } from "./BlocksField";
+import type { BlockTable } from "./BlockTable";
+import type { BlockTools } from "./BlockTools";
+
+interface ToolbarProps {
+  table: BlockTable;
+  tools: BlockTools;
+  blockTools?: ReactNode;
+  rowTools?: ReactNode;
+}
+
+const look = "vexo-button-text-primary";
+
+export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: ToolbarProps) => {
+  if (tools.group) return <GroupBar tools={tools} field={tools.group} />;
+  const canEditRows = !table.parametersReadOnly;
+  return (
+    <Toolbar label="Table" iconsBelow={760} className="block-toolbar">
+      {table.blocksEditable ? <ComponentView component={tools.blocks} /> : <span className="space" />}
+      {table.blockSizeAdjust && <ComponentView component={tools.size} />}
+      {blockTools}
+      {table.enableGroups && (
+        <Button look={look} glyph={0xf247} tip="Combines several into one" onClick={() => tools.openGroup()}>
+          Add Group
+        </Button>
+      )}
+      {canEditRows && (
+        <>
+          <Button look={look} glyph={0xf067} onClick={() => table.addRow()}>
+            Add Row
+          </Button>
+          <Button look={look} glyph={0xf068} onClick={() => void table.removeRows()}>
+            Delete Row
+          </Button>
+        </>
+      )}
+      {rowTools}
+      {canEditRows && table.enableRowMove && (
+        <>
+          <IconButton glyph={0xf062} label="Move Up" onClick={() => table.moveRows(-1)} />
+          <IconButton glyph={0xf063} label="Move Down" onClick={() => table.moveRows(1)} />
+        </>
+      )}
+    </Toolbar>
+  );
+});
+
+/** Stands in place of the toolbar while a group is put together. */
+function GroupBar({ tools, field }: { tools: BlockTools; field: BlocksField }) {
+  useEffect(() => {
+    field.focus();
+    field.expand();
+  }, [field]);
+  return (
+    <Toolbar label="New group" className="block-toolbar">
+      <ComponentView component={field} />
+      <Button look="vexo-button-contained-primary" onClick={() => tools.createGroup()}>
+        Create Group
+      </Button>
+      <Button look={look} onClick={() => tools.closeGroup()}>
+        Cancel
+      </Button>
+    </Toolbar>
+  );
+}

@@ -1,0 +1,84 @@
+import { action, observableRef } from "mobx";
+import { create, type Settings } from "../../../ui/Component";
+import "../../../ui/fields/NumberField";
+import type { BlocksField } from "./BlocksField";
+import "./BlocksField";
+import type { BlockTable } from "./BlockTable";
+
+/** The fields above a table by which people choose its blocks. */
+export class BlockTools {
+  readonly blocks: BlocksField;
+  readonly size;
+  /** While a group is being put together. */
+  @observableRef accessor group: BlocksField | undefined;
+
+  constructor(readonly table: BlockTable) {
+    const { blocks, blockSize, blockSizeLimit, blockEmptyText } = table;
+    this.blocks = this.#createField({ itemId: "fldBlocks", value: blocks, emptyText: blockEmptyText });
+    this.blocks.on("change", (_: BlocksField, names: readonly string[]) => table.changeBlocks(names));
+
+    const common = {
+      itemId: "fldBlockSize",
+      width: 90,
+      ariaLabel: "Values",
+      editable: false,
+      hideTrigger: false,
+    };
+    this.size = create(
+      "numberfield",
+      { ...common, value: blockSize, minValue: 1, maxValue: blockSizeLimit },
+      table,
+    );
+    this.size.on("change", (_: unknown, size: number) => table.changeBlockSize(size));
+  }
+
+  /** Shows what the table has got in another way. */
+  show(): void {
+    const { blocks, blockSize } = this.table;
+    this.blocks.silently(() => this.blocks.setValue(blocks));
+    this.size.silently(() => this.size.setValue(blockSize));
+  }
+
+  @action
+  openGroup(): void {
+    this.group = this.#createField({
+      emptyText: "Create new group by selecting multiple items...",
+      items: this.blocks.items,
+    });
+  }
+
+  /** Several names become one block. */
+  createGroup(): void {
+    this.group?.leave(); // a name that was typed last counts, too
+    const name = [...(this.group?.chosen ?? [])].sort().join(" | ");
+    this.closeGroup();
+    const { blocks } = this.table;
+    if (name && !blocks.includes(name)) this.blocks.setValue([...blocks, name]);
+  }
+
+  @action
+  closeGroup(): void {
+    this.group?.destroy();
+    this.group = undefined;
+  }
+
+  flush(): void {
+    this.blocks.flush();
+    this.size.flush();
+  }
+
+  destroy(): void {
+    this.closeGroup();
+    this.blocks.destroy();
+    this.size.destroy();
+  }
+
+  #createField(settings: Settings): BlocksField {
+    const { blockOptions, blockDataListT, blockForceSelection } = this.table;
+    const options = blockOptions.split(",").map((option) => option.trim());
+    const items = options.filter(Boolean).map((t) => ({ t }));
+    const list = { items, dataListT: blockDataListT, forceSelection: blockForceSelection };
+    const hideTrigger = items.length === 0 && !blockDataListT;
+    return create("vexo-blocksfield", { ...list, hideTrigger, ...settings }, this.table);
+  }
+}

@@ -1,0 +1,42 @@
+import { plainNumber } from "../../../base/numberFormat";
+import { optional, registerType, settings } from "../../../ui/Component";
+import { ComboBox } from "../../../ui/fields/ComboBox";
+import type { ListItem } from "../../../ui/fields/lists/items";
+import { notDetected, readSample } from "./readSample";
+
+const sampleSettings = {
+  items: [
+    { t: "ND", v: notDetected },
+    { t: "No Test", v: null },
+  ] as readonly ListItem[],
+  valueField: "v" as string | undefined,
+  /** A number is typed: only an arrow leads to the list. */
+  autoSelect: false,
+  openOnFocus: false,
+  /** Called once something of the list is chosen. */
+  afterPick: optional<() => void>(),
+};
+
+/** What was found in a sample: a number, or one of the two other outcomes. */
+export class SampleField extends settings(sampleSettings, ComboBox) {
+  override pick(item: ListItem): void {
+    super.pick(item);
+    this.afterPick?.();
+  }
+
+  override textOf(value: unknown): string {
+    return typeof value === "number" && value !== notDetected ? plainNumber(value) : super.textOf(value);
+  }
+
+  protected override rawToValue(text: string): unknown {
+    return readSample(text);
+  }
+}
+
+registerType("vexo-samplefield", SampleField);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    "vexo-samplefield": typeof SampleField;
+  }
+}

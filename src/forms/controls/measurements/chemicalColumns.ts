@@ -1,0 +1,132 @@
+import { plainNumber, roundTo } from "../../../base/numberFormat";
+import "../../../ui/fields/ComboBox";
+import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
+import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
+import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import type { BlockRow } from "./BlockRow";
+import type { ChemicalTable } from "./ChemicalTable";
+import { headerText } from "./headerText";
+import { notDetected, readSample } from "./readSample";
+import "./SampleField";
+import { showNumber } from "./showNumber";
+
+type Column = ColumnSettings<BlockRow>;
+
+/** Limits can be very small: nothing of what is entered is lost, or left out of the cell. */
+const exact = { format: "0.0##########", decimalPrecision: 12 };
+const line = () => "grid-cell-border-right";
+
+/** What was looked for, by which method, and how much of it is allowed. */
+export function metaColumnsOf(table: ChemicalTable): Column[] {
+  const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
+  const common = { cellWrap: true, readOnly: table.parametersReadOnly, editor: {} };
+  return [
+    rowNumberColumn({ width: table.posWidth }),
+    textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 70 }),
+    textColumn({
+      ...common,
+      dataIndex: "parameter",
+      text: "Parameter",
+      minWidth: parameterWidth,
+      leastWidth: 100,
+      flex: 1,
+      renderSummary: () => (table.summary ? "Sum" : ""),
+    }),
+    textColumn({
+      ...common,
+      dataIndex: "method",
+      text: "Test Method",
+      minWidth: methodWidth,
+      flex: 1,
+      hidden: !table.methodEditable,
+    }),
+    textColumn({
+      ...common,
+      dataIndex: "unit",
+      text: "Unit",
+      width: unitWidth,
+      leastWidth: 50,
+      align: "center",
+    }),
+    ...(mdlWidth > 0
+      ? [amountColumn({ dataIndex: "mdl", text: "MDL", width: mdlWidth, readOnly: common.readOnly })]
+      : []),
+    {
+      dataIndex: "sign",
+      text: "Sign",
+      width: signWidth,
+      leastWidth: 40,
+      align: "center",
+      readOnly: common.readOnly,
+      toText: (value) => String(value || "≤"),
+      renderSummary: () => "",
+      editor: { xtype: "combo", items: [{ t: "<" }, { t: "<=" }], editable: false, openOnFocus: true },
+      changes: (value) => ({ sign: value === "<" ? "<" : null }),
+      cellClass: limitPerValue ? line : undefined,
+    },
+    {
+      ...limitColumn(table, { dataIndex: "limit", readOnly: common.readOnly, cellClass: line }),
+      hidden: limitPerValue,
+    },
+  ];
+}
+
+/** What was found in a sample, after its limit where it has one of its own. */
+export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] {
+  const text = headerText(sample);
+  const value: Column = {
+    dataIndex: table.valueKey(sample),
+    text,
+    width: table.valWidth,
+    leastWidth: 60,
+    align: "center",
+    toText: showSample,
+    parse: readSample,
+    changes: (found) => ({ [table.valueKey(sample)]: readSample(found) }),
+    editor: { xtype: "vexo-samplefield", afterPick: () => leaveEditor(table) },
+    cellClass(found, row) {
+      if (found === notDetected || typeof found !== "number") return "grey-text";
+      return table.isOverLimit(found, sample, row) ? "out-of-tolerance" : undefined;
+    },
+    summaryType: table.summary ? sumOfFound : undefined,
+    renderSummary: (sum) => (typeof sum === "number" ? plainNumber(roundTo(sum, 10)) : ""),
+  };
+  if (!table.limitPerValue) return [value];
+  const limit = limitColumn(table, { dataIndex: table.limitKey(sample), cellClass: () => "grid-cell-spec" });
+  return [limit, value];
+}
+
+function limitColumn({ limitWidth }: ChemicalTable, settings: Column): Column {
+  return amountColumn({ text: "Limit", width: limitWidth, emptyCellText: "None", ...settings });
+}
+
+function amountColumn(settings: Column): Column {
+  return numberColumn({
+    align: "center",
+    leastWidth: 50,
+    toText: (value) => showNumber(value, exact.format),
+    ...settings,
+    editor: { minValue: 0, decimalPrecision: exact.decimalPrecision },
+  });
+}
+
+function showSample(found: unknown): string {
+  if (found === notDetected) return "ND";
+  return typeof found === "number" ? plainNumber(found) : "—";
+}
+
+/** Nothing, and not zero, for a sample that wasn't tested. */
+function sumOfFound(values: readonly unknown[]): number | undefined {
+  const found = values.filter((value) => typeof value === "number" && value !== notDetected) as number[];
+  return found.length > 0 ? found.reduce((sum, value) => sum + value, 0) : undefined;
+}
+
+/** What is chosen from the list is all that there is to enter. A key that chose it has gone on by itself. */
+function leaveEditor({ surface }: ChemicalTable): void {
+  const editing = surface.grids.find((grid) => grid.editing.edit)?.editing;
+  const edit = editing?.edit;
+  queueMicrotask(() => {
+    if (edit && editing?.edit === edit) editing.enter();
+  });
+}

@@ -1,0 +1,110 @@
+import { readFraction } from "../../../base/fractions";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import "../../../ui/fields/ComboBox";
+import "../../../ui/fields/FractionField";
+import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
+import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import type { BlockRow } from "./BlockRow";
+import { headerText } from "./headerText";
+import type { BlockPart } from "./layOutBlocks";
+import type { MeasurementTable } from "./MeasurementTable";
+
+type Column = ColumnSettings<BlockRow>;
+
+/** Which point is measured, and how far it may be off. */
+export function metaColumnsOf(table: MeasurementTable): Column[] {
+  const { posWidth, mpWidth, valWidth, singleTolerance, parametersReadOnly: readOnly } = table;
+  const tolerance = { width: valWidth, leastWidth: 34, readOnly };
+  const upper = {
+    ...tolerance,
+    text: singleTolerance ? "±" : "+",
+    cellClass: () => "grid-cell-border-right",
+  };
+  return [
+    textColumn({
+      dataIndex: "pos",
+      text: "#",
+      width: posWidth,
+      leastWidth: 26,
+      align: "center",
+      locked: true,
+      readOnly,
+      editor: {},
+    }),
+    textColumn({
+      dataIndex: "mp",
+      text: "Measurement Point",
+      minWidth: mpWidth,
+      leastWidth: 92,
+      flex: 1,
+      cellWrap: true,
+      locked: true,
+      emptyCellText: table.rowEmptyText,
+      cellClass: () => "grid-cell-border-right",
+      readOnly,
+      toText: (value) => table.pointText(value),
+      editor: table.mpList ? { xtype: "combo", openOnFocus: true, ...table.pointList } : {},
+    }),
+    {
+      id: "tolerance",
+      text: singleTolerance ? "Tol." : "Tolerance",
+      columns: [
+        ...(singleTolerance ? [] : [toleranceColumn(table, "lowTol", { ...tolerance, text: "-" })]),
+        toleranceColumn(table, "uppTol", upper),
+      ],
+    },
+  ];
+}
+
+/** A block's specification, and its values from `start` up to `end`. */
+export function blockColumnsOf(table: MeasurementTable, { block, start, end }: BlockPart): Column[] {
+  const specKey = table.getSpecKey(block);
+  const values = Array.from({ length: end - start }, (_, place) =>
+    amountColumn(table, {
+      dataIndex: table.valueKey(block, start + place),
+      text: String(start + place + 1),
+      width: table.valWidth,
+      leastWidth: 40,
+      cellClass: (value, row) => (table.isOutOfSpec(value, specKey, row) ? "out-of-tolerance" : undefined),
+      editor: { minValue: table.absoluteValues ? 0 : undefined },
+    }),
+  );
+  const spec = amountColumn(table, {
+    id: `${specKey} of ${block}`, // several blocks can have the same
+    dataIndex: specKey,
+    text: "Spec",
+    width: table.specWidth,
+    leastWidth: 44,
+    readOnly: table.parametersReadOnly,
+    cellClass: () => "grid-cell-spec",
+    editor: { minValue: 0 },
+  });
+  return [{ id: `${block} from ${start}`, text: headerText(block), columns: [spec, ...values] }];
+}
+
+/** Tolerances are distances: people also write the lower one with a minus sign. */
+function toleranceColumn(table: MeasurementTable, field: "lowTol" | "uppTol", settings: Column): Column {
+  return amountColumn(table, {
+    ...settings,
+    dataIndex: field,
+    editor: { minValue: 0 },
+    changes: (value) => {
+      const distance = typeof value === "number" ? Math.abs(value) : null;
+      return table.singleTolerance ? { lowTol: distance, uppTol: distance } : { [field]: distance };
+    },
+  });
+}
+
+type AmountSettings = Parameters<typeof numberColumn<BlockRow>>[0];
+
+function amountColumn(table: MeasurementTable, settings: AmountSettings): Column {
+  const { parse, ...column } = numberColumn<BlockRow>({
+    align: "center",
+    toText: (value) => table.numberText(value),
+    prepareEditor: (field: BaseField) => field.set({ showDecimal: table.format !== "imperial" }),
+    ...settings,
+    editor: { xtype: "vexo-fractionfield", ...settings.editor },
+  });
+  return { ...column, parse: (text, row) => readFraction(text.trim()) ?? parse?.(text, row) };
+}

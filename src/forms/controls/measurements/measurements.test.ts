@@ -1,0 +1,261 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../../base/clock";
+import type { PageComponent } from "../../../base/templates/PageComponent";
+import { UI } from "../../../ui/UI";
+import { openTestForm } from "../../runtime/testing/openTestForm";
+import type { BlockTable } from "./BlockTable";
+import type { ChemicalTable } from "./ChemicalTable";
+import type { MatrixTable } from "./MatrixTable";
+import type { MeasurementTable } from "./MeasurementTable";
+
+const clock = new ManualClock();
+beforeEach(() => setClock(clock));
+afterEach(() => {
+  setClock();
+  vi.restoreAllMocks();
+});
+
+type Row = Record<string, unknown>;
+
+/** A form with one table that holds these rows. */
+function open<T extends BlockTable>(
+  xtype: string,
+  rows: readonly Row[] = [],
+  settings: Partial<PageComponent> = {},
+  options: Parameters<typeof openTestForm>[1] = {},
+) {
+  const data = Object.fromEntries(rows.flatMap((row, at) => [...entries(`t.${at}`, row)]));
+  const form = openTestForm([{ xtype, key: "t", itemId: "_t", ...settings }], { data, ...options });
+  const stored = () =>
+    Object.fromEntries(form.document.getRecords("t", true).map(({ k, v }) => [k.slice(2), v]));
+  return { ...form, table: form.find<T>("t"), stored };
+}
+
+function* entries(path: string, value: unknown): Generator<[string, unknown]> {
+  if (typeof value !== "object" || value === null) yield [path, value];
+  else for (const [name, member] of Object.entries(value)) yield* entries(`${path}.${name}`, member);
+}
+
+const measured = (mp: string, sizes: Record<string, readonly (number | null)[]>, more: Row = {}) => ({
+  mp,
+  lowTol: 0.5,
+  uppTol: 0.5,
+  sizes: Object.entries(sizes).map(([name, values]) => ({
+    name,
+    spec: 10,
+    measurements: values.map((value) => ({ _: value })),
+  })),
+  ...more,
+});
+
+test("a cell is stored under the place of its block, and defective samples are counted once", () => {
+  const { table, stored } = open<MeasurementTable>("measurementtable", [
+    measured("Chest", { S: [0.6, 0], "M {x}": [] }),
+    measured("Length", { S: [-0.7], "M {x}": [] }),
+  ]);
+  expect(table.blockSize).toBe(3);
+  table.source.records[0].set({ "sizes.{M {x}}.measurements.1._": 0.51 });
+  expect(stored()).toMatchObject({ "0.sizes.1.measurements.1._": 0.51, defectiveCount: 2, sampleCount: 6 });
+});
+
+test("blocks share a specification by a part of their names, also with the block that is named so itself", () => {
+  const rows = [measured("Chest", { M: [], "M | red": [], L: [] })];
+  const { table, stored } = open<MeasurementTable>("measurementtable", rows, { blockSpecRegex: "^(.*) \\|" });
+  table.source.records[0].set({ [table.getSpecKey("M | red")]: 12 });
+  expect([0, 1, 2].map((block) => stored()[`0.sizes.${block}.spec`])).toEqual([12, 12, 10]);
+  expect(open("measurementtable", rows, { blockSpecRegex: "(" }).table.blocks).toEqual(["M", "M | red", "L"]);
+});
+
+test.each([
+  ["at the limit", {}, [0.5, -0.5], [false, false]],
+  ["beyond it", {}, [0.51, -0.51], [true, true]],
+  ["with a factor", { outTolFactor: 2 }, [1, 1.01], [false, true]],
+  [
+    "measured against a specification",
+    { absoluteValues: true },
+    [10.5, 9.5, 10.51, 9.49],
+    [false, false, true, true],
+  ],
+  ["no number", {}, [null, ""], [false, false]],
+])("values out of tolerance: %s", (_title, settings, values, expected) => {
+  const { table } = open<MeasurementTable>("measurementtable", [measured("Chest", { S: [] })], settings);
+  const [row] = table.source.records;
+  expect(values.map((value) => table.isOutOfSpec(value, table.getSpecKey("S"), row))).toEqual(expected);
+  row.set({ lowTol: null });
+  expect(table.isOutOfSpec(-99, table.getSpecKey("S"), row)).toBe(false);
+});
+
+test("rows that lack blocks are stored anew at once, regular ones and those only looked at never", () => {
+  const regular = [measured("Chest", { S: [1] }), measured("Length", { S: [1] })];
+  const irregular = [regular[0], { mp: "Length" }];
+  const nameOf = ({ stored }: ReturnType<typeof open>) => stored()["1.sizes.0.name"];
+  expect(nameOf(open("measurementtable", irregular))).toBe("S");
+  expect(nameOf(open("measurementtable", irregular, {}, { mode: "disabled" }))).toBe(undefined);
+  expect(open("measurementtable", regular).form.changes.count).toBe(0);
+});
+
+test("rows without the names of their blocks are left alone, and can't be written over", () => {
+  const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { table, stored } = open("measurementtable", [{ mp: "Chest", sizes: [{ spec: 3 }] }], {
+    toolbar: true,
+  });
+  expect([table.isUnreadable, table.isReadOnly, table.tools]).toEqual([true, true, undefined]);
+  expect(stored()).toEqual({ "0.mp": "Chest", "0.sizes.0.spec": 3 });
+  expect(report).toHaveBeenCalledWith(
+    expect.stringContaining("Invalid table data (missing sample names): [{"),
+  );
+});
+
+test("rows are added, moved and removed where they are selected", async () => {
+  const { table, stored } = open("matrixtable", [{ label: "A" }, { label: "B" }, { label: "C" }], {
+    toolbar: true,
+  });
+  table.room = 800;
+  table.refresh();
+  const labels = () => table.source.records.map((row) => row.get("label"));
+  const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+  table.moveRows(1);
+  expect(ghost).toHaveBeenCalledWith("Select row(s) to move.");
+
+  const [grid] = table.surface.grids;
+  const select = (...places: number[]) => {
+    const [from, to] = places.map((place) => ({ row: table.source.records[place].key, column: "label" }));
+    (grid.selection as unknown as { selectRange(...corners: object[]): void }).selectRange(from, to);
+  };
+  select(0, 1);
+  table.moveRows(-1);
+  expect(labels()).toEqual(["A", "B", "C"]);
+  table.moveRows(1);
+  expect(labels()).toEqual(["C", "A", "B"]);
+  expect([stored()["0.label"], stored()["2.label"]]).toEqual(["C", "B"]);
+  select(0, 0);
+  table.addRow();
+  expect(labels()).toEqual(["C", undefined, "A", "B"]);
+
+  select(0, 1);
+  const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
+  await table.removeRows();
+  expect(confirm).toHaveBeenCalledWith("Delete Measurement Points?", "C<br>Row 2");
+  expect([stored()["0.label"], stored()["1.label"], stored()["2.label"]]).toEqual(["A", "B", undefined]);
+});
+
+test("a matrix gives a chart its blocks; opening the document again writes nothing", async () => {
+  const chart = { xtype: "measurementtable", key: "t" };
+  const matrix = { xtype: "matrixtable", key: "m" };
+  const template = { repeaters: [{ from: "m", to: ["t"] }] };
+  const openBoth = (data: Row) => {
+    const form = openTestForm([matrix, chart], { template, data });
+    const source = form.find<MatrixTable>("m");
+    source.fire("afterrender", source);
+    return { ...form, source, target: form.find<MeasurementTable>("t") };
+  };
+  const first = openBoth({
+    ...Object.fromEntries(
+      entries("m.0", {
+        label: "A",
+        items: [
+          { name: "x", _: 2 },
+          { name: "y", _: 0 },
+        ],
+      }),
+    ),
+    ...Object.fromEntries(
+      entries("m.1", {
+        label: "B",
+        items: [
+          { name: "x", _: 1 },
+          { name: "y", _: 3 },
+        ],
+      }),
+    ),
+  });
+  await clock.advance(10);
+  const { target, document } = first;
+  expect(target.blocks.map((block) => [block, target.sizeOf(block)])).toEqual([
+    ["A | x", 2],
+    ["B | x", 1],
+    ["B | y", 3],
+  ]);
+  expect([target.blockSize, document.getValue("t-sampleCount")]).toEqual([3, 6]);
+  target.source.records[0].set({ "sizes.{B | y}.measurements.2._": 1 });
+
+  const data = Object.fromEntries(document.data.map(({ k, v }) => [k, v]));
+  const again = openBoth(data);
+  await clock.advance(10);
+  expect([again.target.sizeOf("B | x"), again.form.changes.count]).toEqual([1, 0]);
+
+  again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
+  await clock.advance(10);
+  expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 999]);
+});
+
+const tested = (parameter: string, method: string, values: readonly unknown[], more: Row = {}) => ({
+  parameter,
+  method,
+  limit: 5,
+  samples: values.map((_, at) => ({ name: "AB"[at], _ })),
+  ...more,
+});
+
+test("values over the limit are told; one at the limit only where values must stay below it", () => {
+  const { table } = open<ChemicalTable>("chemicaltesttable", [tested("Lead", "X", [5])]);
+  const [row] = table.source.records;
+  const isOver = () => [5, 5.01, -1, null].map((value) => table.isOverLimit(value, "A", row));
+  expect(isOver()).toEqual([false, true, false, false]);
+  row.set({ sign: "<" });
+  expect(isOver()).toEqual([true, true, false, false]);
+  table.set({ limitPerValue: true });
+  row.set({ [table.limitKey("A")]: 6 });
+  expect(isOver()).toEqual([false, false, false, false]);
+});
+
+test("new samples begin with the template's value, those that weren't tested keep none", () => {
+  const { table, stored } = open<ChemicalTable>("chemicaltesttable", [tested("Lead", "X", [7, null])], {
+    blockDefaultValue: -1,
+  });
+  table.changeBlocks(["A", "B", "C"]);
+  expect([0, 1, 2].map((sample) => stored()[`0.samples.${sample}._`])).toEqual([7, undefined, -1]);
+});
+
+test("after its method was changed, a row goes to the others of that method", () => {
+  const rows = [tested("Lead", "X", [1]), tested("Zinc", "Y", [2]), tested("Iron", "X", [3])];
+  const { table, stored } = open<ChemicalTable>("chemicaltesttable", rows);
+  const update = vi.fn();
+  table.on("update", update);
+  table.editMethods(true);
+  expect(table.rows.all.length).toBe(3);
+  table.source.records[0].set({ method: "Y" });
+  table.editMethods(false);
+  expect(update).toHaveBeenCalledOnce();
+  expect([0, 1, 2].map((row) => stored()[`${row}.parameter`])).toEqual(["Iron", "Lead", "Zinc"]);
+});
+
+test("a corner is dragged over what takes its value", () => {
+  const { table } = open<ChemicalTable>("chemicaltesttable", [
+    tested("Lead", "X", [-1, 2]),
+    tested("Zinc", "X", [0, 4]),
+  ]);
+  table.room = 1200;
+  table.refresh();
+  const [grid] = table.surface.grids;
+  const area = (names: string[], rows: number[]) => ({
+    records: rows.map((row) => table.source.records[row]),
+    columns: names.map((name) => grid.columns.find(name)!),
+  });
+  const [a, b] = [table.valueKey("A"), table.valueKey("B")];
+  const drag = (...areas: ReturnType<typeof area>[]) =>
+    grid.events.fire("beforeselectionextend", areas[0], areas[1]);
+  const values = (...names: string[]) =>
+    table.source.records.map((row) => names.map((name) => row.get(name)));
+
+  drag(area([a], [0]), area(["unit", "limit", a, b], [0]));
+  expect(values("unit", "limit", a, b)).toEqual([
+    [undefined, 5, -1, -1],
+    [undefined, 5, 0, 4],
+  ]);
+  drag(area(["parameter", a, b], [0]), area(["parameter", a, b], [0, 1]));
+  expect(values("parameter", a, b)).toEqual([
+    ["Lead", -1, -1],
+    ["Zinc", -1, -1],
+  ]);
+});

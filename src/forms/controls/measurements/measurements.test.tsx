@@ -1,0 +1,84 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { AppThemeProvider } from "../../../ui/AppThemeProvider";
+import { create, type Settings } from "../../../ui/Component";
+import { ComponentView } from "../../../ui/components/ComponentView";
+import { appTheme } from "../../../ui/theme";
+import "..";
+import "../types";
+import type { BlockTable } from "./BlockTable";
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+async function draw<T extends BlockTable>(type: string, settings: Settings): Promise<T> {
+  const table = create(type, { toolbar: true, width: 700, ...settings }) as T;
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      <ComponentView component={table} />
+    </AppThemeProvider>,
+  );
+  await expect.element(page.getByRole("grid").first()).toBeVisible();
+  return table;
+}
+
+const rowOf = (mp: string, ...names: string[]) => ({ mp, sizes: names.map((name) => ({ name })) });
+const cells = (table: BlockTable, row: number, column: number) =>
+  table.surface.grids.map(({ columns, rows }) => columns.shown[column]?.value(rows.records[row]));
+
+test("values are entered down each column, sample after sample, and on in the next grid", async () => {
+  const value = [rowOf("Chest", "S", "M"), rowOf("Length", "S", "M")];
+  const table = await draw("measurementtable", { value, blockSize: 2, width: 600 });
+  expect(table.surface.grids.length).toBe(2);
+  await page.getByRole("row", { name: "Chest" }).first().getByRole("gridcell").nth(5).click();
+  await userEvent.keyboard("1{Enter}2{Enter}3{Enter}4{Enter}5{Enter}");
+  expect([cells(table, 0, 5), cells(table, 1, 5)]).toEqual([
+    [1, 5],
+    [2, undefined],
+  ]);
+  expect([cells(table, 0, 6), cells(table, 1, 6)]).toEqual([
+    [3, undefined],
+    [4, undefined],
+  ]);
+});
+
+test("sizes are typed into the toolbar; several make a group", async () => {
+  const table = await draw("measurementtable", { blockEmptyText: "Input sizes...", enableGroups: true });
+  await page.getByPlaceholder("Input sizes...").click();
+  await userEvent.keyboard("S{Enter}M{Enter}");
+  await expect.element(page.getByRole("columnheader", { name: "M", exact: true })).toBeVisible();
+  await page.getByRole("button", { name: "Add Group" }).click();
+  await userEvent.keyboard("M{Enter}L{Enter}");
+  await page.getByRole("button", { name: "Create Group" }).click();
+  expect(table.blocks).toEqual(["S", "M", "L | M"]);
+});
+
+test("with steps, a press on a value counts it up and down", async () => {
+  const table = await draw("measurementtable", { value: [rowOf("Chest", "S")], blockSize: 1 });
+  await page.getByRole("button", { name: "cm/inch" }).click();
+  await page.getByRole("button", { name: "Pick Values" }).click();
+  await page.getByRole("row", { name: "Chest" }).getByRole("gridcell").nth(5).click();
+  for (let times = 0; times < 3; times++) await page.getByRole("button", { name: "+1/8" }).click();
+  await expect.element(page.getByRole("gridcell", { name: "3/8" })).toBeVisible();
+  expect(cells(table, 0, 5)).toEqual([0.375]);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("button", { name: "+1/8" })).not.toBeInTheDocument();
+});
+
+test("what is chosen for a sample goes on to the next one, too", async () => {
+  const value = ["Lead", "Nickel", "Zinc"].map((parameter) => ({ parameter, samples: [{ name: "A" }] }));
+  const table = await draw("chemicaltesttable", { value, width: 1000 });
+  const column = table.surface.grids[0].columns.shown.length - 1;
+  await page.getByRole("row", { name: "Lead" }).getByRole("gridcell").nth(column).click();
+  await page.getByRole("button", { name: "Open" }).click();
+  await page.getByRole("option", { name: "ND" }).click();
+  await userEvent.keyboard("0.25{Enter}-5{Enter}");
+  expect([0, 1, 2].map((row) => cells(table, row, column)[0])).toEqual([-1, 0.25, null]);
+});

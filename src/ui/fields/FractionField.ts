@@ -1,0 +1,43 @@
+import { fractionText, readFraction } from "../../base/fractions";
+import { plainNumber, separators } from "../../base/numberFormat";
+import { registerType, settings } from "../Component";
+import { NumberField } from "./NumberField";
+
+const fractionSettings = {
+  /** Shows decimals. Fractions can be typed all the same. */
+  showDecimal: false,
+  decimalPrecision: 12,
+  /** Also on phones, whose number keyboards have no fractions. */
+  inputType: "text" as const,
+  maskRe: /[\d/+\-\u2212.,'\u2019\se]/,
+};
+
+/** A number that can be typed and shown as a fraction: "3/8", "1 1/2". */
+export class FractionField extends settings(fractionSettings, NumberField) {
+  protected override valueToRaw(value: unknown): string {
+    return value && typeof value === "number" && !this.showDecimal
+      ? fractionText(value)
+      : super.valueToRaw(value);
+  }
+
+  protected override rawToValue(text: string): unknown {
+    return super.rawToValue(this.#withoutFraction(text));
+  }
+
+  protected override textError(text: string): string | undefined {
+    return super.textError(this.#withoutFraction(text));
+  }
+
+  #withoutFraction(text: string): string {
+    const value = readFraction(text);
+    return value === undefined ? text : plainNumber(value, this.decimalSeparator ?? separators.decimal);
+  }
+}
+
+registerType("vexo-fractionfield", FractionField);
+
+declare module "../components/types" {
+  interface ComponentTypes {
+    "vexo-fractionfield": typeof FractionField;
+  }
+}
