@@ -14,7 +14,14 @@ export const growing = {
 };
 
 /** Text of several lines. */
-export class TextArea extends settings(growing, TextField) {}
+export class TextArea extends settings(growing, TextField) {
+  /** Whoever is brought here goes on writing. */
+  override focus(): void {
+    super.focus();
+    const input = this.inputElement;
+    if (!this.selectOnFocus) input?.setSelectionRange(input.value.length, input.value.length);
+  }
+}
 
 registerType("textarea", TextArea);
 

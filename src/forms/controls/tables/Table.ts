@@ -217,6 +217,11 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     }
   }
 
+  /** Ends the edit of a cell from which something was picked. The keyboard stays in the table. */
+  completeEdit(): void {
+    if (this.grid.editing.complete()) this.grid.view?.focus();
+  }
+
   /** What is typed into a cell counts from now on. */
   override flush(): void {
     this.#grid?.editing.complete();

@@ -42,8 +42,11 @@ export class Columns<R extends Entity> {
   }
 
   @computed({ equals: compareShallow }) get widths(): readonly number[] {
-    const least = this.shown.map(({ settings }) => settings.leastWidth);
-    return squeezeWidths(shareWidths(this.shown, this.room), least, this.room);
+    const { shown, room } = this;
+    const least = shown.map(({ settings }) => settings.leastWidth);
+    // Those that share the free room hold what is longest: they give way last.
+    const leastOfOthers = least.map((width, place) => (shown[place].flex ? undefined : width));
+    return squeezeWidths(squeezeWidths(shareWidths(shown, room), leastOfOthers, room), least, room);
   }
 
   /** Whether columns give way because there is not enough room. */

@@ -109,7 +109,9 @@ export class TableColumn extends settings(columnSettings, Component) {
 
   /** What a narrow screen leaves it at the least, unless the template says so. */
   protected get leastWidth(): number {
-    return this.flex ? 100 : 56;
+    if (this.flex) return 28 + 40 * Math.min(this.flex, 2);
+    const longestWord = Math.max(...(this.text ?? "").split(/\s+/).map((word) => word.length));
+    return Math.max(56, longestWord * 6 + 14);
   }
 
   #makeField(): BaseField | undefined {
@@ -118,7 +120,10 @@ export class TableColumn extends settings(columnSettings, Component) {
     const { xtype, ...given } = editor;
     // What it holds belongs to the cell: the table tells of it when the edit is complete.
     const field = create(xtype, { selectOnFocus: true, ...given, isCustomValue: true, column: this }, this);
-    return field instanceof BaseField ? field : undefined;
+    if (!(field instanceof BaseField)) return undefined;
+    // Who picks a date or an item has done what the cell was opened for.
+    field.on("select", () => this.table.completeEdit());
+    return field;
   }
 
   get #common(): KindSettings<TableRow> {
