@@ -252,6 +252,25 @@ test("a list cell stores value and text, and stays as it is when it is only look
   ]);
 });
 
+test("a cell can hold several values, each with a place of its own in the document", () => {
+  const editor = { xtype: "vexo-tagfield" };
+  const columns = [{ xtype: "listcol", key: "tags", itemId: "_tags", editor }];
+  const data = { "tbl.1.tags.0._": "a", "tbl.1.tags.0._-display": "Anna", "tbl.1.tags.1._": "b" };
+  const { table, grid, stored, texts } = open({ data, table: { columns } });
+  expect(texts("tags")).toEqual(["", "Anna, b"]);
+  const list = table.getFieldEditorByKey("tbl.1.tags") as ComboBox;
+  const choose = () => {
+    grid.editing.start(table.source.records[1], column(table, "tags"));
+    list.setValue(["b", "c"]);
+  };
+  choose();
+  grid.editing.cancel();
+  expect([stored(), texts("tags")[1]]).toEqual([data, "Anna, b"]);
+  choose();
+  grid.editing.complete();
+  expect([stored(), texts("tags")[1]]).toEqual([{ "tbl.1.tags.0._": "b", "tbl.1.tags.1._": "c" }, "b, c"]);
+});
+
 test("a document that is only read can't be changed, and what was typed last isn't lost", () => {
   const { edit, table } = open({ mode: "disabled", table: { toolbar: true } });
   expect([edit(0, "name", "x"), table.toolbar]).toEqual([false, false]);

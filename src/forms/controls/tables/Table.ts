@@ -279,7 +279,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
       if (column) this.validateRow(change.record, [column]);
       this.fire("edit", this, change);
     });
-    events.on("canceledit", ({ column }) => leaveCell(this.#leaves.get(column.id)?.field));
+    events.on("canceledit", ({ column }) => leaveCell(this.#leaves.get(column.id)?.field, true));
     for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
       events.on(event, (text, format) => this.fire(event, this, text, format));
   }

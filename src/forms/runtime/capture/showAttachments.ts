@@ -31,5 +31,7 @@ export async function showAttachments(form: OpenForm, button?: Component): Promi
     },
   });
   shownFor.delete(form);
-  for (const each of pages?.all("attachmentbutton") ?? []) prepareAttachmentButton(form, each);
+  const buttons = new Set(pages?.all("attachmentbutton"));
+  if (button?.type === "attachmentbutton") buttons.add(button); // one in a table is no part of the page
+  for (const each of buttons) prepareAttachmentButton(form, each);
 }

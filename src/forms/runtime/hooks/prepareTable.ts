@@ -19,8 +19,10 @@ export function prepareTable(form: OpenForm, table: TableControl): void {
     const source = isRepeated ? form.repeaters.sourceOf(`${tableKey}.${key}`) : undefined;
     if (source) repeatedColumns.push(key);
     const cells = form.document.getRecords(source ?? `${tableKey}.${key}`, xtype === "listcol");
-    for (const { row, suffix, value } of cellsOf(cells, dataKey, source ?? `${tableKey}.${key}`)) {
-      rows[row] = { ...rows[row], [key + suffix]: value };
+    for (const { row, suffix, tag, value } of cellsOf(cells, dataKey, source ?? `${tableKey}.${key}`)) {
+      rows[row] ??= {};
+      if (tag) addTag(rows[row], key, tag, value);
+      else rows[row][key + suffix] = value;
     }
   }
 
@@ -47,7 +49,20 @@ function* cellsOf(entries: readonly DataEntry[], tableKey: string, columnKey: st
   const name = path.pop()!;
   const start = `${path.join(".")}.`;
   for (const { k, v } of entries) {
-    const [row, field] = k.slice(start.length).split(".");
-    if (k.startsWith(start) && field) yield { row: Number(row), suffix: field.slice(name.length), value: v };
+    const [row, field, ...tag] = k.slice(start.length).split(".");
+    if (!k.startsWith(start) || !field) continue;
+    yield {
+      row: Number(row),
+      suffix: field.slice(name.length),
+      tag: tag.length > 0 ? tag : undefined,
+      value: v,
+    };
   }
+}
+
+/** A cell with several values holds a list, with an object for each of them. */
+function addTag(row: Row, key: string, [position, property]: readonly string[], value: unknown): void {
+  const tags = Array.isArray(row[key]) ? row[key] : [];
+  tags[Number(position)] = { ...tags[Number(position)], [property]: value };
+  row[key] = tags;
 }

@@ -38,8 +38,7 @@ export class ComboLists {
   initListColumn(column: Component): void {
     if (this.form.mode !== "design") return;
     const editor = column.get("editor") as Row | undefined;
-    const reference = this.form.template.lists.find(({ key }) => key === editor?.itemId);
-    if (reference?.type !== "dataview") return;
+    if (this.#referenceOf(column)?.type !== "dataview") return;
     checkDataKeys({ text: editor?.dataListT as string, value: editor?.dataListV as string }, column);
   }
 

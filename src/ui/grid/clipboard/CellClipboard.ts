@@ -36,17 +36,21 @@ export class CellClipboard<R extends Entity> {
     // Taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
     const columns = grid.columns.shown.slice(start.column, start.column + rows[0].length);
-    grid.rows.batch(() =>
-      records.forEach((record, index) => {
-        const filled = columns.filter((column) => column.settings.dataIndex);
-        const values = filled.map((column): [Column<R>, unknown] => {
-          const piece = rows[index][columns.indexOf(column)] ?? "";
-          return [column, column.read(piece, record)];
-        });
-        grid.editing.changeRow(record, new Map(values), "paste");
-      }),
-    );
-    grid.events.fire("afterputcelldata", text, format);
+    try {
+      grid.rows.batch(() =>
+        records.forEach((record, index) => {
+          const filled = columns.filter((column) => column.settings.dataIndex);
+          const values = filled.map((column): [Column<R>, unknown] => {
+            const piece = rows[index][columns.indexOf(column)] ?? "";
+            return [column, column.read(piece, record)];
+          });
+          grid.editing.changeRow(record, new Map(values), "paste");
+        }),
+      );
+    } finally {
+      // Whoever holds something back until the paste is over must hear of it.
+      grid.events.fire("afterputcelldata", text, format);
+    }
   }
 
   get #copiedArea(): Area<R> | undefined {

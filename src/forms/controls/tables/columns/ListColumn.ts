@@ -2,6 +2,7 @@ import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
 import { allOf, isBlank } from "../../../../ui/fields/lists/items";
+import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
 import type { TableRow } from "../TableRow";
@@ -17,9 +18,15 @@ export class ListColumn extends TableColumn {
     return this.field as ComboBox;
   }
 
+  /** A field for several values tells the form of each by itself, as on a page. */
+  override get isSaved(): boolean {
+    return super.isSaved && !(this.field instanceof Tag);
+  }
+
   /** What a cell shows for its value. */
   getDisplayValue(value: unknown, row?: TableRow): string {
     if (isBlank(value)) return "";
+    if (Array.isArray(value)) return value.map((tag: TagRow) => this.#textOfTag(tag)).join(", ");
     const stored = row?.get(this.#textMember);
     // A list in the user's language has a better text than the document.
     const item =
@@ -28,7 +35,7 @@ export class ListColumn extends TableColumn {
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
-    const text = isBlank(value) ? undefined : this.list.textOf(value);
+    const text = isBlank(value) || Array.isArray(value) ? undefined : this.list.textOf(value);
     return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
   }
 
@@ -54,6 +61,10 @@ export class ListColumn extends TableColumn {
     };
   }
 
+  #textOfTag({ _: value, "_-display": text }: TagRow): string {
+    return String(text ?? this.list.textOf(value));
+  }
+
   get #textMember(): string {
     return `${this.dataIndex}-display`;
   }
@@ -62,9 +73,9 @@ export class ListColumn extends TableColumn {
   #prepare(list: ComboBox, row: TableRow): void {
     const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
     const value = this.read(row);
-    list.set({ tableRow: row, key: this.key, filterValue });
+    list.silently(() => list.set({ tableRow: row, key: this.key, filterValue }));
     const { valueField, displayField } = list;
-    if (isBlank(value) || !valueField || valueField === displayField) return;
+    if (isBlank(value) || Array.isArray(value) || !valueField || valueField === displayField) return;
     const item = { [valueField]: value, [displayField]: this.getDisplayValue(value, row) };
     list.silently(() => list.setValue(item));
   }
@@ -83,9 +94,11 @@ export class ListColumn extends TableColumn {
   }
 }
 
-/** The edit is over: the field stands for no cell any more. */
-export function leaveCell(field: BaseField | undefined): void {
-  if (field instanceof ComboBox && field.get("tableRow")) field.set({ tableRow: undefined, key: undefined });
+/** The edit is over: the field stands for no cell any more. A cancelled one takes back what it has told. */
+export function leaveCell(field: BaseField | undefined, isCancelled = false): void {
+  if (!(field instanceof ComboBox) || !field.get("tableRow")) return;
+  if (isCancelled && field instanceof Tag) field.reset();
+  field.set({ tableRow: undefined, key: undefined });
 }
 
 registerType("listcol", ListColumn);

@@ -122,7 +122,7 @@ export class TableColumn extends settings(columnSettings, Component) {
     const field = create(xtype, { selectOnFocus: true, ...given, isCustomValue: true, column: this }, this);
     if (!(field instanceof BaseField)) return undefined;
     // Who picks a date or an item has done what the cell was opened for.
-    field.on("select", () => this.table.completeEdit());
+    if (!field.get("multiSelect")) field.on("select", () => this.table.completeEdit());
     return field;
   }
 
