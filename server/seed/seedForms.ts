@@ -14,6 +14,7 @@ import type { Catalogue } from "./seedCatalogue.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
+import { sizeChart } from "./templates/sizeChart.ts";
 
 interface Draft {
   author: User;
@@ -119,6 +120,7 @@ export async function seedForms(
       inspector: inspector.name,
       lot: 1200,
       sample: 80,
+      ...sizeChart.example,
       findings: [
         {
           no: "1.",

@@ -1,5 +1,6 @@
 import type { Lists } from "../seedLists.ts";
 import { box, layouts } from "./layouts.ts";
+import { sizeChart } from "./sizeChart.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 interface Links {
@@ -436,6 +437,8 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
         ],
       },
 
+      sizeChart.page,
+
       {
         xtype: "page",
         itemId: "_packing",
@@ -525,6 +528,21 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
               { xtype: "displayfield", key: "resultOrder", keyName: "ResultOrder", fieldLabel: "Order No." },
               { xtype: "displayfield", key: "proposal", keyName: "Proposal", fieldLabel: "Result by AQL" },
               {
+                xtype: "vexo-qrcode",
+                key: "orderCode",
+                keyName: "OrderCode",
+                label: "Order as QR Code",
+                width: 100,
+                height: 100,
+              },
+              {
+                xtype: "printlabel",
+                contentTpl: "{order}",
+                text: "Print Label",
+                width: 160,
+                height: 36,
+              },
+              {
                 xtype: "table",
                 key: "overviewTable",
                 keyName: "FindingsOverview",
@@ -594,7 +612,8 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
     ],
 
     repeaters: [
-      { from: "order", to: ["resultOrder"] },
+      { from: "order", to: ["resultOrder", "orderCode"] },
+      sizeChart.repeater,
       { from: "findings", to: ["overviewTable"] },
       { from: "findings.severity", to: ["overviewTable.severity"] },
       { from: "findings.pieces", to: ["overviewTable.pieces"] },
@@ -662,17 +681,11 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
     defaultData: [
       {
         name: "Standard",
-        data: [
-          { k: "level", v: "II" },
-          { k: "limit", v: "2.5" },
-        ],
+        data: [{ k: "level", v: "II" }, { k: "limit", v: "2.5" }, ...sizeChart.startData],
       },
       {
         name: "Tightened",
-        data: [
-          { k: "level", v: "III" },
-          { k: "limit", v: "1.5" },
-        ],
+        data: [{ k: "level", v: "III" }, { k: "limit", v: "1.5" }, ...sizeChart.startData],
       },
     ],
   };

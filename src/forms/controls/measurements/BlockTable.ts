@@ -65,7 +65,8 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   readonly rows = new Rows<BlockRow>({ source: this.source });
   /** The width that it has, while it is drawn. */
   @observable accessor room = 0;
-  readonly #shown = new WeakMap<GridModel<BlockRow>, readonly BlockPart[]>();
+  /** What each grid shows: its blocks, in columns for little room or for much. */
+  readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
   #tools: BlockTools | undefined;
   #isQuiet = false;
   /** What the form is to hear in a moment. */
@@ -189,6 +190,11 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     return this.#tools;
   }
 
+  /** On a phone held upright, columns that say little are left out. */
+  @computed get isNarrow(): boolean {
+    return this.room < 480;
+  }
+
   /** Which blocks stand in which grid. */
   @computed({ equals: compareStructural }) get layout(): readonly (readonly BlockPart[])[] {
     const { blocks, blockSize, blockSizeByItem, blockSizeLimit } = this;
@@ -206,7 +212,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   /** While it is drawn, its grids follow its blocks and its width. Answers how to end that. */
   follow(): () => void {
     return reaction(
-      () => this.room > 0 && this.layout,
+      () => this.room > 0 && ([this.isNarrow, this.layout] as const),
       (layout) => layout && this.refresh(),
       { fireImmediately: true },
     );
@@ -217,8 +223,9 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     runInAction(() => {
       const grids = this.layout.map((parts, at) => {
         const grid = this.surface.grids[at] ?? this.makeGrid();
-        if (!compareStructural(this.#shown.get(grid), parts)) grid.setColumns(this.#columnsFor(parts));
-        this.#shown.set(grid, parts);
+        const shown = [this.isNarrow, parts] as const;
+        if (!compareStructural(this.#shown.get(grid), shown)) grid.setColumns(this.#columnsFor(parts));
+        this.#shown.set(grid, shown);
         return grid;
       });
       this.surface.set(grids);
@@ -338,10 +345,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   #goOn(cell: BlockCell): void {
     const next = isValueColumn(cell.column) ? nextValueCell(cell) : undefined;
-    if (!next) return;
-    const { grid, record, column } = next;
-    (grid.selection as CellSelection<BlockRow>).selectRange({ row: record.key, column: column.id });
-    grid.editing.start(record, column);
+    next?.grid.editing.goTo(next.record, next.column);
   }
 }
 

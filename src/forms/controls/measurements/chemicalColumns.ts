@@ -22,15 +22,16 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
   const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
   const common = { cellWrap: true, readOnly: table.parametersReadOnly, editor: {} };
   return [
-    rowNumberColumn({ width: table.posWidth }),
-    textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 70 }),
+    rowNumberColumn({ width: table.posWidth, hidden: table.isNarrow }),
+    textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56 }),
     textColumn({
       ...common,
       dataIndex: "parameter",
       text: "Parameter",
       minWidth: parameterWidth,
-      leastWidth: 100,
+      leastWidth: 96,
       flex: 1,
+      locked: table.isNarrow,
       renderSummary: () => (table.summary ? "Sum" : ""),
     }),
     textColumn({
@@ -46,7 +47,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       dataIndex: "unit",
       text: "Unit",
       width: unitWidth,
-      leastWidth: 50,
+      leastWidth: 46,
       align: "center",
     }),
     ...(mdlWidth > 0
@@ -56,7 +57,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       dataIndex: "sign",
       text: "Sign",
       width: signWidth,
-      leastWidth: 40,
+      leastWidth: 32,
       align: "center",
       readOnly: common.readOnly,
       toText: (value) => String(value || "≤"),
@@ -79,7 +80,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     dataIndex: table.valueKey(sample),
     text,
     width: table.valWidth,
-    leastWidth: 60,
+    leastWidth: 50,
     align: "center",
     toText: showSample,
     parse: readSample,
@@ -104,11 +105,16 @@ function limitColumn({ limitWidth }: ChemicalTable, settings: Column): Column {
 function amountColumn(settings: Column): Column {
   return numberColumn({
     align: "center",
-    leastWidth: 50,
-    toText: (value) => showNumber(value, exact.format),
+    leastWidth: 38,
+    toText: showAmount,
+    cellTip: (value) => (showAmount(value).length > 5 ? showAmount(value) : undefined),
     ...settings,
     editor: { minValue: 0, decimalPrecision: exact.decimalPrecision },
   });
+}
+
+function showAmount(value: unknown): string {
+  return showNumber(value, exact.format);
 }
 
 function showSample(found: unknown): string {

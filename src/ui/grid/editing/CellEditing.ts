@@ -145,12 +145,19 @@ export class CellEditing<R extends Entity> {
     return this.#startFrom(step > 0 ? 0 : rows.all.length * columns.shown.length - 1, step);
   }
 
+  /** Opens the editor on another cell than before: where cells are selected, that one is now. */
+  goTo(record: R, column: Column<R>): boolean {
+    if (!this.start(record, column)) return false;
+    this.grid.selection.selectCell?.(record, column);
+    return true;
+  }
+
   #startFrom(first: number, step: 1 | -1): boolean {
     const { rows, columns } = this.grid;
     const width = columns.shown.length;
     for (let place = first; place >= 0 && place < rows.all.length * width; place += step) {
       const row = rows.all[Math.floor(place / width)];
-      if (row.kind === "record" && this.start(row.record, columns.shown[place % width])) return true;
+      if (row.kind === "record" && this.goTo(row.record, columns.shown[place % width])) return true;
     }
     return false;
   }

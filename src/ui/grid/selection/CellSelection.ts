@@ -112,6 +112,10 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     this.rows.select(records, options);
   }
 
+  selectCell({ key }: R, { id }: Column<R>): void {
+    this.selectRange({ row: key, column: id });
+  }
+
   /** Selects the cells from one to another. */
   @action
   selectRange(from: Corner, to: Corner = from): void {

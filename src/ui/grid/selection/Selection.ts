@@ -41,6 +41,8 @@ export interface Selection<R extends Entity = Entity> {
   clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
   /** The focus went to another cell by the keyboard. */
   move?(event: KeyboardEvent): void;
+  /** Selects one cell and no other, where single ones can be selected. */
+  selectCell?(record: R, column: Column<R>): void;
   /** Answers whether it took the key. */
   key?(event: KeyboardEvent): boolean;
   /** Dragging over the rows selects cells, not text. */
