@@ -9,18 +9,16 @@ import {
   settings,
 } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
-import { GridModel } from "../../../ui/grid/GridModel";
-import { CellSelection } from "../../../ui/grid/selection/CellSelection";
-import { RowSelection } from "../../../ui/grid/selection/RowSelection";
+import type { GridModel } from "../../../ui/grid/GridModel";
 import { getSummary } from "../../../ui/grid/summaries/getSummary";
 import type { ButtonTarget, TableControl } from "../../runtime/controls";
 import { titleSettings } from "../boxes/Panel";
 import type { RowButton } from "../rows/DynamicPanel";
 import { CellRules } from "./CellRules";
 import "./columns";
-import { leaveCell } from "./columns/ListColumn";
 import { makeColumns } from "./columns/makeColumns";
 import type { TableColumn } from "./columns/TableColumn";
+import { makeTableGrid } from "./makeTableGrid";
 import { addRows, removeRows } from "./rowCommands";
 import { TableRow } from "./TableRow";
 
@@ -88,7 +86,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
 
   /** Its picture's state, made when it is first needed: most tables of a form are never seen. */
   get grid(): GridModel<TableRow> {
-    this.#grid ??= this.#makeGrid();
+    this.#grid ??= makeTableGrid(this, this.#columns);
     return this.#grid;
   }
 
@@ -161,10 +159,10 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     return removeRows(this);
   }
 
-  /** Checks all cells that can be seen, and marks those that lack a value. */
+  /** Checks all cells that can be seen, and marks those that lack a value. What can't be read stays in its editor. */
   validate(): boolean {
-    this.flush();
-    const isValid = this.source.records.filter((row) => !this.validateRow(row)).length === 0;
+    let isValid = this.#grid?.editing.complete() ?? true;
+    for (const row of this.source.records) if (!this.validateRow(row)) isValid = false;
     if (isValid !== this.#wasValid) {
       this.#wasValid = isValid;
       this.fire("validitychange", this, isValid);
@@ -243,57 +241,12 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     if (this.width === undefined && !this.get("flex") && all > 2) this.set({ width: all });
   }
 
-  #makeGrid(): GridModel<TableRow> {
-    const { clipboard, columnLines, hideHeaders, drawsAll, height, group } = this;
-    const rows = new RowSelection<TableRow>({ mode: this.disableSelection ? "none" : "multi" });
-    const grid = new GridModel<TableRow>({
-      owner: this,
-      source: this.source,
-      columns: this.#columns.map((column) => column.gridColumn),
-      selection: clipboard ? new CellSelection({ columnSelect: true }) : rows,
-      hasClipboard: clipboard,
-      rowHeight: "auto",
-      fullHeight: !height && !this.get("flex"),
-      columnLines,
-      hideHeaders,
-      drawsAll,
-      emptyText: "No rows",
-      groupHeader: ({ records }) => this.#nameOfGroup(records[0]),
-    });
-    if (group) grid.groupBy(grid.columns.find(group), { collapsible: false });
-    this.#follow(grid);
-    return grid;
-  }
-
-  /** Values may begin with a number and a line, which only give the groups their order. */
-  #nameOfGroup(row: TableRow): string {
-    const column = this.grid.columns.find(this.group ?? "");
-    return column?.textOf(row).replace(/^\d+\|/, "") || "(blank)";
-  }
-
-  #follow({ events }: GridModel<TableRow>): void {
-    events.on("beforeedit", () => !this.isDisabled);
-    events.on("edit", (change) => {
-      const column = this.#leaves.get(change.column.id);
-      leaveCell(column?.field);
-      if (column) this.validateRow(change.record, [column]);
-      this.fire("edit", this, change);
-    });
-    events.on("canceledit", ({ column }) => leaveCell(this.#leaves.get(column.id)?.field, true));
-    for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
-      events.on(event, (text, format) => this.fire(event, this, text, format));
-  }
-
   /** The form moves the data of the other rows before anything else happens to a row. */
   #tellChanges(): void {
     const { events } = this.source;
     events.on("add", (rows, index) => {
       this.fire("insert", this, index);
-      for (const row of rows)
-        this.#tellChange(
-          row,
-          Object.keys(row.getData()).filter((name) => row.get(name)),
-        );
+      for (const row of rows) this.#tellChange(row, filledCells(row));
       this.#rowsMoved(index);
     });
     events.on("remove", (rows, _reason, [first]) => {
@@ -339,6 +292,10 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     const column = this.#leaves.get(name);
     return { row, columns: column ? [column] : name ? [] : this.leafColumns };
   }
+}
+
+function filledCells(row: TableRow): string[] {
+  return Object.keys(row.getData()).filter((name) => !isEmpty(row.get(name)));
 }
 
 registerType("table", Table);

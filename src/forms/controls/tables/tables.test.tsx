@@ -1,0 +1,92 @@
+import { flushSync } from "react-dom";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "..";
+import type { PageComponent } from "../../../base/templates/PageComponent";
+import { AppThemeProvider } from "../../../ui/AppThemeProvider";
+import { ComponentView } from "../../../ui/components/ComponentView";
+import { appTheme } from "../../../ui/theme";
+import { openTestForm } from "../../runtime/testing/openTestForm";
+
+let root: Root | undefined;
+afterEach(() => root?.unmount());
+
+function show(component: PageComponent, width: number, data: Record<string, unknown> = {}) {
+  const form = openTestForm([component, { xtype: "container", key: "place", hidden: true }], { data });
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+  flushSync(() =>
+    root?.render(
+      <AppThemeProvider theme={appTheme}>
+        <div style={{ width }}>
+          <ComponentView component={form.pages.children[0]} />
+        </div>
+      </AppThemeProvider>,
+    ),
+  );
+  return form;
+}
+
+const columns = [
+  { xtype: "countercol", key: "no", text: "#", width: 35 },
+  { xtype: "gridcol", key: "action", text: "Action", flex: 1, cellWrap: true },
+  { xtype: "datecol", key: "due", text: "Due", width: 110 },
+  { xtype: "checkcol", key: "done", text: "Done", width: 70 },
+];
+
+test("a row is filled in by keyboard and pointer, and another one is added below it", async () => {
+  const { document } = show({ xtype: "table", key: "tbl", columns, toolbar: true }, 800);
+  const cell = (name: string) =>
+    page
+      .getByRole("row")
+      .last()
+      .getByRole("gridcell")
+      .nth(columns.findIndex(({ key }) => key === name));
+  await cell("action").click();
+  await userEvent.keyboard("Mend the seam{Tab}31 May 2026{Enter}");
+  await cell("done").getByRole("checkbox").click();
+  await page.getByRole("button", { name: "Add" }).click();
+  await userEvent.keyboard("{Enter}Next{Tab}");
+  expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual({
+    "tbl.0.action": "Mend the seam",
+    "tbl.0.due": "2026-05-31",
+    "tbl.0.done": true,
+    "tbl.1.action": "Next",
+  });
+});
+
+test("on a phone the usual columns are all in view; what is too much for it scrolls", () => {
+  const grid = () => document.querySelector(".vexo-grid") as HTMLElement;
+  show({ xtype: "table", key: "tbl", columns }, 280);
+  expect([grid().clientWidth, grid().scrollWidth]).toEqual([280, 280]);
+  root?.unmount();
+  const more = ["a", "b", "c"].map((key) => ({ xtype: "gridcol", key, text: key, width: 100 }));
+  show({ xtype: "table", key: "tbl", columns: [...columns, ...more] }, 280);
+  expect(grid().scrollWidth).toBeGreaterThan(400);
+});
+
+test("buttons in cells work in the place of their row", async () => {
+  const shortcut = {
+    xtype: "shortcutcol",
+    text: "Go",
+    destination: "place",
+    voidColor: "red",
+    trackColor: "green",
+  };
+  const { find } = show({ xtype: "table", key: "tbl", rows: 2, columns: [shortcut] }, 400);
+  expect(find("place").hidden).toBe(true);
+  await page.getByRole("button", { name: "Go" }).nth(1).click();
+  expect(find("place").hidden).toBe(false);
+});
+
+test("a free-form table wraps its columns onto bands when it gets narrow", async () => {
+  const flex = JSON.stringify([
+    ["", "Q1", "Q2", "Q3", "Q4"],
+    ["Sales", "1", "2", "3", "4"],
+  ]);
+  show({ xtype: "flextable", key: "flex", toolbar: true }, 360, { flex });
+  await expect.poll(() => page.getByRole("grid").elements().length).toBe(2);
+  await page.getByText("Q4").click();
+  await userEvent.keyboard("Year{Tab}");
+  await expect.element(page.getByText("Year")).toBeVisible();
+});
