@@ -45,7 +45,7 @@ test("a row is filled in by keyboard and pointer, and another one is added below
   await cell("action").click();
   await userEvent.keyboard("Mend the seam{Tab}31 May 2026{Enter}");
   await cell("done").getByRole("checkbox").click();
-  await page.getByRole("button", { name: "Add" }).click();
+  await page.getByRole("button", { name: "Add Row" }).click();
   await userEvent.keyboard("{Enter}Next{Tab}");
   expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual({
     "tbl.0.action": "Mend the seam",
