@@ -1,5 +1,6 @@
 import { observable } from "mobx";
 import { Field } from "../../../src/ui/fields/Field";
+import "../../../src/ui/fields/FractionField";
 import { FieldExample } from "../FieldExample";
 import type { Section } from "../Section";
 
@@ -40,6 +41,8 @@ function Fields() {
         <Field type="searchfield" label="Search" emptyText="Title or number" />
         <Field type="textfield" label="Password" inputType="password" value="secret" />
         <Field type="textarea" label="Notes" bind={[person, "notes"]} width={260} />
+        <Field type="vexo-hintfield" label="With hints" items={countries} emptyText="Type: sw" width={260} />
+        <Field type="vexo-qrcode" value="https://vexo.example" width={100} height={100} />
       </FieldExample>
       <FieldExample title="Number, date and time">
         <Field type="numberfield" label="Amount" bind={[person, "amount"]} format="0,000.00" />
@@ -51,6 +54,7 @@ function Fields() {
           minValue={0}
           decimalPrecision={0}
         />
+        <Field type="vexo-fractionfield" label="Inches" value={1.375} />
         <Field type="datefield" label="Day" bind={[person, "day"]} />
         <Field type="datefield" label="Next two weeks" minValue={0} maxValue={14} />
         <Field type="timefield" label="Time" bind={[person, "time"]} />

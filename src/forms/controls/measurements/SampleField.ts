@@ -11,6 +11,7 @@ const sampleSettings = {
   ] as readonly ListItem[],
   valueField: "v" as string | undefined,
   /** A number is typed: only an arrow leads to the list. */
+  inputMode: "decimal" as "decimal" | undefined,
   autoSelect: false,
   openOnFocus: false,
   /** Called once something of the list is chosen. */

@@ -102,7 +102,12 @@ function amountColumn(table: MeasurementTable, settings: AmountSettings): Column
   const { parse, ...column } = numberColumn<BlockRow>({
     align: "center",
     toText: (value) => table.numberText(value),
-    prepareEditor: (field: BaseField) => field.set({ showDecimal: table.format !== "imperial" }),
+    prepareEditor(field: BaseField) {
+      const showDecimal = table.format !== "imperial";
+      // A phone's number keys have neither fractions nor, on some of them, a minus sign.
+      const isPlain = showDecimal && field.get("minValue") === 0;
+      field.set({ showDecimal, inputMode: isPlain ? "decimal" : undefined });
+    },
     ...settings,
     editor: { xtype: "vexo-fractionfield", ...settings.editor },
   });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { BlockTable } from "./BlockTable";
@@ -92,6 +93,21 @@ test("rows that lack blocks are stored anew at once, regular ones and those only
   expect(nameOf(open("measurementtable", irregular))).toBe("S");
   expect(nameOf(open("measurementtable", irregular, {}, { mode: "disabled" }))).toBe(undefined);
   expect(open("measurementtable", regular).form.changes.count).toBe(0);
+});
+
+test("points and sizes are offered as the template says", () => {
+  const settings = { itemId: "_t", mpList: "Limits", toolbar: true, blockDataListT: "size" };
+  const lists = [{ key: "_t", property: "mp", listId: "aql_pct", type: "default" }];
+  const size = { xtype: "textfield", key: "size" };
+  const chart = { xtype: "measurementtable", key: "t", ...settings };
+  const { find } = openTestForm([size, chart], { template: { lists }, data: { size: "S" } });
+  const table = find<MeasurementTable>("t");
+  expect(table.tools?.blocks.offeredItems).toMatchObject([{ t: "S" }]);
+  table.room = 800;
+  table.refresh();
+  const [grid] = table.surface.grids;
+  const editor = grid.editing.fieldFor(table.source.records[0], grid.columns.find("mp")!) as ComboBox;
+  expect(editor.offeredItems.length).toBeGreaterThan(3);
 });
 
 test("rows without the names of their blocks are left alone, and can't be written over", () => {

@@ -1,6 +1,7 @@
 import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { Component } from "../../../ui/Component";
 import type { OpenForm } from "../OpenForm";
+import { hideEmpty } from "./prepareField";
 
 /** Shows on a button how many files are attached under its key, and which. */
 export function prepareAttachmentButton(form: OpenForm, button: Component): void {
@@ -8,9 +9,8 @@ export function prepareAttachmentButton(form: OpenForm, button: Component): void
   if (!dataKey) return;
   const isFiledHere = ({ keys }: AttachmentEntry) => keys?.includes(dataKey);
   const own = form.document.attachments.filter((each) => isFiledHere(each) && !each.deletedAt);
-  button.set({
-    inputCount: own.length,
-    attachments: [...own, ...form.template.attachments.filter(isFiledHere)],
-  });
+  const attachments = [...own, ...form.template.attachments.filter(isFiledHere)];
+  button.set({ inputCount: own.length, attachments });
+  if (attachments.length === 0) hideEmpty(form, button);
   if (form.mode === "enabled" && "validate" in button && button.isReady) (button.validate as () => boolean)();
 }

@@ -33,6 +33,7 @@ const hooks: Readonly<Record<string, readonly Hook[]>> = {
   multilinecombo: [list],
   "vexo-treecombo": [list],
   "vexo-multilinetreecombo": [list],
+  "vexo-blocksfield": [list],
   listcol: [(form, component) => form.lists.initListColumn(component)],
   tagfield: [list, tags],
   "vexo-tagfield": [list, tags],
