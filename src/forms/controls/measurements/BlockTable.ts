@@ -2,52 +2,23 @@ import { compareStructural, computed, observable, reaction, runInAction } from "
 import { clock, type Timer } from "../../../base/clock";
 import { raise } from "../../../base/raise";
 import { RecordList } from "../../../base/records/RecordList";
-import { Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
+import { Component, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
 import { GridSurface } from "../../../ui/grid/GridSurface";
 import { Rows } from "../../../ui/grid/rows/Rows";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import type { MeasurementControl } from "../../runtime/controls";
-import { titleSettings } from "../boxes/Panel";
 import { BlockRow } from "./BlockRow";
 import { BlockTools } from "./BlockTools";
+import { blockSettings } from "./blockSettings";
+import { joinColumns } from "./joinColumns";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
 import { entriesOf, type NamedRow, nameEntries } from "./nameEntries";
 import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
 import { addRow, moveRows, removeRows } from "./rowCommands";
-
-const blockSettings = {
-  ...titleSettings,
-  /** The rows that the document has, until they are loaded; true once there is anything. */
-  value: undefined as unknown,
-  /** Names of what is measured in each row, in order. */
-  blocks: [] as readonly string[],
-  /** How many values a block has. */
-  blockSize: 1,
-  /** How many of them stand side by side at the most; the user can't choose more. */
-  blockSizeLimit: 10,
-  /** Sizes of blocks that differ from one another. */
-  blockSizeByItem: new Map() as ReadonlyMap<string, number>,
-  blockSizeAdjust: false,
-
-  toolbar: false,
-  /** Names that are offered, separated by commas, or the key of the data that they come from. */
-  blockOptions: "",
-  blockDataListT: optional<string>(),
-  blockForceSelection: false,
-  blockEmptyText: optional<string>(),
-  rowEmptyText: optional<string>(),
-  blocksEditable: true,
-  enableGroups: false,
-  enableRowMove: false,
-  /** Only values can be changed, not what they are measured against. */
-  parametersReadOnly: false,
-  /** Draws every row: for print. */
-  drawsAll: false,
-  /** What the document holds can't be shown; it stays as it is. */
-  isUnreadable: false,
-};
+import { watchRows } from "./watchRows";
+import { widthOfColumns } from "./widthOfColumns";
 
 type Row = Readonly<Settings>;
 
@@ -101,7 +72,13 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   override init(): void {
     super.init();
-    this.#followSource();
+    watchRows(this.source, (edits) => {
+      if (this.#isQuiet) return;
+      this.value = true;
+      for (const [row, fields] of edits) this.fire("change", this, row, [...fields]);
+      if (edits.size > 0) this.saveMetaData();
+      else this.tellUpdate();
+    });
     const { value } = this;
     if (!Array.isArray(value) || value.length === 0) {
       this.quietly(() => this.source.add(new BlockRow()));
@@ -198,13 +175,13 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   /** Which blocks stand in which grid. */
   @computed({ equals: compareStructural }) get layout(): readonly (readonly BlockPart[])[] {
     const { blocks, blockSize, blockSizeByItem, blockSizeLimit } = this;
-    const widthOf = (end: number) => widthOfAll(this.blockColumns({ block: "", start: 0, end }));
+    const widthOf = (end: number) => widthOfColumns(this.blockColumns({ block: "", start: 0, end }));
     return layOutBlocks({
       blocks,
       sizeOf: (block) => this.sizeOf(block),
       commonSize: blockSizeByItem.size > 0 ? undefined : blockSize,
       limit: blockSizeLimit,
-      room: this.room - widthOfAll(this.metaColumns()),
+      room: this.room - widthOfColumns(this.metaColumns()),
       widthOf,
     });
   }
@@ -214,7 +191,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     return reaction(
       () => this.room > 0 && ([this.isNarrow, this.layout] as const),
       (layout) => layout && this.refresh(),
-      { fireImmediately: true },
+      { fireImmediately: true, equals: compareStructural },
     );
   }
 
@@ -228,6 +205,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
         this.#shown.set(grid, shown);
         return grid;
       });
+      for (const grid of this.surface.grids) if (!grids.includes(grid)) grid.editing.reset();
       this.surface.set(grids);
     });
   }
@@ -243,6 +221,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     if (this.isDestroyed) return;
     this.flush();
     this.#tools?.destroy();
+    for (const grid of this.surface.grids) grid.editing.reset();
     super.destroy();
   }
 
@@ -306,41 +285,11 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     return Object.assign({}, this.ownFields(row), ...fields);
   }
 
-  #columnsFor(parts: readonly BlockPart[]): ColumnSettings<BlockRow>[] {
-    return [...this.metaColumns(), ...parts.flatMap((part) => endWithLine(this.blockColumns(part)))].map(
-      fixed,
+  #columnsFor(parts: readonly BlockPart[]): readonly ColumnSettings<BlockRow>[] {
+    return joinColumns(
+      this.metaColumns(),
+      parts.map((part) => this.blockColumns(part)),
     );
-  }
-
-  #followSource(): void {
-    const { events } = this.source;
-    const edited = new Map<BlockRow, Set<string>>();
-    let isRestructured = false;
-    const restructured = () => {
-      isRestructured = true;
-    };
-    events.on("add", restructured);
-    events.on("remove", restructured);
-    events.on("update", (row, names) => {
-      edited.set(row, new Set([...(edited.get(row) ?? []), ...names]));
-    });
-    events.on("change", () => {
-      const rows = isRestructured ? [] : [...edited];
-      edited.clear();
-      isRestructured = false;
-      if (!this.#isQuiet) this.#tellChanges(rows);
-    });
-  }
-
-  /** Rows that have come, gone or moved are told of as a whole. */
-  #tellChanges(rows: readonly (readonly [BlockRow, ReadonlySet<string>])[]): void {
-    this.value = true;
-    if (rows.length === 0) {
-      this.tellUpdate();
-      return;
-    }
-    for (const [row, fields] of rows) this.fire("change", this, row, [...fields]);
-    this.saveMetaData();
   }
 
   #goOn(cell: BlockCell): void {
@@ -353,30 +302,6 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 function isIrregular(rows: readonly Row[], itemsName: string): boolean {
   const count = entriesOf(rows[0], itemsName).length;
   return rows.some((row) => entriesOf(row, itemsName).length < count);
-}
-
-function widthOfAll(columns: readonly ColumnSettings<BlockRow>[]): number {
-  const widths = columns.map((column) => {
-    if (column.hidden) return 0;
-    return column.columns ? widthOfAll(column.columns) : (column.width ?? column.minWidth ?? 0);
-  });
-  return widths.reduce((sum, width) => sum + width, 0);
-}
-
-/** A stronger line parts a block from the next one. */
-function endWithLine(columns: readonly ColumnSettings<BlockRow>[]): ColumnSettings<BlockRow>[] {
-  const last = columns.at(-1);
-  if (!last) return [];
-  const ended: ColumnSettings<BlockRow> = last.columns
-    ? { ...last, columns: endWithLine(last.columns) }
-    : { ...last, cellClass: (...cell) => `${last.cellClass?.(...cell) ?? ""} grid-cell-border-right` };
-  return [...columns.slice(0, -1), ended];
-}
-
-/** The columns of such a table stay as they are. */
-function fixed(column: ColumnSettings<BlockRow>): ColumnSettings<BlockRow> {
-  const columns = column.columns?.map(fixed);
-  return { ...column, sortable: false, resizable: false, filter: false, ...(columns && { columns }) };
 }
 
 registerType("abstractmeasurementtable", BlockTable);

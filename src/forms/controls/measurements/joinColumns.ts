@@ -1,0 +1,24 @@
+import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import type { BlockRow } from "./BlockRow";
+
+type Columns = readonly ColumnSettings<BlockRow>[];
+
+/** The columns of a grid: those that say what is measured, and each block's, with a stronger line at its end. */
+export function joinColumns(metaColumns: Columns, blocks: readonly Columns[]): Columns {
+  return [...metaColumns, ...blocks.flatMap(endWithLine)].map(fixed);
+}
+
+function endWithLine(columns: Columns): Columns {
+  const last = columns.at(-1);
+  if (!last) return [];
+  const ended: ColumnSettings<BlockRow> = last.columns
+    ? { ...last, columns: endWithLine(last.columns) }
+    : { ...last, cellClass: (...cell) => `${last.cellClass?.(...cell) ?? ""} grid-cell-border-right` };
+  return [...columns.slice(0, -1), ended];
+}
+
+/** Nobody sorts such a table, or changes its columns. */
+function fixed(column: ColumnSettings<BlockRow>): ColumnSettings<BlockRow> {
+  const columns = column.columns?.map(fixed);
+  return { ...column, sortable: false, resizable: false, filter: false, ...(columns && { columns }) };
+}
