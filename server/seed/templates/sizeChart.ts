@@ -56,7 +56,13 @@ export const sizeChart = {
           { name: "L", _: 1 },
         ],
       },
-      { label: "Black", items: [{ name: "M", _: 1 }, { name: "L", _: 0 }] },
+      {
+        label: "Black",
+        items: [
+          { name: "M", _: 1 },
+          { name: "L", _: 0 },
+        ],
+      },
     ],
     chart: points.map((point, at) => ({
       ...point,
