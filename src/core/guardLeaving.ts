@@ -1,5 +1,6 @@
 import { phoneShell } from "../platform/phoneShell";
 import { UI } from "../ui/UI";
+import { windowStack } from "../ui/windows/WindowStack";
 import { app } from "./app";
 
 const marker = { loaded: true };
@@ -8,7 +9,8 @@ const marker = { loaded: true };
 export function guardLeaving(): void {
   const shell = phoneShell();
   shell?.onBackButton(() => {
-    if (app.fire("backbutton")) shell.exit?.();
+    // A window that lies over the form closes first.
+    if (!windowStack.escape() && app.fire("backbutton")) shell.exit?.();
   });
   // A redirect sign-in changes the history by itself: the guard comes after it.
   app.once("login-redirects-completed", guardHistory);

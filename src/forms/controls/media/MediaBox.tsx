@@ -6,7 +6,7 @@ import { readStyle } from "../../../ui/components/boxStyle";
 import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { MediaField } from "./MediaField";
-import { mediaStyle } from "./mediaStyle";
+import { mediaStyle, sizeOnPage } from "./mediaStyle";
 import "./media.css";
 
 interface MediaBoxProps {
@@ -26,13 +26,18 @@ interface MediaBoxProps {
   children?: ReactNode;
 }
 
+/** Below this, a field has room for an icon only. */
+const SMALL = 90;
+
 /** What photos, drawings and videos have in common on a page: a press opens the window, or the file chooser. */
 export const MediaBox = observer((props: MediaBoxProps) => {
   const { field, className, glyph, files, drop, children } = props;
   const [isOver, setOver] = useState(false);
   const label = String(field.get("label") || props.label);
   const choosesFile = files && field.takesFiles;
+  const { width, height } = sizeOnPage(field);
   const state = [
+    Math.min(width, height) < SMALL && "small",
     field.isEmpty && "empty",
     field.isEditable && "editable",
     isOver && "drop-target",
@@ -55,10 +60,10 @@ export const MediaBox = observer((props: MediaBoxProps) => {
       data-tip={field.isInvalid && !field.loadFailed ? "Required" : field.tooltip}
     >
       {children}
-      {glyph && !field.loadFailed && !field.isUnreadable && (
+      {(glyph || field.isEmpty) && !field.loadFailed && !field.isUnreadable && (
         <span className="media-hint" aria-hidden>
-          <Glyph code={glyph} />
-          {field.isEmpty && label}
+          {glyph && <Glyph code={glyph} />}
+          {field.isEmpty && <span className="media-label">{label}</span>}
         </span>
       )}
       {field.loadFailed && <Problem>File Not Found</Problem>}
@@ -77,7 +82,7 @@ function Problem({ children }: { children: string }) {
   return (
     <span className="media-problem">
       <Glyph code={0xf071} />
-      {children}
+      <span className="media-label">{children}</span>
     </span>
   );
 }

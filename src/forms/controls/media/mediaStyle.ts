@@ -3,23 +3,24 @@ import { type Size, scale } from "../../../base/scale";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import type { MediaField } from "./MediaField";
 
+const usualSize: Size = { width: 380, height: 285 };
+
 /**
  * The place and size of a field on its page: the size that the template gives, or as much of it as the picture fills.
  * Where the page is narrower, it shrinks with its proportions.
  */
 export function mediaStyle(field: MediaField): CSSProperties {
-  const style = boxStyle(field);
-  const given = givenSize(field);
-  if (!given || field.get("flex")) return style;
-  const { naturalSize } = field;
-  const { width, height } = naturalSize
-    ? scale(naturalSize.width, naturalSize.height, given.width, given.height)
-    : given;
-  return { maxWidth: "100%", ...style, width, height: undefined, aspectRatio: `${width} / ${height}` };
+  const { width, height } = sizeOnPage(field);
+  const style = { maxWidth: "100%", ...boxStyle(field), aspectRatio: `${width} / ${height}` };
+  // A share of the page, or of its line.
+  if (field.get("flex") || Number.isNaN(Number(field.width ?? 0))) return style;
+  return { ...style, width, height: undefined };
 }
 
-/** The size that the template gives, where both sides are in pixels. */
-export function givenSize({ width, height }: MediaField): Size | undefined {
-  const size = { width: Number(width), height: Number(height) };
-  return size.width > 0 && size.height > 0 ? size : undefined;
+/** In pixels, where the page has room for it. */
+export function sizeOnPage({ width, height, naturalSize }: MediaField): Size {
+  const most = { width: Number(width) || 0, height: Number(height) || 0 };
+  if (!naturalSize && most.width && most.height) return most;
+  const size = naturalSize ?? usualSize;
+  return scale(size.width, size.height, most.width, most.height);
 }

@@ -1,5 +1,6 @@
 import { action, observable } from "mobx";
 import { clock, type Timer } from "../../../../base/clock";
+import { blobToDataURL } from "../../../../base/files";
 import type { Size } from "../../../../base/scale";
 import type { DrawingField } from "./DrawingField";
 import { drawTool, eraseAt, type Point } from "./drawTool";
@@ -35,6 +36,8 @@ export class Sketch {
   #timer: Timer | undefined;
   #isUnsaved = false;
   #isErased = false;
+  /** Counts what was pressed, so that no layer is stored that a newer one will replace. */
+  #presses = 0;
   #loads = 0;
 
   constructor(readonly field: DrawingField) {}
@@ -62,7 +65,8 @@ export class Sketch {
     const { tool, color } = this.field;
     const context = this.#context;
     if (!context || !this.isReady || this.#stroke || event.button !== 0 || tool === "note") return;
-    clock.clearTimeout(this.#timer); // storing would hold up the stroke
+    clock.clearTimeout(this.#timer);
+    this.#presses += 1;
     this.#look();
     const start = this.#pointOf(event);
     const before = SHAPES.has(tool) ? copyOf(context.canvas) : undefined;
@@ -100,18 +104,13 @@ export class Sketch {
   release({ pointerId }: PointerEvent): void {
     if (pointerId !== this.#stroke?.pointer) return;
     this.#stroke = undefined;
-    if (this.#isUnsaved) this.#timer = clock.setTimeout(() => this.flush(), PAUSE);
+    if (this.#isUnsaved) this.#timer = clock.setTimeout(() => void this.#store(), PAUSE);
   }
 
-  /** Hands what was drawn to the field without waiting for more. */
+  /** Hands what was drawn to the field at once. */
   flush(): void {
     clock.clearTimeout(this.#timer);
-    const canvas = this.#canvas;
-    if (!canvas || !this.#isUnsaved) return;
-    this.#isUnsaved = false;
-    // What was erased away counts as never drawn.
-    if (this.#isErased && isBlank(canvas)) this.field.clearSrc("canvasSrc");
-    else this.field.takeLayer(canvas.toDataURL("image/png"), canvas);
+    if (this.#canvas && this.#isUnsaved) this.#hand(this.#canvas, this.#canvas.toDataURL("image/png"));
   }
 
   wipe(): void {
@@ -121,6 +120,23 @@ export class Sketch {
 
   get #context(): CanvasRenderingContext2D | null | undefined {
     return this.#canvas?.getContext("2d");
+  }
+
+  /** As `flush`, but the next stroke needn't wait for it. */
+  async #store(): Promise<void> {
+    const canvas = this.#canvas;
+    const presses = this.#presses;
+    if (!canvas) return;
+    const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve));
+    const layer = picture && (await blobToDataURL(picture));
+    if (layer && this.#isUnsaved && presses === this.#presses) this.#hand(canvas, layer);
+  }
+
+  #hand(canvas: HTMLCanvasElement, layer: string): void {
+    this.#isUnsaved = false;
+    // What was erased away counts as never drawn.
+    if (this.#isErased && isBlank(canvas)) this.field.clearSrc("canvasSrc");
+    else this.field.takeLayer(layer, canvas);
   }
 
   @action #take(canvas: HTMLCanvasElement, size: Size, layer?: HTMLImageElement): void {

@@ -32,6 +32,8 @@ export const PictureStage = observer(({ zoom, canZoom, close, children }: Pictur
     return () => observer.disconnect();
   }, [zoom]);
 
+  useEffect(() => keepStill(stage.current!), []);
+
   useEffect(() => {
     if (canZoom && stage.current) return followFingers(stage.current, zoom);
   }, [zoom, canZoom]);
@@ -60,6 +62,15 @@ export const PictureStage = observer(({ zoom, canZoom, close, children }: Pictur
     </div>
   );
 });
+
+/** Else the browser takes a fast swipe for scrolling, and the next tap only stops that. Long texts scroll. */
+function keepStill(stage: HTMLElement): () => void {
+  const prevent = (event: TouchEvent) => {
+    if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault();
+  };
+  stage.addEventListener("touchmove", prevent, { passive: false });
+  return () => stage.removeEventListener("touchmove", prevent);
+}
 
 /** A mouse draws or clicks: it moves nothing. */
 function followFingers(stage: HTMLElement, zoom: PictureZoom): () => void {

@@ -1,10 +1,10 @@
 import type { Size } from "../../../../base/scale";
 import type { MediaField } from "../MediaField";
-import { givenSize } from "../mediaStyle";
+import { sizeOnPage } from "../mediaStyle";
 
 /** How large a picture is for its window. While there is none, its field's proportions fill the screen. */
 export function popupSize(field: MediaField): Size {
-  return field.naturalSize ?? tenfold(givenSize(field) ?? drawnSize(field));
+  return field.naturalSize ?? tenfold(sizeOnPage(field));
 }
 
 /** A picture can be enlarged to twice its own size. */
@@ -15,8 +15,4 @@ export function zoomLimit(field: MediaField): (fitted: Size) => number {
 /** Larger than any screen, so that it is reduced to fit. */
 export function tenfold({ width, height }: Size): Size {
   return { width: 10 * width, height: 10 * height };
-}
-
-function drawnSize({ element }: MediaField): Size {
-  return { width: element?.offsetWidth || 4, height: element?.offsetHeight || 3 };
 }
