@@ -6,21 +6,40 @@ import { browserArguments, browserPath } from "./scripts/browser.ts";
 // As users get it: React's development build spends most of its time on watching itself.
 process.env.NODE_ENV = "production";
 
-/** Measures in a browser, one file after another, so that nothing else takes its time. */
+/** Measures one file after another, so that nothing else takes its time. */
 export default defineConfig({
   mode: "production",
   plugins: [react()],
   test: {
-    setupFiles: ["./scripts/testSetup.ts"],
-    include: ["bench/**/*.bench.{ts,tsx}"],
     fileParallelism: false,
     testTimeout: 120_000,
-    browser: {
-      enabled: true,
-      headless: true,
-      screenshotFailures: false,
-      provider: playwright({ launchOptions: { executablePath: browserPath(), args: browserArguments } }),
-      instances: [{ browser: "chromium" }],
-    },
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: "browser",
+          include: ["bench/!(start)/**/*.bench.{ts,tsx}"],
+          setupFiles: ["./scripts/testSetup.ts"],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: { executablePath: browserPath(), args: browserArguments },
+            }),
+            instances: [{ browser: "chromium" }],
+          },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: "start",
+          include: ["bench/start/*.bench.ts"],
+          globalSetup: ["./e2e/buildApplication.ts"],
+          hookTimeout: 120_000,
+        },
+      },
+    ],
   },
 });

@@ -6,10 +6,10 @@ type Work = () => unknown;
  * Prints how long each work takes, and as a ratio to the first, the plain baseline. They run in turn, so that
  * whatever else the machine does meets all of them; the median counts.
  */
-export async function compare(title: string, works: Record<string, Work>): Promise<void> {
+export async function compare(title: string, works: Record<string, Work>, rounds = ROUNDS): Promise<void> {
   const names = Object.keys(works);
   const times = new Map(names.map((name) => [name, [] as number[]]));
-  for (let round = 0; round < ROUNDS; round++)
+  for (let round = 0; round < rounds; round++)
     for (const name of names) times.get(name)?.push(await timeOf(works[name]));
 
   const medians = names.map((name) => median(times.get(name) ?? []));

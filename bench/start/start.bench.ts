@@ -1,0 +1,51 @@
+import type { BrowserContext, Page } from "playwright-core";
+import { afterAll, beforeAll, test } from "vitest";
+import { openVexo, signIn, type Vexo } from "../../e2e/openVexo.ts";
+import { compare } from "../compare.ts";
+
+const ROUNDS = 5;
+/** A simple phone, six times slower than this machine, in a mobile network with 1.6 Mbit/s. */
+const SLOWER = 6;
+const NETWORK = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 };
+
+let vexo: Vexo;
+let known: BrowserContext;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+  known = await vexo.newDevice(phone);
+  const page = await signIn(known);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.close();
+});
+afterAll(() => vexo.end());
+
+test("a start on a slow phone", async () => {
+  await compare(
+    "Start on a slow phone",
+    {
+      "an empty page": async () =>
+        (await openSlowly(await vexo.newDevice(phone), "/resources/signed-in.html")).close(),
+      "the first visit": async () =>
+        untilShown(await openSlowly(await vexo.newDevice(phone), "/"), "Sign In"),
+      "every other one": async () => untilShown(await openSlowly(known, "/"), "Ingrid Solberg"),
+    },
+    ROUNDS,
+  );
+});
+
+const phone = { width: 390, height: 844 };
+
+async function openSlowly(device: BrowserContext, address: string): Promise<Page> {
+  const page = await device.newPage();
+  const browser = await device.newCDPSession(page);
+  await browser.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
+  await browser.send("Network.emulateNetworkConditions", NETWORK);
+  await page.goto(address);
+  return page;
+}
+
+async function untilShown(page: Page, button: string): Promise<void> {
+  await page.getByRole("button", { name: button }).waitFor();
+  await page.close();
+}
