@@ -1,6 +1,8 @@
 import { afterEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/clock";
 import type { BaseField } from "../../ui/fields/BaseField";
+import type { PhotoField } from "../controls/media/PhotoField";
+import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { openTestForm } from "./testing/openTestForm";
 
 afterEach(() => setClock());
@@ -23,4 +25,26 @@ test("a value outside of all rows is shown in each row, also in those that come 
   find("rows").set({ rows: 3 });
   expect(shown()).toEqual(["B", "B", "B"]);
   expect(document.data).toEqual([{ k: "lot", v: "B" }]);
+});
+
+test("photos that are shown again move with their rows", () => {
+  const items = [{ xtype: "container", items: [{ xtype: "photofield", key: "photo" }] }];
+  const { find } = openTestForm(
+    ["from", "to"].map((key) => ({ xtype: "dynamicpanel", key, items })),
+    {
+      template: {
+        repeaters: [
+          { from: "from", to: ["to"] },
+          { from: "from.photo", to: ["to.photo"] },
+        ],
+      },
+      document: { files: ["one", "two"].map((url, row) => ({ key: `from.${row}.photo`, url })) },
+    },
+  );
+  const shown = () =>
+    find<DynamicPanel>("to").children.map((_, row) => find<PhotoField>(`to.${row}.photo`).src);
+  find<DynamicPanel>("from").addChild(0);
+  expect(shown()).toEqual([undefined, "one", "two"]);
+  find<DynamicPanel>("from").removeChild(1);
+  expect(shown()).toEqual([undefined, "two"]);
 });

@@ -67,13 +67,19 @@ export class Repeaters {
 
   /** Rows have other positions than before: what is shown of them elsewhere may belong to another row. */
   #showRowsAgain(rows: string): void {
-    const { document, fields } = this.form;
     for (const [source, targets] of this.#targets) {
       if (!source.startsWith(rows)) continue;
       for (const target of targets) {
-        for (const key of fields.keysOf(target)) this.#showAt(key, document.getValue(keyInRow(key, source)));
+        for (const key of this.form.fields.keysOf(target))
+          this.#showAt(key, this.#shownAt(keyInRow(key, source)));
       }
     }
+  }
+
+  /** The value of a key; for one with a picture, its address. */
+  #shownAt(dataKey: string): unknown {
+    const component = this.form.fields.getField(dataKey);
+    return showsFile(component) ? component.get("src") : this.form.document.getValue(dataKey);
   }
 
   #targetsOf(dataKey: string): string[] {

@@ -43,6 +43,7 @@ export const MediaBox = observer((props: MediaBoxProps) => {
     isOver && "drop-target",
     field.isInvalid && "invalid-field",
     field.loadFailed && "missing-file",
+    field.loadFailed && !field.isEmpty && "partly-there",
   ];
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is dropped goes to the same field

@@ -1,12 +1,12 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Button } from "../../../ui/buttons/Button";
 import type { PhotoField } from "./PhotoField";
 import { CaptureButtons } from "./popup/CaptureButtons";
 import { MediaPopup } from "./popup/MediaPopup";
 import { PictureStage } from "./popup/PictureStage";
 import { PictureZoom } from "./popup/PictureZoom";
 import { popupSize, zoomLimit } from "./popup/popupSize";
+import { RotateButton } from "./popup/RotateButton";
 
 /** One photo, as large as the screen allows, with everything that can be done with it. */
 export const PhotoPopup = observer(({ field }: { field: PhotoField }) => {
@@ -16,21 +16,10 @@ export const PhotoPopup = observer(({ field }: { field: PhotoField }) => {
     field.fire("takephoto", field, fromAlbum);
     if (!fromAlbum) field.close();
   };
-  const rotate = () => {
-    field.fire("rotate", field);
-    zoom.reset();
-  };
   const tools = (
     <>
       <CaptureButtons field={field} media="image" take={take} pick={change} />
-      <Button
-        look="vexo-button-text-secondary"
-        glyph={0xf0e2}
-        disabled={!field.loaded || field.initialURLs !== undefined}
-        onClick={rotate}
-      >
-        Rotate
-      </Button>
+      <RotateButton field={field} onRotate={() => zoom.reset()} />
     </>
   );
   return (

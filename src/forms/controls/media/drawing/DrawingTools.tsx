@@ -5,6 +5,7 @@ import { create } from "../../../../ui/Component";
 import { ComponentView } from "../../../../ui/components/ComponentView";
 import { Glyph } from "../../../../ui/Glyph";
 import { CaptureButtons } from "../popup/CaptureButtons";
+import { RotateButton } from "../popup/RotateButton";
 import type { DrawingField } from "./DrawingField";
 import { drawingTools, toolOf } from "./drawingTools";
 import { eraseDrawing } from "./eraseDrawing";
@@ -21,23 +22,12 @@ export const DrawingTools = observer(({ field, change }: DrawingToolsProps) => {
     field.flush();
     field.fire("takephoto", field, fromAlbum);
   };
-  const rotate = () => {
-    field.flush();
-    field.fire("rotate", field);
-  };
   return (
     <>
       {!field.srcLock && (
         <>
           <CaptureButtons field={field} media="image" take={take} pick={change} />
-          <Button
-            look={look}
-            glyph={0xf0e2}
-            disabled={!field.loaded || field.initialURLs !== undefined}
-            onClick={rotate}
-          >
-            Rotate
-          </Button>
+          <RotateButton field={field} onRotate={() => field.flush()} />
         </>
       )}
       <ColorTool field={field} />

@@ -22,7 +22,6 @@ export const VideoPopup = observer(({ field }: { field: VideoField }) => {
             className="vexo-videopopup_video"
             src={src}
             poster={thumbSrc ?? undefined}
-            crossOrigin="anonymous"
             controls
             loop
             playsInline

@@ -1,0 +1,24 @@
+import { observer } from "mobx-react-lite";
+import { Button } from "../../../../ui/buttons/Button";
+import type { MediaField } from "../MediaField";
+
+interface RotateButtonProps {
+  field: MediaField;
+  /** Done before and with the turn. */
+  onRotate: () => void;
+}
+
+/** Turns a picture a quarter to the left. Not while only a reduced one is there: that would replace the full one. */
+export const RotateButton = observer(({ field, onRotate }: RotateButtonProps) => (
+  <Button
+    look="vexo-button-text-secondary"
+    glyph={0xf0e2}
+    disabled={!field.loaded || field.initialURLs !== undefined}
+    onClick={() => {
+      onRotate();
+      field.fire("rotate", field);
+    }}
+  >
+    Rotate
+  </Button>
+));
