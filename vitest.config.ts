@@ -5,8 +5,9 @@ import { browserArguments, browserPath } from "./scripts/browser.ts";
 
 export default defineConfig({
   plugins: [react()],
-  // Loaded on demand: found late, they would make the page reload in the middle of a test.
-  optimizeDeps: { include: ["exifr"] },
+  // All that the sources use is prepared before the first test: what is found late makes the page
+  // reload in the middle of one.
+  optimizeDeps: { entries: ["src/**/*.{ts,tsx}"] },
   test: {
     setupFiles: ["./scripts/testSetup.ts"],
     // Only a test that hangs takes so long, also on a busy machine.
