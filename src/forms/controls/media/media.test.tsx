@@ -183,7 +183,11 @@ test("a read-only drawing is only shown, with the texts of its notes where the t
 test("a video gets its first frame as a picture; what can't be played gets none", async () => {
   const { form, find, stored } = await draw({ xtype: "video" });
   const field = find<VideoField>("it");
-  field.fire("videochange", field, [await record()]);
+  const input = page.getByLabelText("Video").element() as HTMLInputElement;
+  await userEvent.click(input);
+  await expect.element(page.getByRole("dialog", { name: "Video" })).toBeVisible();
+  await userEvent.upload(input, await record());
+  await vi.waitUntil(() => document.querySelector("video")?.videoWidth === 64);
   await expect.poll(() => stored("thumbSrc")).toBeDefined();
   await expect.poll(() => [field.naturalWidth, field.naturalHeight]).toEqual([64, 32]);
 

@@ -69,7 +69,7 @@ const DrawingCanvas = observer(({ field, zoom, editing }: DrawingCanvasProps) =>
   useEffect(
     () =>
       when(
-        () => !field.isLoading,
+        () => !field.isLoading && !field.initialURLs?.canvasSrc,
         () => void sketch.start(canvas.current!, zoom.fitted),
       ),
     [field, sketch, zoom, replaced],

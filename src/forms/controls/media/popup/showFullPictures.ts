@@ -15,5 +15,5 @@ async function showFull(field: MediaField, property: string, address: string): P
     () => false, // offline, the reduced one stays
   );
   // The user may have taken another photo meanwhile.
-  if (isThere && !field.isDestroyed && field.get(property) === reduced) field.setSrc(address, property);
+  if (isThere && !field.isDestroyed && field.get(property) === reduced) field.set({ [property]: address });
 }
