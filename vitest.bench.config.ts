@@ -1,7 +1,6 @@
 import react from "@vitejs/plugin-react";
-import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { browserArguments, browserPath } from "./scripts/browser.ts";
+import { testBrowser } from "./scripts/testBrowser.ts";
 
 // As users get it: React's development build spends most of its time on watching itself.
 process.env.NODE_ENV = "production";
@@ -20,15 +19,7 @@ export default defineConfig({
           name: "browser",
           include: ["bench/!(start)/**/*.bench.{ts,tsx}"],
           setupFiles: ["./scripts/testSetup.ts"],
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({
-              launchOptions: { executablePath: browserPath(), args: browserArguments },
-            }),
-            instances: [{ browser: "chromium" }],
-          },
+          browser: testBrowser,
         },
       },
       {

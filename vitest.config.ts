@@ -1,7 +1,6 @@
 import react from "@vitejs/plugin-react";
-import { playwright } from "@vitest/browser-playwright";
 import { defineConfig } from "vitest/config";
-import { browserArguments, browserPath } from "./scripts/browser.ts";
+import { testBrowser } from "./scripts/testBrowser.ts";
 
 export default defineConfig({
   plugins: [react()],
@@ -30,15 +29,7 @@ export default defineConfig({
         test: {
           name: "browser",
           include: ["src/**/*.test.tsx"],
-          browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
-            provider: playwright({
-              launchOptions: { executablePath: browserPath(), args: browserArguments },
-            }),
-            instances: [{ browser: "chromium" }],
-          },
+          browser: testBrowser,
         },
       },
     ],
