@@ -19,14 +19,15 @@ export class FormWriter {
   create(content: FormContent, formId = newId()): Form {
     const { caller } = this.access;
     this.#mustBeOpen(content.templateId);
+    const tags = this.#changeTags([], [], content);
     const form: Form = {
       formId,
       tenantId: caller.tenantId,
       ownerId: caller.userId,
-      content: { ...content, tags: this.#changeTags([], [], content), lastChange: this.#now() },
+      content: { ...content, tags, lastChange: this.#now() },
       watchers: [],
       grants: [],
-      taggedBy: {},
+      taggedBy: this.#signTags(tags),
       groupIds: [],
       attachments: [],
       shares: [],
@@ -48,6 +49,7 @@ export class FormWriter {
     return this.#store({
       ...form,
       grants,
+      taggedBy: this.#signTags(kept, form),
       lockedBy: undefined,
       content: { ...content, tags: kept, lastChange },
     });
@@ -55,10 +57,7 @@ export class FormWriter {
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
-    const { userId } = this.access.caller;
-    const added = tags.filter((tagId) => !form.content.tags.includes(tagId));
-    const taggedBy = { ...form.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
-    return this.#store({ ...form, taggedBy, content: { ...form.content, tags } });
+    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } });
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
@@ -88,6 +87,13 @@ export class FormWriter {
     const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
     const added = tags.filter((id) => !taken.includes(id) && allowed.has(id));
     return added.reduce((result, id) => withTag(store, result, id), left);
+  }
+
+  /** Who has set each tag: the caller, where the document didn't have it. */
+  #signTags(tags: string[], before?: Form): Form["taggedBy"] {
+    const { userId } = this.access.caller;
+    const added = tags.filter((tagId) => !before?.content.tags.includes(tagId));
+    return { ...before?.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
   }
 
   #store(form: Form): Form {

@@ -173,6 +173,11 @@ test("a tag takes the place of another one of its group, and changes nothing for
   // What the editor did to the tags counts, what others did meanwhile stays.
   const sent = await inspector.put(`form/${formId}`, { ...taken, tags: [tags.Approved] });
   expect(sent.json.tags).toEqual([tags.Urgent, tags.Rejected]);
+
+  const tagged = (await create(admin, { tags: [tags.Urgent] })).json.formId;
+  expect((await inspector.get(`userinfo/form/${tagged}/tag/${tags.Urgent}`)).json).toContain(
+    "Ingrid Solberg",
+  );
 });
 
 test("a family of documents is shown from its eldest, also when it runs in a circle", async () => {

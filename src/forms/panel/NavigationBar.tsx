@@ -96,6 +96,7 @@ function optionsOf(panel: PanelController): MenuEntry[] {
       text: watching ? "Unwatch" : "Watch",
       glyph: watching ? 0xf070 : 0xf06e,
       hidden: !enableWatchlist,
+      disabled: form.phantom, // the server has nothing to watch yet
       run: panel.toggleWatchForm,
     },
     "-",

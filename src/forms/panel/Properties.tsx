@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
 import type { MouseEvent } from "react";
 import { encodeHtml } from "../../base/encodeHtml";
+import { Account } from "../../core/Account";
+import type { Form } from "../../data/documents/Form";
 import { UserService } from "../../data/users/UserService";
 import { Glyph } from "../../ui/Glyph";
 import { Markup } from "../../ui/Markup";
@@ -17,7 +19,7 @@ export const Properties = observer(({ panel }: { panel: PanelController }) => {
   const hasTags = Object.keys(form.tagInfo).length > 0;
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents: the tags in it are pressed
-    <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form.formId ?? "")}>
+    <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form)}>
       <h2>
         <Glyph code={0xf02c} /> Tags
       </h2>
@@ -28,10 +30,12 @@ export const Properties = observer(({ panel }: { panel: PanelController }) => {
   );
 });
 
-/** Tells who has put the pressed tag on the document. */
-async function showTagger({ target }: MouseEvent, formId: string): Promise<void> {
+/** Tells who has put the pressed tag on the document. What the server doesn't have, only this user can have tagged. */
+async function showTagger({ target }: MouseEvent, { formId = "", phantom }: Form): Promise<void> {
   const tagId = (target as Element).getAttribute("data-tagId");
   if (!tagId) return;
-  const name = await UserService.getInfoByFormTag(formId, tagId);
-  UI.ghostMsg(`Tagged by<br>${encodeHtml(name)}`);
+  const name = phantom
+    ? encodeHtml(Account.getUser()?.name ?? "")
+    : await UserService.getInfoByFormTag(formId, tagId);
+  UI.ghostMsg(`Tagged by<br>${name}`);
 }
