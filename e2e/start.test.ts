@@ -41,6 +41,18 @@ test("a user goes on for another company, or with a partner", async () => {
   await page.getByText("You successfully switched to").waitFor();
 });
 
+test("all tabs sign out and in together, and can go on writing", async () => {
+  const device = await vexo.newDevice();
+  const [page, other] = [await signIn(device), await openPage(device, "Ingrid Solberg")];
+  await chooseForAccount(other, "Sign Out");
+  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").press("Enter");
+  await other.getByLabel("Password").waitFor({ state: "hidden" });
+  await chooseForAccount(other, "Sign Out");
+  await page.getByLabel("Password").waitFor();
+  expect(await other.getByRole("dialog").count()).toBe(1); // the sign-in window, and no refusal
+});
+
 test("going back asks before it leaves", async () => {
   const page = await openPage(await vexo.newDevice());
   await page.waitForFunction(() => history.state?.loaded);
@@ -132,10 +144,10 @@ test("the page runs no script but the application's own", async () => {
   expect(ran).toBe("Vexo");
 });
 
-async function openPage(device: BrowserContext): Promise<Page> {
+async function openPage(device: BrowserContext, button = "Sign In"): Promise<Page> {
   const page = await device.newPage();
   await page.goto("/");
-  await page.getByRole("button", { name: "Sign In", exact: true }).waitFor();
+  await page.getByRole("button", { name: button, exact: true }).waitFor();
   return page;
 }
 

@@ -41,6 +41,7 @@ class Session {
   async start(): Promise<void> {
     if (!Info.compatible) return;
     Info.currentUserId = () => this.getUser()?.userId ?? "";
+    this.#followOtherTabs();
     await phoneShell()?.ready;
     const service = (await ZaduVoz.getAppService()).getAuthADService();
     await this.#microsoft.start(
@@ -60,8 +61,7 @@ class Session {
   }
 
   isLoggedIn(): boolean {
-    const user = this.getUser();
-    return user !== undefined && new Date(user.timeout).getTime() > clock.now();
+    return isSignedIn(this.getUser());
   }
 
   /** The anti-forgery token. Fails when nobody is signed in; never opens a window. */
@@ -174,6 +174,15 @@ class Session {
     return returnTo ? `${address}&return_to=${encodeURIComponent(returnTo)}` : address;
   }
 
+  /** They share the session: when one signs in or out, or goes on for another company, so do all. */
+  #followOtherTabs(): void {
+    storedUser.followOtherTabs((now, before) => {
+      if (sessionOf(now) === sessionOf(before)) return;
+      this.#token.drop();
+      app.fire(isSignedIn(now) ? "login" : "logout");
+    });
+  }
+
   async #enter(profile: Profile): Promise<void> {
     await this.#token.ensure({ fresh: true });
     storedUser.replace(profile);
@@ -186,6 +195,15 @@ class Session {
 
 /** The session service. */
 export const Account = new Session();
+
+function isSignedIn(user: CurrentUser | undefined): boolean {
+  return user !== undefined && new Date(user.timeout).getTime() > clock.now();
+}
+
+/** Who works for which company; nothing while signed out. */
+function sessionOf(user: CurrentUser): string | undefined {
+  return isSignedIn(user) ? [user.userId, user.tenantId, user.partnerId].join() : undefined;
+}
 
 function recommendUpdate(): void {
   const visit = deployment.supportUrl && `<br>Visit ${supportLink()} for help.`;

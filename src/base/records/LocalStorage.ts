@@ -72,12 +72,12 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   }
 
   /** What is still to be written here replaces what another tab has written. */
-  followOtherTabs(written: (data: Data) => void): void {
+  followOtherTabs(written: (data: Data, before?: Data) => void): void {
     if (!globalThis.document) return;
-    addEventListener("storage", ({ key, newValue }) => {
+    addEventListener("storage", ({ key, newValue, oldValue }) => {
       if (!key?.startsWith(this.#prefix) || this.#open.has(key.slice(this.#prefix.length))) return;
       const data = readData(newValue);
-      if (data) written(data);
+      if (data) written(data, readData(oldValue));
     });
   }
 

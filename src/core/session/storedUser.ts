@@ -22,4 +22,11 @@ export const storedUser = {
     const user = storedUser.get();
     if (user) storedUser.replace({ ...user.toStored(), ...changes });
   },
+
+  /** Calls back whenever another tab has written the user. */
+  followOtherTabs(written: (now: CurrentUser, before: CurrentUser) => void): void {
+    storage.followOtherTabs((now, before = {}) =>
+      written(loaded(CurrentUser, now), loaded(CurrentUser, before)),
+    );
+  },
 };
