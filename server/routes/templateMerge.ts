@@ -90,7 +90,10 @@ export function templateMergeRoutes(app: FastifyInstance, { store }: Server): vo
 
   /** Other devices fetch the template again; the one that sent the change learns the new time from the answer. */
   function change(request: FastifyRequest<OneTemplate>, members: Partial<Template>): Template {
-    return store.templates.change(origin(request), {
+    const template = origin(request);
+    // Whoever designs it would send the relations of before.
+    if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
+    return store.templates.change(template, {
       ...members,
       lastChange: new Date(clock.now()).toISOString(),
     });

@@ -39,6 +39,7 @@ test("a template is created, locked, changed and published", async () => {
   expect((await designer.post(`${lock}/?lastChange=${lastChange}`)).status).toBe(200);
   expect((await admin.post(`${lock}/?lastChange=${lastChange}`)).status).toBe(423);
   expect((await admin.put(`template/${templateId}`, created)).status).toBe(423);
+  expect((await admin.put(`template/${templateId}/merge/settings`, { target: 1 })).status).toBe(423);
   expect((await admin.get(lock)).json).toContain("Clara Nyberg");
   expect((await inspector.delete(lock)).status).toBe(423);
   expect((await admin.delete(lock)).status).toBe(200);
