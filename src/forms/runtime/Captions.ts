@@ -1,3 +1,4 @@
+import { removeKeyIndices } from "../../base/strings";
 import type { Component } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
 import type { FormulaInput } from "../calculation/bindRows";
@@ -20,7 +21,8 @@ export class Captions {
   /** Keeps the tabs of a new page set named from now on. Its pages don't exist yet. */
   follow(pageSet: RepeatableControl): void {
     const [pattern] = (pageSet.get("items") ?? []) as { caption?: string }[];
-    for (const name of namesIn(pattern?.caption ?? "")) this.#pageSets.add(name, pageSet);
+    const ownRows = `${removeKeyIndices(pageSet.dataKey ?? "")}.`; // a page that comes, goes or moves renames others
+    for (const name of [ownRows, ...namesIn(pattern?.caption ?? "")]) this.#pageSets.add(name, pageSet);
     this.#unnamed.add(pageSet);
   }
 
@@ -29,13 +31,7 @@ export class Captions {
     const touched = [...changedKeys].flatMap((key) => [...this.#pageSets.touchedBy(key)]);
     const pageSets = new Set([...this.#unnamed, ...touched]);
     this.#unnamed.clear();
-    for (const pageSet of pageSets) this.show(pageSet);
-  }
-
-  show(pageSet: RepeatableControl): void {
-    pageSet.children.forEach((page, position) => {
-      if (captionOf(page)) page.set({ tabText: this.#textFor(page, position) });
-    });
+    for (const pageSet of pageSets) this.#show(pageSet);
   }
 
   /** Marks the tab of the repeated page around a component while anything on the page is invalid. */
@@ -50,6 +46,12 @@ export class Captions {
       page.set({ isInvalid: !page.getRelevantComponentsByState().validate.every(isFaultless) });
     }
     this.#unmarked.clear();
+  }
+
+  #show(pageSet: RepeatableControl): void {
+    pageSet.children.forEach((page, position) => {
+      if (captionOf(page)) page.set({ tabText: this.#textFor(page, position) });
+    });
   }
 
   #textFor(page: Component, position: number): string {

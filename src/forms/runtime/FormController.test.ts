@@ -7,6 +7,7 @@ import { type Component, create } from "../../ui/Component";
 import type { Container } from "../../ui/components/Container";
 import type { BaseField } from "../../ui/fields/BaseField";
 import "../controls/types";
+import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { FormController } from "./FormController";
 import type { FormMode } from "./OpenForm";
@@ -191,6 +192,24 @@ test("a repeater's target shows the source and stores nothing, also when rows co
   find<DynamicPanel>("items").removeChild(0);
   expect(shown()).toEqual([null, 5]);
   expect(Object.keys(dataOf(document))).toEqual(["items.1.qty"]);
+});
+
+test("the tabs of repeated pages count them, also when one goes or moves", () => {
+  const page = {
+    xtype: "page",
+    caption: "{Counter}: {rooms.name}",
+    items: [{ xtype: "textfield", key: "name" }],
+  };
+  open([{ xtype: "dynamicpages", key: "rooms", items: [page] }], {
+    data: { "rooms.0.name": "Hall", "rooms.1.name": "Bath", "rooms.2.name": "Loft" },
+  });
+  const rooms = find<DynamicPages>("rooms");
+  const tabs = () => rooms.children.map((each) => rooms.tabTextOf(each));
+  expect(tabs()).toEqual(["1: Hall", "2: Bath", "3: Loft"]);
+  rooms.removeChild(0);
+  expect(tabs()).toEqual(["1: Bath", "2: Loft"]);
+  rooms.moveChild(1, -1);
+  expect(tabs()).toEqual(["1: Loft", "2: Bath"]);
 });
 
 test("a document that is only looked at isn't changed, and shows no empty parts", async () => {

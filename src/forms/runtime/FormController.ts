@@ -45,8 +45,8 @@ export class FormController {
   }
 
   /**
-   * Binds the controller, before the pages are made. Resolves when the lists that the form needs are there.
-   * Fails when the template's data schema has a repeated key, except in the designer.
+   * Binds the controller, before the pages are made. Nobody waits for lists from the server: fields show their values
+   * without them. Fails when the template's data schema has a repeated key, except in the designer.
    */
   async setup(mode: FormMode, document: Form, template: Template): Promise<void> {
     this.baseSetup(mode, document, template);
@@ -55,13 +55,12 @@ export class FormController {
     this.#exitCheck = new ExitCheck(form);
     if (form.isReadOnly) return;
 
-    const listsLoaded = form.lists.loadDataViewLists();
+    void form.lists.loadDataViewLists();
     form.changes.during(() => form.calculations.touch());
     if (mode === "enabled") {
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();
     }
-    await listsLoaded;
   }
 
   /** Binds the controller for components that are made of a template without being a whole form. */

@@ -4,12 +4,13 @@ import { timestamp } from "../../base/times";
 import { Account } from "../../core/Account";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "./controls";
+import { isEmpty } from "./isEmpty";
 import type { OpenForm } from "./OpenForm";
 
 /** Fills an empty field when it is first shown. The change it makes is written like one of the user's. */
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
-  if (!kind || form.mode === "disabled" || !takesValue(field) || field.getValue()) return;
+  if (!kind || form.mode === "disabled" || !takesValue(field) || !isEmpty(field.getValue())) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");

@@ -4,7 +4,7 @@ import type { ComboBox } from "../../ui/fields/ComboBox";
 import { autoFill } from "./autoFill";
 import { buttonEvents } from "./buttons/buttonEvents";
 import { captureEvents } from "./capture/captureEvents";
-import type { MeasurementControl, RepeatableControl, TableControl, TagControl } from "./controls";
+import type { MeasurementControl, TableControl, TagControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
 /** Takes what a component tells, the component itself left out. False stops the event. */
@@ -21,10 +21,8 @@ const rows = {
 
 const movableRows = {
   ...rows,
-  swap(form: OpenForm, container: RepeatableControl, from: number, to: number) {
-    form.rows.onSwap(container, from, to);
-    if (container.type === "dynamicpages") form.captions.show(container);
-  },
+  swap: (form: OpenForm, container: Component, from: number, to: number) =>
+    form.rows.onSwap(container, from, to),
 };
 
 const tags = { change: (form: OpenForm, field: TagControl) => form.tags.onChange(field) };
@@ -40,7 +38,7 @@ const ownEvents: FormEvents = {
   "vexo-treetagfield": tags,
   tagfield: tags,
   dynamicpanel: movableRows,
-  dynamicpages: { ...movableRows, add: (form, pages: RepeatableControl) => form.captions.show(pages) },
+  dynamicpages: movableRows,
   measurementtable: pastes,
   chemicaltesttable: pastes,
   matrixtable: {

@@ -1,5 +1,6 @@
 import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { Component } from "../../../ui/Component";
+import { isValid } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { hideEmpty } from "./prepareField";
 
@@ -12,5 +13,7 @@ export function prepareAttachmentButton(form: OpenForm, button: Component): void
   const attachments = [...own, ...form.template.attachments.filter(isFiledHere)];
   button.set({ inputCount: own.length, attachments });
   if (attachments.length === 0) hideEmpty(form, button);
-  if (form.mode === "enabled" && "validate" in button && button.isReady) (button.validate as () => boolean)();
+  if (form.mode !== "enabled") return;
+  if (button.isReady) isValid(button);
+  else button.silently(() => isValid(button)); // its page isn't whole yet
 }

@@ -5,22 +5,19 @@ import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
 import { type FileControl, showsFile } from "../controls";
 import type { OpenForm } from "../OpenForm";
-
-const HELD: Readonly<Record<string, string>> = {
-  src: "hasSrc",
-  thumbSrc: "hasThumbSrc",
-  canvasSrc: "hasCanvasSrc",
-};
+import { hideEmpty } from "./prepareField";
 
 /** Lets a component show its files, from the device or from the server. */
 export function prepareFiles(form: OpenForm, component: Component): void {
   if (!showsFile(component)) return;
   const { dataKey, itemId } = component;
   const sourceKey = dataKey && form.repeaters.toSource(dataKey);
-  for (const file of [...form.template.files, ...form.document.files]) {
-    if (file.key !== sourceKey && file.key !== itemId) continue;
+  const files = [...form.template.files, ...form.document.files].filter(
+    ({ key }) => key === sourceKey || key === itemId,
+  );
+  if (files.length === 0) hideEmpty(form, component);
+  for (const file of files) {
     const property = file.property ?? "src";
-    component.set({ hasValue: true, [HELD[property]]: true });
     if (file.storeId) void showStored(component, file, property);
     else if (file.url) showAddress(form, component, file.url, property);
   }
@@ -54,7 +51,10 @@ function showAddress(form: OpenForm, control: FileControl, url: string, property
     return;
   }
   const factor = form.mode === "print" ? Number(control.get("printSizeFactor") ?? 1) : 1;
-  const limit = (name: string, size: unknown) => (size ? `&${name}=${Number(size) * factor}` : "");
+  const limit = (name: string, size: unknown) => {
+    const pixels = Number(size) * factor; // a width can also be "100%"
+    return pixels > 0 ? `&${name}=${pixels}` : "";
+  };
   control.set({
     [property]: url + limit("maxwidth", control.width) + limit("maxheight", control.height),
     initialURLs: { ...(control.get("initialURLs") as object | undefined), [property]: url },
