@@ -27,6 +27,7 @@ import {
 } from "../../base/templates/translateKeys";
 import { getPagesTranslated, getTranslations, type Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
+import { Account } from "../../core/Account";
 import type { DataViewList } from "../dataViews/DataViewList";
 import { DataViewLists } from "../dataViews/DataViewLists";
 import type { List } from "../lists/List";
@@ -46,6 +47,8 @@ export class Template extends record(
     dirty: flag(false),
     /** The user who is designing it. */
     lockedBy: text(),
+    /** The user's company when it came here, or was made: partners get to see less of a template. */
+    companyId: text(() => Account.getUser()?.tenantId ?? ""),
   },
   { id: "id" },
   AbstractTemplate,

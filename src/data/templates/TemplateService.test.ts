@@ -63,7 +63,23 @@ test("another user doesn't share the run of the one before", async () => {
     return TemplateService.sync();
   };
   const requests = await requestsDuring(() => Promise.all(["1", "2", "2"].map(sync)));
-  expect(requests).toEqual(["GET template/status/", "GET template/status/"]);
+  expect(requests.filter((request) => request === "GET template/status/")).toHaveLength(2);
+});
+
+test("who goes on for another company gets the templates as that one sees them", async () => {
+  const getUser = vi.spyOn(Account, "getUser");
+  const [{ templateId }] = Templates.records;
+  await server.client.order({
+    path: `template/${templateId}`,
+    status: 200,
+    body: { templateId, readOnly: true },
+  });
+  const seenAs = async (tenantId: string) => {
+    getUser.mockReturnValue({ tenantId } as never);
+    await TemplateService.sync();
+    return Templates.findBy("templateId", templateId)?.readOnly;
+  };
+  expect([await seenAs("partner"), await seenAs("owner")]).toEqual([true, false]);
 });
 
 test("a changed template keeps the files that it still has, and loses the others", async () => {

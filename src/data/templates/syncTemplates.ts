@@ -72,10 +72,12 @@ async function takeOver(status: Status): Promise<FileRef[]> {
     await refresh(copy, status);
     return [];
   }
-  const template = await Request.get<ServerTemplate>({
+  const companyId = userCompany(); // the user can go on for another one while the answer is on its way
+  const answer = await Request.get<ServerTemplate>({
     url: `template/${encodeURIComponent(status.templateId)}`,
     timeout,
   });
+  const template = { ...answer, companyId };
   const { files = [] } = template;
   for (const file of files) file.storeId = copy?.files.find((known) => isSame(known, file))?.storeId;
   return keepFiles(files, async () => {
@@ -123,8 +125,13 @@ function isOwn({ dirty, phantom }: Template): boolean {
   return dirty || phantom;
 }
 
-function isCurrent({ lastChange: own }: Template, { lastChange }: Status): boolean {
+function isCurrent({ lastChange: own, companyId }: Template, { lastChange }: Status): boolean {
+  if (companyId !== userCompany()) return false;
   return own && lastChange ? own >= lastChange : !own && !lastChange;
+}
+
+function userCompany(): string {
+  return Account.getUser()?.tenantId ?? "";
 }
 
 function isSame(a: FileRef, b: FileRef): boolean {
