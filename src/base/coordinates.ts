@@ -3,7 +3,7 @@ import { regex } from "./strings";
 /** Longitude, then latitude: the order of every list of coordinates. */
 export type Coordinates = [longitude: number, latitude: number];
 
-const ACCURACY = /\s*\(\s*\d+\s*m\s*\)\s*$/i;
+const ACCURACY = /\s*\(\s*\d+(?:\.\d+)?\s*m\s*\)\s*$/i;
 const DMS_SIGNS = /[°'"]/;
 
 /** Degrees, minutes, seconds and a letter as decimal degrees. */
@@ -34,8 +34,7 @@ export function DD2DMS(value: number, isLatitude: boolean): string {
  */
 export function convertStringToReverseDD(text: unknown): Coordinates | null {
   if (typeof text !== "string") return null;
-  const plain = text.replace(ACCURACY, "").replace("(", "").replace(")", "").trim();
-  const parts = plain.split(plain.includes(",") ? "," : /\s+/).map((part) => part.trim());
+  const parts = splitCoordinates(withoutAccuracy(text));
   if (parts.length !== 2) return null;
 
   const [latitude, longitude] = parts;
@@ -45,6 +44,17 @@ export function convertStringToReverseDD(text: unknown): Coordinates | null {
   }
   const decimal = [longitude, latitude].map((part) => (part ? Number(part) : Number.NaN));
   return isPair(decimal) ? decimal : null;
+}
+
+/** Leaves out what a device adds to a place: how accurate it is, as in "(12m)". */
+export function withoutAccuracy(text: string): string {
+  return text.replace(ACCURACY, "").trim();
+}
+
+/** The parts of a text that names a place, in brackets or not. */
+export function splitCoordinates(text: string): string[] {
+  const plain = text.replace("(", "").replace(")", "").trim();
+  return plain.split(plain.includes(",") ? "," : /\s+/).map((part) => part.trim());
 }
 
 function readDMS(text: string): number {

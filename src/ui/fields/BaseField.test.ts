@@ -59,6 +59,11 @@ test("a typed change locks the field when it is left, any other value at once", 
   typed.enterText("Hel");
   await time.advance(300);
   expect(typed.readOnly).toBe(false);
+  typed.enterText("");
+  typed.leave();
+  expect(typed.readOnly).toBe(false); // nothing is left that could be locked
+  typed.enter();
+  typed.enterText("Hello");
   typed.leave();
   expect(typed.readOnly).toBe(true);
 

@@ -36,7 +36,7 @@ const fieldSettings = {
 
   /** How long typing must pause before it counts as a change, in milliseconds. */
   checkChangeBuffer: 300,
-  /** Read-only from the first change on. */
+  /** Read-only from the first change on that leaves it with a value. */
   lockOnChange: false,
   /** Shows a button that empties the field while it holds something. */
   clearable: false,
@@ -86,7 +86,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (differs || !(this.hasFocus || this.#pause)) this.forgetText();
     if (!differs) return;
     this.#change(value);
-    if (this.lockOnChange) this.readOnly = true;
+    if (this.lockOnChange && !this.isEmpty) this.readOnly = true;
   }
 
   /** What the input shows. */
@@ -123,7 +123,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.flush();
     this.hasFocus = false;
     if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
-    if (this.lockOnChange && this.#changedByTyping) this.readOnly = true;
+    if (this.lockOnChange && this.#changedByTyping && !this.isEmpty) this.readOnly = true;
     if (this.validateOnFocusLeave) this.validate();
     this.fire("blur", this);
   }

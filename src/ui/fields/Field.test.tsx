@@ -67,6 +67,13 @@ test("a form of fields shows what is wrong, and writes back only what the user h
   await expect.element(page.getByLabelText("Name")).toHaveValue("Ann");
 });
 
+test("what is typed into a number takes its place, though it was shown in another form before", async () => {
+  root.render(<Field type="numberfield" label="Pieces" value={8} format="0.00" selectOnFocus />);
+  await expect.element(page.getByLabelText("Pieces")).toHaveValue("8.00");
+  await userEvent.keyboard("{Tab}5{Tab}");
+  await expect.element(page.getByLabelText("Pieces")).toHaveValue("5.00");
+});
+
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
   const model = new Model();

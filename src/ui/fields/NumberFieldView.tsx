@@ -10,7 +10,7 @@ drawComponents(NumberField, (field) =>
 
 /** A number that can't be edited is copied as programs read it, not as it is shown. */
 function copyPlain(field: NumberField, event: ClipboardEvent): void {
-  if (!field.isReadOnly) return;
+  if (!field.isReadOnly && !field.isDisabled) return;
   const { value, selectionStart, selectionEnd } = event.currentTarget as HTMLInputElement;
   const selected = value.slice(selectionStart ?? 0, selectionEnd ?? value.length);
   event.clipboardData.setData("text/plain", field.copyOf(selected));

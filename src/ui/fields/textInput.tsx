@@ -68,7 +68,8 @@ function textProps(field: TextField) {
     },
     onFocus: ({ currentTarget }: { currentTarget: Input }) => {
       field.enter();
-      if (field.selectOnFocus && field.inputType !== "number") currentTarget.select();
+      // A number is shown in another form now: its text is replaced first, and a selection with it.
+      if (field.selectOnFocus && field.inputType !== "number") queueMicrotask(() => currentTarget.select());
     },
     onKeyDown: (event: KeyboardEvent<Input>) => {
       if (!event.nativeEvent.isComposing && !field.keyDown(event.nativeEvent)) event.preventDefault();

@@ -1,3 +1,4 @@
+import { splitCoordinates, withoutAccuracy } from "../../base/coordinates";
 import { regex } from "../../base/strings";
 
 /** A kind of text that a field can be told to hold. */
@@ -8,8 +9,6 @@ export interface ValidationType {
   /** The characters that can be typed. */
   keys?: RegExp;
 }
-
-const accuracy = /\s*\(\d+(?:\.\d+)?\s*m\)$/i;
 
 /** By the names that templates use. */
 export const validationTypes: Readonly<Record<string, ValidationType>> = {
@@ -41,10 +40,9 @@ export const validationTypes: Readonly<Record<string, ValidationType>> = {
 
 /** Latitude and longitude in one form, in brackets or not, with the accuracy that a device adds or without. */
 function isLocation(given: string): boolean {
-  const text = given.trim().replace(accuracy, "");
+  const text = withoutAccuracy(given);
   if (text.startsWith("(") !== text.endsWith(")")) return false;
-  const plain = text.replace("(", "").replace(")", "").trim();
-  const parts = plain.split(plain.includes(",") ? "," : /\s+/).map((part) => part.trim());
+  const parts = splitCoordinates(text);
   if (parts.length !== 2) return false;
   const [latitude, longitude] = parts;
   return (

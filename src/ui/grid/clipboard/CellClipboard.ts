@@ -13,6 +13,11 @@ export type CellFormat = "raw" | "text" | "html";
 export class CellClipboard<R extends Entity> {
   constructor(readonly grid: GridModel<R>) {}
 
+  /** Whether there is anything to copy. */
+  get hasCells(): boolean {
+    return this.#copiedArea !== undefined;
+  }
+
   /** The selected cells as text. Cutting empties those that may be changed. */
   getCellData(format: CellFormat = "raw", erase = false): string {
     const area = this.#copiedArea;
@@ -64,9 +69,10 @@ export class CellClipboard<R extends Entity> {
     const { selection, focus, rows, columns } = this.grid;
     const record = selection.start?.record ?? focus.record ?? selection.records[0];
     const column = selection.start?.column ?? focus.column;
+    const firstOfValues = columns.shown.findIndex(({ settings }) => !settings.isRowHeader);
     return {
       row: record ? Math.max(0, rows.records.indexOf(record)) : 0,
-      column: column ? Math.max(0, columns.shown.indexOf(column)) : 0,
+      column: Math.max(firstOfValues, column ? columns.shown.indexOf(column) : 0),
     };
   }
 

@@ -6,6 +6,7 @@ import type { GridModel } from "../GridModel";
 export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
   const copy = (event: ClipboardEvent, erase: boolean) => {
     if (event.target !== event.currentTarget || !getSelection()?.isCollapsed) return;
+    if (!grid.clipboard.hasCells) return;
     event.clipboardData.setData("text/plain", grid.clipboard.getCellData("raw", erase));
     event.preventDefault();
   };
