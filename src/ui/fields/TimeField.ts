@@ -17,10 +17,15 @@ const timeSettings = {
 
 /** A time of day. Its value is a text such as "09:30", or null. */
 export class TimeField extends settings(timeSettings, ComboBox) {
-  /** An empty field starts with the present time. */
+  /** An empty field starts with the present time, selected: whatever is typed takes its place. */
   override enter(): void {
     super.enter();
-    if (this.isEmpty && !this.isReadOnly && !this.isDisabled) this.setValue(new Date(clock.now()));
+    if (!this.isEmpty || this.isReadOnly || this.isDisabled) return;
+    this.setValue(new Date(clock.now()));
+    const input = this.inputElement;
+    if (!input) return;
+    input.value = this.text; // a text that is drawn later would drop the selection
+    input.select();
   }
 
   override get allItems(): readonly ListItem[] {

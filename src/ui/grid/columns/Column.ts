@@ -79,12 +79,12 @@ export class Column<R extends Entity = Entity> {
 
   /** What a cell says in words, where it shows nothing but text. */
   textOf(record: R): string {
-    return this.#textFor(this.value(record), record);
+    return this.textFor(this.value(record), record);
   }
 
   draw(value: unknown, cell: Cell<R>): ReactNode {
     const { render } = this.settings;
-    return render ? render(value, cell.record, cell) : this.#textFor(value, cell.record);
+    return render ? render(value, cell.record, cell) : this.textFor(value, cell.record);
   }
 
   drawSummary(summary: unknown): ReactNode {
@@ -92,7 +92,8 @@ export class Column<R extends Entity = Entity> {
     return (renderSummary ?? toText ?? asText)(summary);
   }
 
-  #textFor(value: unknown, record: R): string {
+  /** The same for a value that the cell could have. */
+  textFor(value: unknown, record: R): string {
     const { toText } = this.settings;
     return toText ? toText(value, record) : asText(value);
   }

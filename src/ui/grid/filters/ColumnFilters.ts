@@ -3,6 +3,7 @@ import { isEmpty } from "../../../base/isEmpty";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
+import { blank, comparedIn, partsOf } from "./cellParts";
 import type { FilterKind, FilterOption } from "./FilterKind";
 import { filterKinds } from "./filterKinds";
 
@@ -53,7 +54,7 @@ export class ColumnFilters<R extends Entity> {
       rows.filters.set(name, (record) => {
         const value = column.value(record);
         return compared.every((operator) =>
-          kind[operator].accepts(value, values[operator], () => shownText(column, record)),
+          kind[operator].accepts(value, values[operator], () => column.textOf(record) || blank),
         );
       });
     } else {
@@ -72,14 +73,11 @@ export class ColumnFilters<R extends Entity> {
   optionsOf(column: Column<R>): readonly FilterOption[] {
     const options = new Map<unknown, FilterOption>();
     for (const record of this.grid.rows.source.records) {
-      const v = column.value(record) ?? "";
-      if (!options.has(v)) options.set(v, { v, t: shownText(column, record) });
+      for (const part of partsOf(column.value(record))) {
+        const v = comparedIn(part);
+        if (!options.has(v)) options.set(v, { v, t: column.textFor(part, record) || blank });
+      }
     }
     return [...options.values()].sort((a, b) => a.t.localeCompare(b.t));
   }
-}
-
-/** What filters call the content of a cell: an empty one has a name, too. */
-function shownText<R extends Entity>(column: Column<R>, record: R): string {
-  return column.textOf(record) || "(blank)";
 }

@@ -1,4 +1,5 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates";
+import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
 
 const comparesNumbers =
@@ -77,7 +78,8 @@ const list: FilterKind = {
     label: "In",
     xtype: "tagfield",
     settings: (optionsOf) => ({ items: optionsOf(), valueField: "v", forceSelection: true }),
-    accepts: (value, wanted) => Array.isArray(wanted) && wanted.includes(value ?? ""),
+    accepts: (value, wanted) =>
+      Array.isArray(wanted) && partsOf(value).some((part) => wanted.includes(comparedIn(part))),
   },
 };
 

@@ -58,6 +58,7 @@ test.each([
   [{ xtype: "datecol" }, ["2024-05-31", "2024-06-01"], { eq: new Date(2024, 4, 31, 15) }, ["31 May 2024"]],
   [{ xtype: "listcol" }, ["Anna", "Ben", ""], { like: "BLANK" }, [""]],
   [{ xtype: "listcol" }, ["Anna", "Ben", ""], { in: ["Anna"], like: "n" }, ["Anna"]],
+  [{ xtype: "listcol" }, ["Anna", "Ben", ""], { in: ["Ben", "(blank)"] }, ["Ben", ""]],
 ])("%o filters %o by %o", (settings, values, wanted, left) => {
   const { grid, column, texts } = open(settings, values);
   grid.filters.replace(column, wanted);
