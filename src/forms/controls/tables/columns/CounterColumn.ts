@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { clock } from "../../../../base/clock";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
@@ -20,8 +21,15 @@ const counterSettings = {
 export class CounterColumn extends settings(counterSettings, TableColumn) {
   override init(): void {
     super.init();
+    if (!this.saveValue) return;
     // The form is still being opened, and takes no values yet.
-    if (this.saveValue) clock.setTimeout(() => this.rowsMoved(0), 0);
+    clock.setTimeout(() => this.rowsMoved(0), 0);
+    if (!this.fullPath) return;
+    reaction(
+      () => this.table.keyPath,
+      () => this.rowsMoved(0),
+      { signal: this.ended },
+    );
   }
 
   labelOf(row: TableRow): string {

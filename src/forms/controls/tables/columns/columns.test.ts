@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../../../base/clock";
 import type { PageComponent } from "../../../../base/templates/PageComponent";
 import { openTestForm } from "../../../runtime/testing/openTestForm";
+import type { DynamicPanel } from "../../rows/DynamicPanel";
 import type { Table } from "../Table";
 
 const clock = new ManualClock();
@@ -87,11 +88,15 @@ test.each([
   expect([document.getValue("tbl.0.x"), document.getValue("tbl.1.x")]).toEqual([labels[0], null]);
 });
 
-test("a counter can show the rows around the table, too", () => {
-  const columns = [{ xtype: "countercol", key: "no", fullPath: true }];
+test("a counter can show the rows around the table, too, and follows them", async () => {
+  const columns = [{ xtype: "countercol", key: "no", fullPath: true, saveValue: true }];
   const table = { xtype: "table", key: "tbl", rows: 5, columns };
   const items = [{ xtype: "container", items: [table] }];
-  const { find } = openTestForm([{ xtype: "dynamicpanel", key: "dp", rows: 3, items }]);
+  const { find, document } = openTestForm([{ xtype: "dynamicpanel", key: "dp", rows: 3, items }]);
   const { grid, source } = find<Table>("dp.2.tbl");
   expect(grid.columns.every[0].textOf(source.records[4])).toBe("3.5");
+
+  await clock.advance(0);
+  find<DynamicPanel>("dp").removeChild(0);
+  expect(document.getValue("dp.1.tbl.4.no")).toBe("2.5");
 });
