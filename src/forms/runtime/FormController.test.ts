@@ -147,6 +147,19 @@ test("text typed right before a row is added stays in its own row", () => {
   expect(dataOf(document)).toEqual({ "items.1.qty": 1, "items.2.qty": 20 });
 });
 
+test("numbers that rows store of themselves follow their places", async () => {
+  const numbered = { xtype: "container", items: [{ xtype: "counter", key: "no", saveValue: true }, qty] };
+  const { document } = open([{ ...items, items: [numbered] }], {
+    data: { "items.0.qty": 5, "items.1.qty": 6 },
+  });
+  const panel = find<DynamicPanel>("items");
+  panel.addChild(0);
+  await clock.advance(10);
+  panel.removeChild(1);
+  await clock.advance(10);
+  expect(dataOf(document)).toEqual({ "items.0.no": "1", "items.1.no": "2", "items.1.qty": 6 });
+});
+
 test("all rules of a field decide together, and a new row gets its looks at once", async () => {
   const rule = (formula: string, config: object) => ({
     rule: formula,

@@ -11,10 +11,14 @@ export class Rows {
 
   /** A row has come in at the index. */
   onInsert(container: Component, index: number): void {
+    const isLast = index === (isTable(container) ? container.rowCount : container.children.length) - 1;
     this.#change(container, index, (path, rowPath) => {
-      this.form.document.keyOperation(path, (row, rest) => {
-        return row >= index ? `${path}${row + 1}${rest}` : undefined;
-      });
+      // What a new last row has told of itself already stands at its place.
+      if (!isLast) {
+        this.form.document.keyOperation(path, (row, rest) => {
+          return row >= index ? `${path}${row + 1}${rest}` : undefined;
+        });
+      }
       this.form.repeaters.insertRow(rowPath);
       if (isRepeatable(container)) this.form.styles.updateBelow(rowPath);
     });

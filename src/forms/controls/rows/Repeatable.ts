@@ -1,3 +1,4 @@
+import { createAtom } from "mobx";
 import { autoId } from "../../../base/ids";
 import { type Component, optional, type Settings, settings } from "../../../ui/Component";
 import { Container, type Item } from "../../../ui/components/Container";
@@ -31,6 +32,8 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   protected readonly rowCls: string = "";
   /** Where rows stand that have moved. No setting, or each of them would be drawn again. */
   readonly #moved = new WeakMap<Component, number>();
+  /** Heard by what shows a row's place. Reported once the data has moved, too. */
+  readonly #places = createAtom("places of rows");
 
   override init(): void {
     const [pattern] = this.items as readonly Readonly<Settings>[];
@@ -44,6 +47,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   override keyPathOf(row: Component): string {
     if (!this.key || this.shallow) return this.keyPath;
+    this.#places.reportObserved();
     return `${this.dataKey}.${this.#moved.get(row) ?? row.initialSettings.rowIndex}.`;
   }
 
@@ -65,6 +69,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     this.remove(row);
     this.#renumber(position);
     this.fire("delete", this, position);
+    this.#places.reportChanged();
     if (this.children.length === 0 && this.rows !== 0) this.addChild();
   }
 
@@ -82,6 +87,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     this.move(row, to);
     this.#renumber(Math.min(from, to));
     this.fire("swap", this, from, to);
+    this.#places.reportChanged();
     const changed = this.children.slice(Math.min(from, to), Math.max(from, to) + 1);
     return from < to ? changed : changed.reverse();
   }
