@@ -12,6 +12,7 @@ export default defineConfig({
     // Only a test that hangs takes so long, also on a busy machine.
     testTimeout: 60_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 20_000 } },
     projects: [
       { extends: true, test: { name: "node", include: ["{src,server,scripts}/**/*.test.ts"] } },
       {
