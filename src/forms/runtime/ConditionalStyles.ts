@@ -102,7 +102,7 @@ export class ConditionalStyles {
   /** What the rule reads, with an entry for every place where the field stands, also where the document has none. */
   #dataFor({ formula }: Rule, field: string, rows: RowSet): FormulaData {
     const ownData = field.endsWith(".") ? [] : [field];
-    const inputs = this.form.inputs.getTplValues(formula, undefined, ownData) ?? new Map();
+    const inputs = this.form.inputs.getTplValues(formula, ownData) ?? new Map();
     const data = new Map(inputsOfRows(inputs, rows));
     data.set(field, withBlanks(data.get(field), this.form.fields.keysOf(field, rows), field));
     return data;

@@ -4,8 +4,6 @@ import type { FormulaInput } from "../calculation/bindRows";
 import type { OpenForm } from "./OpenForm";
 
 interface Options {
-  /** The text is wanted only when it has to do with this key. */
-  changedKey?: string;
   /** A name without a value makes the whole text useless. */
   requireAll?: boolean;
   /** The row that the text is for, as "rows.2.". */
@@ -17,11 +15,11 @@ const PLACEHOLDER = /\{([^{}]*)\}(?:\[([^\]]*)\]|(\+))?/g;
 
 /**
  * Puts the document's values into a text: a title, the key of a link, the content of a label.
- * False when a required value is missing; empty when the text has nothing to do with the changed key.
+ * False when a required value is missing.
  */
 export function applyTpl(form: OpenForm, text: string, options: Options = {}): string | false {
-  const inputs = form.inputs.getTplValues(text, options.changedKey);
-  if (!inputs) return options.changedKey === undefined ? text : "";
+  const inputs = form.inputs.getTplValues(text);
+  if (!inputs) return text;
 
   let isMissing = false;
   const expanded = text.replace(PLACEHOLDER, (whole, name: string, separator?: string, counted?: string) => {
