@@ -68,6 +68,22 @@ test("rules add up, join, and leave conflicts to the user", () => {
   expect(merge(sources, { mapAllKeys: false, map, rules: join }, ["codes"])).toEqual([["codes", "x, y"]]);
 });
 
+test.each([
+  [Const.MERGE_RULES_MAX, [9, 10, ""], 10],
+  [Const.MERGE_RULES_MIN, [9, "", 10], 9],
+  [Const.MERGE_RULES_MAX, ["2026-01-31", "2026-02-01"], "2026-02-01"],
+  [Const.MERGE_RULES_SUM, [1, "", 2], 3],
+])("the rule %i makes of %j %j", (operation, values, result) => {
+  const rules = [{ operation, operationKey: "a" }];
+  expect(
+    merge(
+      values.map((a) => ({ a })),
+      { rules },
+      ["a"],
+    ),
+  ).toEqual([["a", result]]);
+});
+
 test("a chosen row becomes the document's own fields", () => {
   const source = {
     name: "A",

@@ -1,4 +1,6 @@
 import { Const } from "../../src/base/Const.ts";
+import { isEmpty } from "../../src/base/isEmpty.ts";
+import { compareValues } from "../../src/base/records/compareValues.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/strings.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { DataEntry, FileRef, FormContent } from "./Form.ts";
@@ -106,18 +108,18 @@ function combine(data: DataEntry[], rules: MergeRule[]): DataEntry[] {
 }
 
 function combined(values: unknown[], rule: MergeRule | undefined): unknown[] {
-  const numbers = values.map(Number).filter((number) => !Number.isNaN(number));
+  const filled = values.filter((value) => !isEmpty(value));
   switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
       return [...new Set(values)];
     case Const.MERGE_RULES_SUM:
-      return [numbers.reduce((sum, number) => sum + number, 0)];
+      return [filled.reduce((sum: number, value) => sum + (Number(value) || 0), 0)];
     case Const.MERGE_RULES_MAX:
-      return [Math.max(...numbers)];
+      return filled.sort(compareValues).slice(-1);
     case Const.MERGE_RULES_MIN:
-      return [Math.min(...numbers)];
+      return filled.sort(compareValues).slice(0, 1);
     case Const.MERGE_RULES_JOIN:
-      return [[...new Set(values)].join(", ")];
+      return [[...new Set(filled)].join(", ")];
     default:
       return values.slice(0, 1);
   }

@@ -39,7 +39,7 @@ function firstOf(entries: readonly (readonly unknown[])[]): ReadonlyMap<unknown,
 }
 
 function placeOf({ key, property }: FileRef): string {
-  return `${key} ${property ?? ""}`;
+  return `${key} ${property ?? "src"}`;
 }
 
 /** "JPEG File" */
