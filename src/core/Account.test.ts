@@ -61,6 +61,14 @@ test("a refused sign-out leaves the user signed in", async () => {
   expect(Account.isLoggedIn()).toBe(true);
 });
 
+test("an error page in place of a profile leaves the user as it was", async () => {
+  storedUser.replace(profile);
+  vi.stubGlobal("fetch", async () => new Response("<h1>Down for maintenance</h1>"));
+  await expect(Account.login("minh@vexo.example", "secret")).rejects.toThrow();
+  expect(raised).toHaveBeenCalledOnce();
+  expect([Account.getUser()?.userId, events]).toEqual(["U1", []]);
+});
+
 test("all who need a session share one window: they go on with the next sign-in", async () => {
   const success = vi.fn();
   const failure = vi.fn();

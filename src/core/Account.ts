@@ -1,5 +1,7 @@
 import { clock } from "../base/clock";
 import { compareVersions } from "../base/compareVersions";
+import { type Answer, RequestError } from "../base/http";
+import { raise } from "../base/raise";
 import { phoneShell } from "../platform/phoneShell";
 import { open } from "../ui/screens";
 import { UI } from "../ui/UI";
@@ -17,6 +19,7 @@ import { ZaduVoz } from "./ZaduVoz";
 
 /** What the server tells of the user, tenant and partner at sign-in; all of it is kept as the `CurrentUser`. */
 export interface Profile extends Record<string, unknown> {
+  userId: string;
   tenantName: string;
   partnerId?: string;
   partnerName?: string;
@@ -105,11 +108,7 @@ class Session {
   }
 
   async login(userName: string, password: string): Promise<void> {
-    const jsonData = { userName, password };
-    await this.#enter({
-      ...(await Request.post<Profile>({ url: "account/login/", jsonData })),
-      usesAD: false,
-    });
+    await this.#enter({ ...(await requestProfile("account/login/", { userName, password })), usesAD: false });
   }
 
   /** Signs in with a Microsoft account. False when the user turned back, or when the page is left for it. */
@@ -121,15 +120,13 @@ class Session {
   }
 
   async tokenLogin(body: { authProvider: "aad"; tenantId?: string; idToken: string }): Promise<void> {
-    const profile = await Request.post<Profile>({ url: "account/tokenlogin/", jsonData: body });
-    await this.#enter({ ...profile, usesAD: true });
+    await this.#enter({ ...(await requestProfile("account/tokenlogin/", body)), usesAD: true });
   }
 
   /** Goes on for another tenant or partner. */
   async switch(tenantId: string, partnerId?: string): Promise<Profile> {
     await this.ensureLogin();
-    const jsonData = { tenantId, partnerId };
-    const profile = await Request.post<Profile>({ url: "account/switch", jsonData });
+    const profile = await requestProfile("account/switch", { tenantId, partnerId });
     storedUser.replace({ ...profile, usesAD: this.getUser()?.usesAD });
     app.fire("login");
     return profile;
@@ -195,6 +192,14 @@ class Session {
 
 /** The session service. */
 export const Account = new Session();
+
+/** What else a server may answer, such as a page about its maintenance, must not take the place of the user. */
+async function requestProfile(url: string, jsonData: object): Promise<Profile> {
+  const answer = await Request.post<Profile | Answer>({ url, jsonData });
+  if ("userId" in answer) return answer;
+  raise({ response: { status: 500 } });
+  throw new RequestError(answer as Answer, { url });
+}
 
 function isSignedIn(user: CurrentUser | undefined): boolean {
   return user !== undefined && new Date(user.timeout).getTime() > clock.now();

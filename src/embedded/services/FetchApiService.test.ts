@@ -37,11 +37,13 @@ test("requests wait for one token and carry who is signed in", async () => {
 test("an error page is no token, and the next request asks again", async () => {
   answers["/account/xsrf"] = () => new Response("<h1>Down</h1>", { status: 503 });
   await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ name: "HTTP_ERROR", status: 503 });
+  answers["/account/xsrf"] = () => new Response("<h1>Down</h1>");
+  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
   answers["/account/xsrf"] = () => new Response("token");
   await api.get({ path: "/tag" });
   api.unsetXsrfToken();
   await api.get({ path: "/tag" });
-  expect(sent().filter((request) => request === "GET account/xsrf")).toHaveLength(3);
+  expect(sent().filter((request) => request === "GET account/xsrf")).toHaveLength(4);
 });
 
 test("shared requests that are on their way make one round trip, each with its own copy", async () => {

@@ -89,6 +89,8 @@ export class FetchApiService {
   async #requestToken(): Promise<string> {
     const path = "/account/xsrf";
     const answer = await this.get<string>({ path, responseType: "text", priority: "high", skipXsrf: true });
+    // A page about the server's maintenance is none, and no header could hold it.
+    if (/[\s<]/.test(answer.data.trim())) failWithoutAnswer(new Error("No token came."));
     return answer.data;
   }
 
