@@ -344,6 +344,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 keyName: "Critical",
                 fieldLabel: "Critical",
                 dataType: "number",
+                htmlEncode: true,
               },
               {
                 xtype: "displayfield",
@@ -351,6 +352,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 keyName: "Major",
                 fieldLabel: "Major",
                 dataType: "number",
+                htmlEncode: true,
               },
               {
                 xtype: "displayfield",
@@ -358,6 +360,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 keyName: "Minor",
                 fieldLabel: "Minor",
                 dataType: "number",
+                htmlEncode: true,
               },
             ],
           },
@@ -510,6 +513,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
             fieldLabel: "Share of the Lot in %",
             labelWidth: 180,
             dataType: "number",
+            htmlEncode: true,
           },
         ],
       },
@@ -525,8 +529,20 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
             layout: layouts.fields,
             ...box,
             items: [
-              { xtype: "displayfield", key: "resultOrder", keyName: "ResultOrder", fieldLabel: "Order No." },
-              { xtype: "displayfield", key: "proposal", keyName: "Proposal", fieldLabel: "Result by AQL" },
+              {
+                xtype: "displayfield",
+                key: "resultOrder",
+                keyName: "ResultOrder",
+                fieldLabel: "Order No.",
+                htmlEncode: true,
+              },
+              {
+                xtype: "displayfield",
+                key: "proposal",
+                keyName: "Proposal",
+                fieldLabel: "Result by AQL",
+                htmlEncode: true,
+              },
               {
                 xtype: "vexo-qrcode",
                 key: "orderCode",

@@ -201,6 +201,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                 dataType: "number",
                 indexed: true,
                 export: true,
+                htmlEncode: true,
               },
               {
                 xtype: "datefield",
