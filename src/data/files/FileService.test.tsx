@@ -118,6 +118,17 @@ test("a stored file goes with the last reference that names it", async () => {
   await vi.waitFor(async () => expect(await FileService.exists(storeId)).toBe(false));
 });
 
+test("a file stays while a document that another tab has made names it", async () => {
+  const storeId = await FileService.save(null, photo);
+  const files = [{ key: "photo", storeId }];
+  localStorage.setItem("Forms-other", JSON.stringify({ id: "other", files }));
+  await FileService.remove(files);
+  expect(await FileService.exists(storeId)).toBe(true);
+  localStorage.removeItem("Forms-other");
+  await FileService.remove(files);
+  expect(await FileService.exists(storeId)).toBe(false);
+});
+
 test("nothing is deleted before all documents and templates are known", async () => {
   const storeId = await FileService.save(null, photo);
   Templates.reset();

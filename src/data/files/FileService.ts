@@ -66,8 +66,9 @@ export const FileService = {
   async remove(dropped: readonly FileRef[]): Promise<void> {
     const names = unusedNames(new Set(dropped));
     if (!names.length) return;
-    const files = await store();
-    await Promise.allSettled(names.map((name) => files.remove(name)));
+    const [files, elsewhere] = await Promise.all([store(), namesInOtherTabs()]);
+    const unused = names.filter((name) => !elsewhere.has(name));
+    await Promise.allSettled(unused.map((name) => files.remove(name)));
   },
 };
 
@@ -117,6 +118,13 @@ function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
     for (const { files } of records)
       for (const file of files) if (file.storeId && !dropped.has(file)) used.add(file.storeId);
   return [...dropped].flatMap(({ storeId }) => (storeId && !used.has(storeId) ? storeId : []));
+}
+
+/** Files of documents that came to the device through another tab, and that this one doesn't know. */
+async function namesInOtherTabs(): Promise<ReadonlySet<unknown>> {
+  const { data = [] } = (await Forms.storage?.read({})) ?? {};
+  const unknown = data.filter(({ id }) => !Forms.find(String(id)));
+  return new Set(unknown.flatMap(({ files = [] }) => (files as FileRef[]).map(({ storeId }) => storeId)));
 }
 
 async function reduce(
