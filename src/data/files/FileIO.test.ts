@@ -86,6 +86,18 @@ test("a cancelled upload loses nothing: the next one sends the rest", async () =
   expect([sent(form).every(([, isSent]) => isSent), server.requests]).toEqual([true, ["POST file/"]]);
 });
 
+test("a photo that is replaced while it is sent goes up, too", async () => {
+  const form = await documentWith({});
+  const storeId = await FileService.save(null, new Blob(["new"], { type: "image/png" }));
+  vi.spyOn(server.requests, "push").mockImplementationOnce(() => {
+    form.files[0].storeId = storeId;
+    return 0;
+  });
+  await FileIO.upload(form);
+  const { responseBytes } = await FileIO.getFile(form.files[0]);
+  expect(new TextDecoder().decode(responseBytes)).toBe("new");
+});
+
 test("a lost connection is waited for; a thumbnail that failed keeps the document here", async () => {
   const clock = new ManualClock();
   setClock(clock);

@@ -38,7 +38,8 @@ export const FileIO = {
       timeout,
     });
     if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
-    if (file.storeId === storeId) file.fileId = fileId; // else the user has put another picture in its place
+    if (file.storeId !== storeId) return FileIO.sendFile(file); // the user has put another picture in its place
+    file.fileId = fileId;
   },
 
   /** Sends the files of a document or template that the server doesn't have. Fails unless it has them all then. */
