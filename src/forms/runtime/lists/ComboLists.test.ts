@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/clock";
+import { Account } from "../../../core/Account";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { openTestForm } from "../testing/openTestForm";
@@ -35,4 +36,14 @@ test.each([
     expect.objectContaining({ selection: [], selectionKey: "no", isMultiSelect: field.multiSelect }),
   );
   expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
+});
+
+test("who works offline isn't asked to sign in for a list, and sees what is stored", () => {
+  const signIn = vi.spyOn(Account, "promptLogin").mockImplementation(() => undefined);
+  const { find } = openTestForm([{ xtype: "combo", key: "part", itemId: "_part", dataListT: "name" }], {
+    template: { lists: [{ key: "_part", type: "dataview", listId: "never loaded" }] },
+    data: { part: "Bolt" },
+  });
+  expect(find<ComboBox>("part").text).toBe("Bolt");
+  expect(signIn).not.toHaveBeenCalled();
 });

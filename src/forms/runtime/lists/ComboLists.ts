@@ -2,6 +2,7 @@ import { encodeHtml } from "../../../base/encodeHtml";
 import { removeKeyIndices } from "../../../base/strings";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
+import { Account } from "../../../core/Account";
 import { Config } from "../../../core/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import { Lists } from "../../../data/lists/Lists";
@@ -46,7 +47,7 @@ export class ComboLists {
   async loadDataViewLists(): Promise<void> {
     const { keyMap, pages } = this.form.template;
     const references = keyMap.filter(({ listReference }) => listReference?.type === "dataview");
-    if (references.length === 0) return;
+    if (references.length === 0 || !Account.isLoggedIn()) return;
     const components = findPageComponents(
       pages,
       references.map(({ key }) => key),
@@ -154,7 +155,7 @@ export class ComboLists {
 
   /** A lookup field gets its items only from the search, but needs the data view for it. */
   async #checkLookup(combo: ComboBox, listId: string): Promise<void> {
-    await DataViewLists.ensureStoreKeepsId(listId).catch(() => undefined);
+    if (Account.isLoggedIn()) await DataViewLists.ensureStoreKeepsId(listId).catch(() => undefined);
     if (!DataViewLists.find(listId) && !combo.isDestroyed) combo.set({ disabled: true });
   }
 
@@ -164,8 +165,7 @@ export class ComboLists {
     combo.set({ isLoading: true, forceSelection: false });
     let rows: readonly Row[] = [];
     try {
-      await DataViewLists.loadLists([listId]);
-      rows = await DataViewLists.getListItems(listId);
+      rows = await rowsOf(listId);
     } catch {
       if (forceSelection) combo.set({ disabled: true });
     }
@@ -190,6 +190,12 @@ export class ComboLists {
     const chosen = new Set(others.map(({ v }) => v));
     combo.set({ itemFilter: (item: ListItem) => !chosen.has(combo.itemValue(item)) });
   }
+}
+
+/** Who works without a session isn't asked to sign in for a list. */
+async function rowsOf(listId: string): Promise<readonly Row[]> {
+  if (!DataViewLists.isListLoaded(listId) && !Account.isLoggedIn()) throw new Error("Not signed in.");
+  return DataViewLists.getListItems(listId);
 }
 
 /** The id that the template knows the component by, also in a row that was added. */
