@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { IndexedDB } from "../base/records/database/IndexedDB";
 import "../data/sharedCollections";
 import { Forms } from "../data/documents/Forms";
 import { Roles } from "../data/roles/Roles";
+import { Templates } from "../data/templates/Templates";
 import { connectToServer } from "../data/testing/connectToServer";
 import { clearIdbStores, resetGlobalStores } from "./userStores";
 
@@ -23,9 +25,11 @@ test("the roles of the user before are forgotten, also those on their way, and n
   expect(Roles.records).toHaveLength(length);
 });
 
-test("a document that another tab has made outlives a change of user", async () => {
-  await Forms.load();
-  localStorage.setItem("Forms-other", JSON.stringify({ id: "other", title: "Made elsewhere" }));
+test("what another tab has put on the device outlives a change of user", async () => {
+  await Promise.all([Forms.load(), Templates.load()]);
+  localStorage.setItem("Forms-other", JSON.stringify({ id: "other" }));
+  await IndexedDB.get("Templates").setItem("other", JSON.stringify({ id: "other" }));
   await clearIdbStores();
-  expect(localStorage.getItem("Forms-other")).toContain("Made elsewhere");
+  expect(localStorage.getItem("Forms-other")).not.toBeNull();
+  expect(await IndexedDB.get("Templates").getKeys()).toEqual(["other"]);
 });

@@ -18,7 +18,7 @@ export function resetGlobalStores(): void {
 
 /** Makes room for a new user. What nobody but this device has stays: it would be lost. */
 export async function clearIdbStores(): Promise<void> {
-  const stores = await keptOnServer(getIdbStores());
+  const stores = getIdbStores().filter(mayBeCleared);
   const files = stores.flatMap(({ records }) => records.flatMap(filesOf));
   await Promise.all(stores.map(clear));
   releaseFiles(files);
@@ -35,16 +35,10 @@ function filesOf(record: Entity): FileRef[] {
   return (record.get("files") as FileRef[] | undefined) ?? [];
 }
 
-async function keptOnServer(stores: readonly Collection<Entity>[]): Promise<Collection<Entity>[]> {
-  const answers = await Promise.all(stores.map(isOnServer));
-  return stores.filter((_, index) => answers[index]);
-}
-
-/** The device is asked, not this page's memory: another tab may have made something since. */
-async function isOnServer({ id, isLoaded, storage }: Collection<Entity>): Promise<boolean> {
-  if (!isLoaded || !storage) return false; // it may hold anything
-  const { data } = await storage.read({});
-  return id === "Forms" ? !data.length : !data.some(({ dirty, phantom }) => dirty || phantom);
+/** One that is unknown may hold anything, and one that was empty may have been filled by another tab since. */
+function mayBeCleared({ id, isLoaded, records }: Collection<Entity>): boolean {
+  if (!isLoaded || !records.length || id === "Forms") return false;
+  return !records.some((record) => record.get("dirty") || record.get("phantom"));
 }
 
 function existing(ids: readonly string[]): Collection<Entity>[] {
