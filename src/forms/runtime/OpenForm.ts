@@ -91,6 +91,11 @@ export class OpenForm {
     return this.#components.has(component);
   }
 
+  /** All components of a type, also those in the cells of tables. */
+  componentsOf(type: string): Component[] {
+    return [...this.#components].filter((component) => component.type === type);
+  }
+
   /** Notes that a file is being stored: the document isn't complete before. */
   store<T>(work: Promise<T>): Promise<T> {
     this.#storing.add(work);

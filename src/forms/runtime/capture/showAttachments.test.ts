@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { UI } from "../../../ui/UI";
+import type { Table } from "../../controls/tables/Table";
 import { openTestForm } from "../testing/openTestForm";
 import { showAttachments } from "./showAttachments";
 
@@ -57,4 +58,17 @@ test("the designer shows the template's files: not for a row, not twice, not bef
   const isNew = openTestForm([button], { mode: "design", template: { phantom: true } });
   isNew.find("files").fire("click", isNew.find("files"));
   expect(ghost).toHaveBeenCalledWith("Upload new template first.");
+});
+
+test("what is changed in the files of the whole document shows in the cells of tables, too", async () => {
+  const columns = [{ xtype: "vexo-attachmentcol", key: "proof" }];
+  const { form, document, panel, find } = openTestForm([{ xtype: "table", key: "rows", columns }]);
+  const table = find<Table>("rows");
+  expect(table.getCellValue("rows.0.proof")).toBeNull();
+  panel.open.mockImplementationOnce(async () => {
+    document.attachments.push({ attachmentId: "a", keys: ["rows.0.proof"] });
+    document.save();
+  });
+  await showAttachments(form);
+  expect(table.getCellValue("rows.0.proof")).toBe(1);
 });

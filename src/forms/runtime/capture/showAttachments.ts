@@ -7,7 +7,7 @@ const shownFor = new WeakSet<OpenForm>();
 
 /** Opens the attachments of a button's key, or without a button those of the whole document. */
 export async function showAttachments(form: OpenForm, button?: Component): Promise<void> {
-  const { mode, document, template, panel, pages, changes } = form;
+  const { mode, document, template, panel, changes } = form;
   const isDesignMode = mode === "design";
   // The designer opens the template's own attachments, which belong to no row.
   if (!panel || (isDesignMode && (button?.keyPath || shownFor.has(form)))) return;
@@ -31,7 +31,5 @@ export async function showAttachments(form: OpenForm, button?: Component): Promi
     },
   });
   shownFor.delete(form);
-  const buttons = new Set(pages?.all("attachmentbutton"));
-  if (button?.type === "attachmentbutton") buttons.add(button); // one in a table is no part of the page
-  for (const each of buttons) prepareAttachmentButton(form, each);
+  for (const each of form.componentsOf("attachmentbutton")) prepareAttachmentButton(form, each);
 }

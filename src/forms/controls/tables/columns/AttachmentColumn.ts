@@ -10,7 +10,8 @@ export class AttachmentColumn extends ButtonColumn {
   }
 
   protected override get button(): Settings & { xtype: string } {
-    return { xtype: "attachmentbutton", key: this.key, allowBlank: this.allowBlank, label: this.text };
+    const { key, allowBlank, text: label } = this;
+    return { ...this.editor, xtype: "attachmentbutton", key, allowBlank, label };
   }
 
   protected override made(button: Component, row: TableRow): void {
