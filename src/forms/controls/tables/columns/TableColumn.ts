@@ -111,7 +111,7 @@ export class TableColumn extends settings(columnSettings, Component) {
   protected get leastWidth(): number {
     if (this.flex) return 28 + 40 * Math.min(this.flex, 2);
     const longestWord = Math.max(...(this.text ?? "").split(/\s+/).map((word) => word.length));
-    return Math.max(56, longestWord * 6 + 14);
+    return Math.max(58, longestWord * 6.5 + 14);
   }
 
   #makeField(): BaseField | undefined {
