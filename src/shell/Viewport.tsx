@@ -47,7 +47,9 @@ function StartFailure() {
       <Typography variant="h3" component="h1">
         Vexo could not start
       </Typography>
-      <Typography>What is kept on this device could not be read. Nothing of it is lost.</Typography>
+      <Typography>
+        Something that it needs could not be loaded. Nothing that is kept on this device is lost.
+      </Typography>
       <Button look="vexo-button-contained-primary" onClick={() => location.reload()}>
         Try Again
       </Button>
