@@ -1,9 +1,9 @@
 import { test } from "vitest";
-import { findPageComponents } from "../src/base/templates/findPageComponents";
-import { keyAfter } from "../src/base/templates/keyAfter";
-import type { PageComponent } from "../src/base/templates/PageComponent";
-import { rebuildDataSchema } from "../src/base/templates/rebuildDataSchema";
-import { compare } from "./compare";
+import { findPageComponents } from "../../src/base/templates/findPageComponents";
+import { keyAfter } from "../../src/base/templates/keyAfter";
+import type { PageComponent } from "../../src/base/templates/PageComponent";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema";
+import { compare } from "../compare";
 
 const TYPES = ["textfield", "numberfield", "combo", "datefield", "vexo-tagfield", "checkbox", "photofield"];
 
