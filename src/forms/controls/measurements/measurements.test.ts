@@ -203,6 +203,10 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
   again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
   await clock.advance(10);
   expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 999]);
+
+  for (const row of again.source.source.records) row.set({ "items.{x}._": null, "items.{y}._": null });
+  await clock.advance(10);
+  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 999]);
 });
 
 const tested = (parameter: string, method: string, values: readonly unknown[], more: Row = {}) => ({
