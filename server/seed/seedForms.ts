@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { clock } from "../../src/base/clock.ts";
+import { formatDate } from "../../src/base/formatDate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { expandTemplate } from "../forms/expandTemplate.ts";
 import type { Form } from "../forms/Form.ts";
@@ -71,7 +72,7 @@ export async function seedForms(
         },
       ],
       score: 88,
-      next: day(270),
+      next: day(-95, 12),
       summary:
         "A tidy factory with a team that knows its machines. Maintenance of line 3 is to be caught up.",
       rate: 0.085,
@@ -95,7 +96,7 @@ export async function seedForms(
         },
       ],
       score: 50,
-      next: day(140),
+      next: day(-40, 6),
     },
   });
 
@@ -104,6 +105,9 @@ export async function seedForms(
     country: "VIET NAM",
     level: "II",
     limit: "2.5",
+    critical: 0,
+    major: 0,
+    minor: 0,
   };
   const failed = await add({
     author: inspector,
@@ -254,7 +258,10 @@ export async function seedForms(
   }
 }
 
-/** A date counted from today, so that the examples never look old. */
-function day(offset: number): string {
-  return new Date(clock.now() + offset * 24 * 3600 * 1000).toISOString().slice(0, 10);
+/** A date counted from today, so that the examples never look old; or some months after such a date. */
+function day(offset: number, months = 0): string {
+  const date = new Date(clock.now());
+  date.setDate(date.getDate() + offset);
+  date.setMonth(date.getMonth() + months);
+  return formatDate(date, "Y-m-d");
 }

@@ -49,7 +49,7 @@ export class PortalController extends ViewController<PortalInputs> {
     if (this.onlyForms) this.tab = "server";
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
     reaction(
-      () => this.isSignedIn,
+      () => this.#hasServer,
       () => void this.reload(),
       { fireImmediately: true, signal: this.ended },
     );
@@ -79,7 +79,7 @@ export class PortalController extends ViewController<PortalInputs> {
 
   /** Lists the latest documents of the server that fit the search. */
   async reload(): Promise<void> {
-    if (!this.isSignedIn) return;
+    if (!this.#hasServer) return;
     await FormsRemote.load({ params: { search: this.search, limit: MOST_DOCUMENTS, form: this.onlyForms } });
     this.#markFocused();
   }
@@ -118,6 +118,11 @@ export class PortalController extends ViewController<PortalInputs> {
   resized(width: number): void {
     this.setInherited("isMobileDevice", Info.device === "phone" || /Android|iOS/.test(Info.os));
     this.setInherited("isSmallScreen", width < SMALL_SCREEN);
+  }
+
+  /** Without a line the list stays as it is, and comes up to date when the line is back. */
+  get #hasServer(): boolean {
+    return this.isSignedIn && this.inherited("isOnline") !== false;
   }
 
   #markFocused(): void {
