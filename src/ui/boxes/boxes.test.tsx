@@ -53,16 +53,20 @@ test("a box has its buttons in one order, its own texts, and a text to type", as
   expect(await answered).toEqual({ button: "yes", text: "b" });
 });
 
-test("Enter in the text presses the button that agrees", async () => {
-  const answered = UI.messageBox({
-    title: "Rename",
-    message: "",
-    buttons: { cancel: "Keep", ok: "Rename" },
-    input: "",
-  });
-  await page.getByRole("textbox").fill("Filter");
+test("Enter in the text presses the button that agrees, and not the one that opened the box", async () => {
+  const answers: unknown[] = [];
+  const opener = document.body.appendChild(document.createElement("button"));
+  opener.textContent = "Rename";
+  opener.onclick = async () => {
+    const buttons = { cancel: "Keep", ok: "Rename" };
+    answers.push(await UI.messageBox({ title: "Rename", message: "", buttons, input: "a" }));
+  };
+  await button("Rename").click();
+  await expect.element(page.getByRole("textbox")).toHaveFocus();
   await userEvent.keyboard("{Enter}");
-  expect(await answered).toEqual({ button: "ok", text: "Filter" });
+  await expect.poll(() => document.activeElement).toBe(opener);
+  expect(answers).toEqual([{ button: "ok", text: "a" }]);
+  expect(page.getByRole("dialog").elements()).toHaveLength(0);
 });
 
 test("markup in a message can't act, and a component's name is text", async () => {

@@ -13,6 +13,7 @@ export class WindowStack {
   #pageFocus: HTMLElement | undefined;
   #lastFocus: HTMLElement | undefined;
   #earlierPageFocus: HTMLElement | undefined;
+  #lastKey: KeyboardEvent | undefined;
 
   constructor(page: Document | undefined = globalThis.document) {
     if (page) this.#listen(page);
@@ -133,11 +134,16 @@ export class WindowStack {
 
   #listen(page: Document): void {
     page.addEventListener("pointerdown", ({ target }) => this.press(target as Element), { capture: true });
+    page.addEventListener("keydown", (event) => this.#noteKey(event), { capture: true });
     page.addEventListener("focusin", ({ target }) => this.#noteFocus(target as HTMLElement));
     page.addEventListener("keydown", (event) => {
       if (event.key !== "Escape" || event.defaultPrevented || event.isComposing) return;
       if (this.escape()) event.preventDefault();
     });
+  }
+
+  #noteKey(event: KeyboardEvent): void {
+    this.#lastKey = event;
   }
 
   #noteFocus(element: HTMLElement): void {
@@ -166,6 +172,8 @@ export class WindowStack {
   #returnFocus(): void {
     const focused = document.activeElement;
     if (focused && focused !== document.body) return;
+    // The Enter that has closed a window must not press the button that opened it.
+    this.#lastKey?.preventDefault();
     const layer = this.#fromTop().find(({ settings }) => !settings.passive && !settings.covers);
     if (layer) takeFocus(layer);
     else this.#pageFocus?.focus({ preventScroll: true });

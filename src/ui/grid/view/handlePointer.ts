@@ -45,8 +45,10 @@ function outsideEditor({ target }: Event): boolean {
 
 function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   if (!hit.record || hit.event.button !== 0) return;
-  if (grid.selection.selectsCells && !hit.event.shiftKey)
-    grid.focus.set({ row: hit.record, column: hit.column });
+  if (grid.selection.selectsCells) {
+    getSelection()?.removeAllRanges(); // a text that is selected elsewhere would be copied in place of the cells
+    if (!hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
+  }
   grid.selection.press?.(hit);
 }
 
@@ -68,6 +70,8 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     return;
   }
   grid.selection.click?.(hit);
+  // The browser has selected the text between the rows, too.
+  if (hit.event.shiftKey && grid.selection.records.length > 1) getSelection()?.removeAllRanges();
   if (column && grid.settings.clicksToEdit !== 2) grid.editing.start(row.record, column);
 }
 
