@@ -1,3 +1,4 @@
+import { compareStructural } from "mobx";
 import { type Component, create, optional, registerType, type Settings, settings } from "../Component";
 import { BaseField } from "./BaseField";
 import { type Checkbox, Radio } from "./Checkbox";
@@ -32,6 +33,8 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
 
   /** Other items mean other boxes. The value stays, and checks those that it names. */
   protected override write(name: string, value: unknown): void {
+    // A screen may describe the same boxes anew each time it is drawn.
+    if (name === "items" && this.isReady && compareStructural(value, this.items)) return;
     super.write(name, value);
     if (name !== "items" || !this.isReady) return;
     for (const box of this.#boxes) box.destroy();
