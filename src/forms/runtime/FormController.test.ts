@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
+import type { FileRef } from "../../data/files/FileRef";
 import { Template } from "../../data/templates/Template";
 import { type Component, create } from "../../ui/Component";
 import type { Container } from "../../ui/components/Container";
@@ -38,17 +39,21 @@ const items = {
 interface Options {
   mode?: FormMode;
   data?: Record<string, unknown>;
+  files?: FileRef[];
   template?: object;
 }
 
 /** Opens a form of one page. */
-function open(components: PageComponent[], { mode = "enabled", data = {}, template = {} }: Options = {}) {
+function open(
+  components: PageComponent[],
+  { mode = "enabled", data = {}, files = [], template = {} }: Options = {},
+) {
   const record = new Template({
     pages: [{ xtype: "page", itemId: "_page", items: components }],
     ...template,
   });
   record.updateProperties();
-  const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
+  const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })), files });
   void controller.setup(mode, document, record);
   const pages = create("container", { items: record.pages }) as Container;
   controller.current?.start();
@@ -239,6 +244,12 @@ test("a document that is only looked at isn't changed, and shows no empty parts"
   expect([find("name").readOnly, find("note").hidden]).toEqual([true, true]);
   await type("name", "Nut");
   expect(document.getValue("name")).toBe("Bolt");
+});
+
+test("a photo that another device has sent comes from the server", () => {
+  const files = [{ key: "photo", fileId: "f.jpg", storeId: "theirs", url: "https://vexo.example/f.jpg" }];
+  open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });
+  expect(find("photo").get("src")).toBe("https://vexo.example/f.jpg");
 });
 
 test("formulas that feed each other end, and are reported", async () => {

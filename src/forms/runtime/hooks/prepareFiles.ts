@@ -18,8 +18,9 @@ export function prepareFiles(form: OpenForm, component: Component): void {
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";
-    if (file.storeId) void showStored(component, file, property);
-    else if (file.url) showAddress(form, component, file.url, property);
+    // With an address it isn't on this device yet: the name in the store is that of the device that sent it.
+    if (file.url) showAddress(form, component, file.url, property);
+    else if (file.storeId) void showStored(component, file, property);
   }
 }
 
