@@ -2,13 +2,14 @@ import { existsSync } from "node:fs";
 import { startServer } from "./startServer.ts";
 
 const { PORT, DATA, DEMO_PASSWORD } = process.env;
+const port = Number(PORT || 4100);
 
 const server = await startServer({
-  port: Number(PORT || 4100),
+  port,
   dataFolder: DATA || ".data",
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
   demoPassword: DEMO_PASSWORD,
-});
+}).catch(giveUp);
 
 async function end(): Promise<void> {
   await server.stop();
@@ -17,3 +18,9 @@ async function end(): Promise<void> {
 
 process.once("SIGINT", end);
 process.once("SIGTERM", end);
+
+function giveUp(error: NodeJS.ErrnoException): never {
+  if (error.code !== "EADDRINUSE") throw error;
+  console.error(`Port ${port} is taken by another program. Choose another one: PORT=${port + 100} npm start`);
+  process.exit(1);
+}

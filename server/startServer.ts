@@ -68,9 +68,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   if (webFolder) await serveApplication(app, webFolder);
   await app.register(async (api) => serveApi(api, server), { prefix: "/api" });
 
-  await app.listen({ port, host: "localhost" });
-  log(`Vexo runs at ${server.address()}`);
-  log(howToSignIn);
+  try {
+    await app.listen({ port, host: "localhost" });
+    log(`Vexo runs at ${server.address()}`);
+  } finally {
+    log(howToSignIn); // a new password is told this once, even if the port is taken
+  }
 
   return {
     address: server.address(),
