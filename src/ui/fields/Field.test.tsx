@@ -74,6 +74,14 @@ test("what is typed into a number takes its place, though it was shown in anothe
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("5.00");
 });
 
+test("an empty time begins with the present one, which gives way to what is typed", async () => {
+  root.render(<Field type="timefield" label="Start" />);
+  await page.getByLabelText("Start").click();
+  await expect.element(page.getByLabelText("Start")).toHaveValue(expect.stringMatching(/^\d\d:\d\d$/));
+  await userEvent.keyboard("0930{Tab}");
+  await expect.element(page.getByLabelText("Start")).toHaveValue("09:30");
+});
+
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
   const model = new Model();

@@ -22,10 +22,7 @@ export class TimeField extends settings(timeSettings, ComboBox) {
     super.enter();
     if (!this.isEmpty || this.isReadOnly || this.isDisabled) return;
     this.setValue(new Date(clock.now()));
-    const input = this.inputElement;
-    if (!input) return;
-    input.value = this.text; // a text that is drawn later would drop the selection
-    input.select();
+    queueMicrotask(() => this.inputElement?.select()); // once the time is drawn
   }
 
   override get allItems(): readonly ListItem[] {

@@ -258,6 +258,12 @@ test("a cell can hold several values, each with a place of its own in the docume
   const data = { "tbl.1.tags.0._": "a", "tbl.1.tags.0._-display": "Anna", "tbl.1.tags.1._": "b" };
   const { table, grid, stored, texts } = open({ data, table: { columns } });
   expect(texts("tags")).toEqual(["", "Anna, b"]);
+  const options = grid.filters.optionsOf(column(table, "tags"));
+  expect(options.map(({ v, t }) => [v, t])).toEqual([
+    ["(blank)", "(blank)"],
+    ["a", "Anna"],
+    ["b", "b"],
+  ]);
   const list = table.getFieldEditorByKey("tbl.1.tags") as ComboBox;
   const choose = () => {
     grid.editing.start(table.source.records[1], column(table, "tags"));

@@ -1,5 +1,6 @@
 import { formatNumber, separators } from "../../../../base/numberFormat";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
+import { isMobile } from "../../../../ui/fields/device";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -37,7 +38,8 @@ export class NumberColumn extends settings(numberSettings, TableColumn) {
   }
 
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
-    const { format, decimalPrecision, minValue, maxValue, hideTrigger } = this;
+    const { format, decimalPrecision, minValue, maxValue } = this;
+    const hideTrigger = this.hideTrigger || isMobile; // a finger's buttons would cover the number
     const own = { decimalPrecision, allowDecimals: decimalPrecision > 0, minValue, maxValue, hideTrigger };
     return numberColumn({
       ...common,
