@@ -98,6 +98,9 @@ test("a tree opens at the choice, and shows what matches under its branches", ()
   expect(lines(field)).toEqual(["Asia", "-Japan"]);
   press(field, "Enter");
   expect(field.value).toBe("Japan");
+  field.enterText("s"); // the first match is a branch, which can't be chosen
+  press(field, "Enter");
+  expect(field.value).toBe("Switzerland");
 });
 
 test("a branch opens and closes, unless it can be chosen itself", () => {

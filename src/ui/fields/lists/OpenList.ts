@@ -20,6 +20,8 @@ export interface ListOwner {
   isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
   isChosen(item: ListItem): boolean;
+  /** Whether an item of a tree can be chosen, or only opened. */
+  isChoosable?(item: ListItem): boolean;
 }
 
 /** The list of a field while it is open: what it shows of the items, and which one the keyboard is at. */

@@ -22,7 +22,8 @@ export class OpenTree extends OpenList {
     super.search(query, false);
     const matches = this.matcher;
     if (query) this.#openAround(this.field.allItems, matches);
-    if (query && highlight) this.highlighted = this.rows.find(({ item }) => matches(item))?.item;
+    const isBest = ({ item }: ListRow) => matches(item) && this.field.isChoosable?.(item) !== false;
+    if (query && highlight) this.highlighted = this.rows.find(isBest)?.item;
   }
 
   @action
