@@ -252,6 +252,16 @@ test("a list cell stores value and text, and stays as it is when it is only look
   ]);
 });
 
+test("what was found by a search can be pasted into other rows, also on another day", () => {
+  const columns = [{ xtype: "listcol", key: "by", editor: { isLookup: true, valueField: "v" } }];
+  const data = { "tbl.1.by": "s1", "tbl.1.by-display": "Lotus" };
+  const { grid, stored } = open({ data, table: { columns } });
+  grid.clipboard.putCellData("Lotus");
+  expect(stored()).toEqual({ "tbl.0.by": "s1", "tbl.0.by-display": "Lotus", ...data });
+  grid.clipboard.putCellData("Lily");
+  expect(stored()["tbl.0.by"]).toBe("s1");
+});
+
 test("a cell can hold several values, each with a place of its own in the document", () => {
   const editor = { xtype: "vexo-tagfield" };
   const columns = [{ xtype: "listcol", key: "tags", itemId: "_tags", editor }];

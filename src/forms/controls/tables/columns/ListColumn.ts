@@ -1,7 +1,7 @@
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { allOf, isBlank } from "../../../../ui/fields/lists/items";
+import { allOf, isBlank, type ListItem } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -84,8 +84,20 @@ export class ListColumn extends TableColumn {
   #valueFor(text: string): unknown {
     const { list } = this;
     const wanted = text.trim().toLowerCase();
-    const item = allOf(list.allItems).find((one) => list.itemText(one).toLowerCase() === wanted);
+    const item =
+      allOf(list.allItems).find((one) => list.itemText(one).toLowerCase() === wanted) ??
+      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined);
     return item ? list.itemValue(item) : text;
+  }
+
+  /** A list that is filled by searches knows only what was found last, but the rows know what was found before. */
+  #takeItem(text: string): ListItem | undefined {
+    const { list, table } = this;
+    const row = table.source.records.find((each) => this.getDisplayValue(this.read(each), each) === text);
+    if (!text || !row) return undefined;
+    const item = { [list.displayField]: text, [list.valueField || list.displayField]: this.read(row) };
+    list.set({ items: [...list.items, item] });
+    return item;
   }
 
   #isAllowed(value: unknown): boolean {
