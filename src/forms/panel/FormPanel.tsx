@@ -2,7 +2,6 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { classNames } from "../../ui/classNames";
 import { ComponentView } from "../../ui/components/ComponentView";
-import { dropPlace } from "../../ui/gestures/carry";
 import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
@@ -25,12 +24,10 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const isSmallScreen = width > 0 && width < SMALL_SCREEN;
   const { mode } = panel.inputs;
   const hasProperties = mode === "enabled" || mode === "disabled";
-  const takeNodes = (body: HTMLElement | null) =>
-    body && mode === "design" ? dropPlace(body, panel.design) : undefined;
   return (
     <section ref={setElement} className={classNames("vexo-formpanel", isSmallScreen && "small-screen")}>
       <NavigationBar panel={panel} width={width} isSmallScreen={isSmallScreen} />
-      <div ref={takeNodes} className="form-body">
+      <div ref={mode === "design" ? panel.design.drawnIn : undefined} className="form-body">
         {hasProperties ? (
           <Split
             region={panel.properties}

@@ -5,21 +5,28 @@ import { FileService } from "../../data/files/FileService";
 import type { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";
 import { componentAt } from "../../ui/components/componentAt";
-import type { Carried, DropPlace } from "../../ui/gestures/carry";
+import { type Carried, type DropPlace, dropPlace } from "../../ui/gestures/carry";
 import { RowLoad } from "../../ui/grid/drag/RowDrop";
 import { painted } from "../../ui/painted";
 import { UI } from "../../ui/UI";
 import type { DesignNode, DesignTree } from "./DesignTree";
+import { designGestures } from "./designGestures";
+import { designStep } from "./designStep";
 import type { PanelController } from "./PanelController";
 
-/** Sizes of components are multiples of it. */
-const STEP = 10;
 /** What stays free between a new component and the one above it. */
 const GAP = 9;
 
 /** What the designer does with the pages in a form panel. Nodes that are dropped on them are handed to the designer. */
 export class PageDesign implements DropPlace {
   constructor(readonly panel: PanelController) {}
+
+  /** For the `ref` of what holds the pages. */
+  readonly drawnIn = (body: HTMLElement | null): (() => void) | undefined => {
+    if (!body) return undefined;
+    const ends = [dropPlace(body, this), designGestures(body, this.panel)];
+    return () => ends.forEach((end) => void end());
+  };
 
   /** Shows a page in place of the one with its item id, scrolled as that was, or as a new one at the end. */
   async refreshPage(page: PageComponent): Promise<void> {
@@ -135,5 +142,5 @@ function isMainFile({ property = "src" }: FileRef): boolean {
 }
 
 function toStep(length: number): number {
-  return Math.max(0, Math.round(length / STEP) * STEP);
+  return Math.max(0, Math.round(length / designStep) * designStep);
 }

@@ -43,6 +43,9 @@ export interface FormPanelInputs {
   onMerge?: (result: MergeResult) => unknown;
   /** Another page is shown. */
   onCardChange?: (page: number) => unknown;
+  /** In the designer a component was clicked, or moved to another place in its box. */
+  onPick?: (component: Component) => unknown;
+  onDragged?: (component: Component, x: number, y: number) => unknown;
   /** A node of the designer was dropped on a component. */
   onTargetDrop?: (node: Entity, target: Component, x: number, y: number) => unknown;
 }

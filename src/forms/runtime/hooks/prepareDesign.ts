@@ -19,8 +19,6 @@ export function prepareDesign(component: Component): void {
 
   component.set({
     cls: ["design-grid", component.cls].filter(Boolean).join(" "),
-    width: component.width ?? 0,
-    height: component.height ?? 0,
     hasDraggableItems: true,
   });
   if (component.type === "page") component.set({ skip: false });
