@@ -9,6 +9,7 @@ import {
 } from "@tanstack/react-virtual";
 import { untracked, when } from "mobx";
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { clock, type Timer } from "../../../base/clock";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";
@@ -131,12 +132,18 @@ function observeRect(instance: Scrolled, tell: (rect: Rect) => void): (() => voi
 function observeOffset(instance: Scrolled, tell: (offset: number, isScrolling: boolean) => void) {
   const { scrollElement } = instance;
   if (!scrollElement || !isPage(scrollElement)) return observeElementOffset(instance, tell);
-  const look = () => tell(scrollElement.scrollTop, true);
-  const end = () => tell(scrollElement.scrollTop, false);
+  let rest: Timer | undefined;
+  const look = () => {
+    tell(scrollElement.scrollTop, true);
+    clock.clearTimeout(rest); // not every browser tells when scrolling ends
+    rest = clock.setTimeout(
+      () => tell(scrollElement.scrollTop, false),
+      instance.options.isScrollingResetDelay,
+    );
+  };
   document.addEventListener("scroll", look, { passive: true });
-  document.addEventListener("scrollend", end, { passive: true });
   return () => {
+    clock.clearTimeout(rest);
     document.removeEventListener("scroll", look);
-    document.removeEventListener("scrollend", end);
   };
 }
