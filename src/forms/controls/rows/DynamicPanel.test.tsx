@@ -62,11 +62,29 @@ test("a table is pasted into rows, a text into its field, and neither into a loc
   };
   expect(paste("a\nb")).toBe(true);
   expect(namesIn(panel)).toEqual(["a", "b"]);
+  await userEvent.click(page.getByRole("textbox").first());
+  expect(paste("c")).toBe(false);
   await userEvent.tripleClick(page.getByRole("textbox").first());
   expect(paste("c")).toBe(false);
   panel.set({ readOnly: true });
   expect(paste("c\nd\ne")).toBe(false);
   expect(namesIn(panel)).toEqual(["a", "b"]);
+});
+
+test("what is pasted into a table of a row makes no new rows", async () => {
+  const table = {
+    xtype: "table",
+    key: "steps",
+    rows: 1,
+    columns: [{ xtype: "gridcol", key: "step", text: "Step" }],
+  };
+  const panel = await draw({ rows: 1, items: [{ xtype: "container", width: 200, items: [table] }] });
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "a\nb");
+  const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  await expect.element(page.getByRole("grid")).toBeVisible();
+  page.getByRole("grid").element().dispatchEvent(event);
+  expect(panel.children).toHaveLength(1);
 });
 
 test("photos of an album stand side by side, each as wide as its height allows", async () => {

@@ -86,10 +86,13 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
       this.#buttons = this.#buttons.filter((other) => other !== button);
     });
     const { action } = button;
+    // A rule can lock the panel later.
+    const press = (work: () => unknown) =>
+      button.on("click", () => void (this.isReadOnly || work()), this.ended);
     if (this.isReadOnly) button.set({ readOnly: true });
-    else if (action === "add") button.on("click", () => void this.addChild(), this.ended);
+    else if (action === "add") press(() => this.addChild());
     else if (action === "photo") this.#relayPhotos(button);
-    else button.on("click", () => this.toggle(action), this.ended);
+    else press(() => this.toggle(action));
     this.#updateButton(button);
   }
 

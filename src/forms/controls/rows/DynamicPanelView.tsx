@@ -34,7 +34,7 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
     <div ref={takePhotos} className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)}>
       {boxOf(panel, { ref: setBody, className: "panel-body rows-body", style: bodyStyle(panel) })}
       {panel.toolbar && !panel.isReadOnly && <RowBar panel={panel} />}
-      {panel.mode && <RowTools panel={panel} mode={panel.mode} />}
+      {panel.mode && !panel.isReadOnly && <RowTools panel={panel} mode={panel.mode} />}
     </div>
   );
 });
@@ -148,21 +148,24 @@ function slide(panel: DynamicPanel, row: Component, direction: Direction): void 
   }
 }
 
-/** Takes rows from a spreadsheet, unless the user pastes into a text. */
+/** Takes rows from a spreadsheet, unless the user pastes into a text or a table. */
 function paste(panel: DynamicPanel, event: ClipboardEvent): void {
   const { target } = event;
-  if (event.defaultPrevented || panel.isReadOnly || !(target instanceof Element) || isInText(target)) return;
+  const text = event.clipboardData.getData("text/plain");
+  if (event.defaultPrevented || panel.isReadOnly || !(target instanceof Element)) return;
+  if (isForText(target, text) || target.closest("[role=grid]")) return;
   const start = componentAt(panel, target);
   if (!start) return;
   event.preventDefault();
-  pasteRows(panel, start, event.clipboardData.getData("text/plain"));
+  pasteRows(panel, start, text);
 }
 
-function isInText(target: Element): boolean {
+/** Whether a text belongs where the cursor stands, among what is written there already. */
+function isForText(target: Element, text: string): boolean {
   if (target instanceof HTMLTextAreaElement) return !target.readOnly;
-  return (
-    target instanceof HTMLInputElement && !target.readOnly && target.selectionStart !== target.selectionEnd
-  );
+  if (!(target instanceof HTMLInputElement) || target.readOnly) return false;
+  if (target.selectionStart !== target.selectionEnd) return true;
+  return target.value !== "" && target.getAttribute("role") !== "combobox" && !/[\t\n]/.test(text);
 }
 
 /** Photos dropped on the panel become new rows. */
