@@ -46,7 +46,7 @@ export class PortalController extends ViewController<PortalInputs> {
     this.templates.events.on("click", ({ record, event }) => void (record && this.create(record, event)));
     this.device.events.on("click", ({ record }) => void (record && app.fire("opensavedform", record)));
     this.server.events.on("click", ({ record }) => void (record && this.read(record)));
-    if (this.onlyForms) this.tab = "server";
+    if (this.onlyForms || inputs.focusedForm) this.tab = "server";
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
     reaction(
       () => this.#hasServer,

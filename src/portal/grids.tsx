@@ -35,7 +35,7 @@ export function deviceGrid(): GridModel<Form> {
     source: Forms,
     columns: [
       ...documentColumns<Form>("sortDate"),
-      textColumn({ dataIndex: "dirty", text: "State", width: 110, render: (_, form) => stateOf(form) }),
+      textColumn({ dataIndex: "dirty", text: "State", width: 94, render: (_, form) => stateOf(form) }),
     ],
     trackOver: true,
     emptyText: "Nothing is kept on this device.",
@@ -54,15 +54,15 @@ export function serverGrid(): GridModel<FormIO> {
 
 function documentColumns<R extends Entity>(date: string): ColumnSettings<R>[] {
   return [
-    textColumn({ dataIndex: "title", text: "Title", flex: 2, minWidth: 130, emptyCellText: "Untitled" }),
+    textColumn({ dataIndex: "title", text: "Title", flex: 2, minWidth: 100, emptyCellText: "Untitled" }),
     textColumn({
       dataIndex: "templateId",
       text: "Template",
       flex: 1,
-      minWidth: 110,
+      minWidth: 90,
       toText: (id: string) => Templates.findBy("templateId", id)?.name ?? "",
     }),
-    dateColumn({ dataIndex: date, text: "Changed", width: 110 }),
+    dateColumn({ dataIndex: date, text: "Changed", width: 104 }),
   ];
 }
 
