@@ -1,3 +1,4 @@
+import { reportFailure } from "../base/records/WriteQueue";
 import { Config } from "../core/Config";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -121,7 +122,7 @@ export class FormSwitch {
     };
   }
 
-  /** A failed upload has been reported; the document is still here. */
+  /** Answers nothing when it fails: the document is still here. */
   async #upload(form: Form): Promise<AbstractForm | undefined> {
     let progress: Progress | undefined;
     const report = (step: "+" | "-") => {
@@ -131,7 +132,8 @@ export class FormSwitch {
     try {
       const [sent] = await FormService.upload([form], report);
       return sent;
-    } catch {
+    } catch (error) {
+      if (error) reportFailure(error);
       return undefined;
     } finally {
       progress?.end();
@@ -141,7 +143,8 @@ export class FormSwitch {
   async #openFromServer(formId: string): Promise<boolean> {
     try {
       return await this.openForm(await FormService.getView(formId));
-    } catch {
+    } catch (error) {
+      if (error) reportFailure(error);
       return false;
     }
   }
