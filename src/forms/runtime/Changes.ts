@@ -11,7 +11,6 @@ export class Changes {
   count = 0;
   #isRunning = false;
   #keys = new Set<string>();
-  #saved = new Map<Component, string | undefined>();
 
   constructor(readonly form: OpenForm) {}
 
@@ -27,7 +26,6 @@ export class Changes {
     } finally {
       this.#isRunning = false;
       this.#keys.clear();
-      this.#saved.clear();
     }
   }
 
@@ -40,23 +38,18 @@ export class Changes {
     });
   }
 
-  /** Notes that a component shows a written value. */
-  noteSaved(component: Component, dataKey?: string): void {
-    this.during(() => this.#saved.set(component, dataKey));
+  /** Notes that a component shows another value than before, whatever the document holds under its key. */
+  noteShown({ dataKey }: Component): void {
+    if (dataKey) this.during(() => this.#keys.add(dataKey));
   }
 
   #settle(): void {
     this.form.calculations.settle();
-    while (this.#keys.size > 0 || this.#saved.size > 0) {
-      const saved = this.#saved;
+    while (this.#keys.size > 0) {
       const keys = this.#keys;
-      for (const [component] of saved) if (component.dataKey) keys.add(component.dataKey);
-      this.#saved = new Map();
       this.#keys = new Set();
-
       this.form.styles.update(keys);
       this.form.captions.update(keys);
-      for (const [component, dataKey] of saved) component.fire("save", component, dataKey);
       this.form.calculations.settle();
     }
     this.form.captions.markPages();

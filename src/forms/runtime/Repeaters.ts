@@ -114,6 +114,6 @@ export class Repeaters {
       else if (takesValue(component)) component.setValue(value);
       else UI.ghostMsg(`Invalid repeater target: ${encodeHtml(component.dataKey ?? "")}`);
     });
-    this.form.changes.noteSaved(component);
+    this.form.changes.noteShown(component);
   }
 }

@@ -60,9 +60,7 @@ export class Values {
       if (component && !dataKey.includes("-")) lists.writeSubKeys(component, dataKey, value);
       repeaters.show(dataKey, value);
       changes.note(dataKey);
-      if (!component) return;
-      changes.noteSaved(component, dataKey);
-      this.#noteLocation(component, dataKey, value);
+      if (component) this.#noteLocation(component, dataKey, value);
     });
   }
 
