@@ -68,7 +68,7 @@ test("a form of fields shows what is wrong, and writes back only what the user h
 });
 
 test("what is typed into a number takes its place, though it was shown in another form before", async () => {
-  root.render(<Field type="numberfield" label="Pieces" value={8} format="0.00" selectOnFocus />);
+  root.render(<Field type="numberfield" label="Pieces" value={8} format="0.00" />);
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("8.00");
   await userEvent.keyboard("{Tab}5{Tab}");
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("5.00");

@@ -17,12 +17,10 @@ const timeSettings = {
 
 /** A time of day. Its value is a text such as "09:30", or null. */
 export class TimeField extends settings(timeSettings, ComboBox) {
-  /** An empty field starts with the present time, selected: whatever is typed takes its place. */
+  /** An empty field starts with the present time. */
   override enter(): void {
     super.enter();
-    if (!this.isEmpty || this.isReadOnly || this.isDisabled) return;
-    this.setValue(new Date(clock.now()));
-    queueMicrotask(() => this.inputElement?.select()); // once the time is drawn
+    if (this.isEmpty && !this.isReadOnly && !this.isDisabled) this.setValue(new Date(clock.now()));
   }
 
   override get allItems(): readonly ListItem[] {

@@ -66,11 +66,7 @@ function textProps(field: TextField) {
       const { data } = event.nativeEvent as InputEvent;
       if (data?.length === 1 && !field.accepts(data)) event.preventDefault();
     },
-    onFocus: ({ currentTarget }: { currentTarget: Input }) => {
-      field.enter();
-      // A number is shown in another form now: its text is replaced first, and a selection with it.
-      if (field.selectOnFocus && field.inputType !== "number") queueMicrotask(() => currentTarget.select());
-    },
+    onFocus: ({ currentTarget }: { currentTarget: Input }) => enterInput(field, currentTarget),
     onKeyDown: (event: KeyboardEvent<Input>) => {
       if (!event.nativeEvent.isComposing && !field.keyDown(event.nativeEvent)) event.preventDefault();
     },
@@ -78,4 +74,18 @@ function textProps(field: TextField) {
       field.fire("keyup", field, nativeEvent);
     },
   };
+}
+
+/**
+ * Some fields show another text once they have the focus, such as a number without its format. It is put in at
+ * once: drawn later, it would drop the selection, and what is typed would be added to it.
+ */
+function enterInput(field: TextField, input: Input): void {
+  const { value } = input;
+  field.enter();
+  const isReplaced = field.text !== value;
+  if (isReplaced) input.value = field.text;
+  // A press into a text sets the cursor there.
+  const isSelected = field.selectOnFocus || (isReplaced && !(value && input.matches(":active")));
+  if (isSelected && field.inputType !== "number") input.select();
 }
