@@ -37,18 +37,6 @@ export const components: Components<Theme> = {
     defaultProps: { size: "small" },
     styleOverrides: { root: { minWidth: 30, minHeight: 30, borderRadius: 6, ...touchSquare } },
   },
-  MuiTextField: { defaultProps: { size: "small" } },
-  MuiFormControl: { defaultProps: { size: "small" } },
-  MuiSelect: { defaultProps: { size: "small" } },
-  MuiInputBase: {
-    styleOverrides: {
-      // Below 16 px, phones zoom into the page when a field gets the focus.
-      root: { fontSize: "1.4rem", "@media (pointer: coarse)": { minHeight: 44, fontSize: "1.6rem" } },
-    },
-  },
-  MuiCheckbox: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
-  MuiRadio: { defaultProps: { size: "small" }, styleOverrides: { root: touchSquare } },
-  MuiSwitch: { defaultProps: { size: "small" } },
   MuiTab: {
     styleOverrides: {
       root: ({ theme }) => ({
@@ -64,11 +52,6 @@ export const components: Components<Theme> = {
     styleOverrides: {
       root: { minHeight: 40 },
       indicator: ({ theme }) => ({ backgroundColor: theme.palette.primary.dark }),
-    },
-  },
-  MuiMenuItem: {
-    styleOverrides: {
-      root: { minHeight: 32, fontSize: "1.4rem", ...touchTarget },
     },
   },
   MuiTypography: { defaultProps: { variantMapping: { body3: "p" } } },
