@@ -29,6 +29,8 @@ export const GridBox = observer(({ container }: { container: Component }) => {
       className="layout-grid"
       style={{
         display: "grid",
+        boxSizing: "border-box",
+        height: container.height ? "100%" : undefined,
         gridTemplateColumns: columnTracks(options, colspans, width, followsContent(container)),
         gridAutoRows: sharesHeight ? "1fr" : options.rowSize,
         gap: `${options.lineGap}px ${options.columnGap}px`,

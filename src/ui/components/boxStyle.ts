@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import type { Component, Settings } from "../Component";
 import { place } from "./layout/arrange";
-import { readSpacing } from "./layout/readLayout";
+import { readLayout, readSpacing } from "./layout/readLayout";
 
 const sizes = ["width", "height", "minWidth", "maxWidth", "minHeight", "maxHeight", "margin", "padding"];
 
@@ -12,7 +12,21 @@ export function boxStyle(component: Component): CSSProperties {
     const size = component.get(name);
     if (size !== undefined && size !== null) style[name] = readSpacing(size);
   }
-  return style;
+  return { ...style, ...sharesOfCell(component) };
+}
+
+/** In a grid of columns, a share of the width or height is one with the margins. */
+function sharesOfCell(component: Component): CSSProperties {
+  const margins = String(component.get("margin") ?? "")
+    .match(/-?\d+(?:\.\d+)?/g)
+    ?.map(Number);
+  if (!margins || readLayout(component.owner).type !== "grid") return {};
+  const [top, right = top, bottom = top, left = right] = margins;
+  const share = (size: unknown, margin: number) =>
+    typeof size === "string" && size.trim().endsWith("%") ? `calc(${size} - ${margin}px)` : undefined;
+  const width = share(component.get("width"), left + right);
+  const height = share(component.get("height"), top + bottom);
+  return { ...(width && { width }), ...(height && { height }) };
 }
 
 /** Styles as a template stores them: an object or a text, with names as in a style sheet or as in a script. */

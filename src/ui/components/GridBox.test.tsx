@@ -1,0 +1,67 @@
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { create, type Settings } from "../Component";
+import "./Container";
+import { ComponentView } from "./ComponentView";
+import "./ContainerView";
+
+let root: Root;
+beforeEach(() => {
+  root = createRoot(document.body.appendChild(document.createElement("div")));
+});
+afterEach(() => {
+  root.unmount();
+  document.body.replaceChildren();
+});
+
+/** A child's place and size: left, top, width, height. */
+type Place = [number, number, number, number];
+
+test.each<[string, Settings, Settings[], Place[]]>([
+  [
+    "lines share a given height",
+    { height: 430, layout: { columns: 1, rowSize: "auto", alignItems: "stretch", gap: "10 0" } },
+    [{}, {}],
+    [
+      [0, 0, 620, 210],
+      [0, 220, 620, 210],
+    ],
+  ],
+  [
+    "columns share the width",
+    { layout: { columns: 3, gap: "0 10", rowSize: 40 } },
+    [{ colspan: 2 }, {}],
+    [
+      [0, 0, 410, 40],
+      [420, 0, 200, 40],
+    ],
+  ],
+  [
+    "a share of a line is one with its margins",
+    { layout: { columns: 1, rowSize: 200 } },
+    [{ height: "50%", margin: "5 0" }],
+    [[0, 5, 620, 90]],
+  ],
+  [
+    "lines can stand at the end",
+    { height: 300, layout: { columns: 1, alignContent: "end" } },
+    [{ height: 50 }],
+    [[0, 250, 620, 50]],
+  ],
+])("%s", async (_, { layout, ...settings }, items, places) => {
+  const box = create("container", {
+    width: 620,
+    ...settings,
+    layout: { type: "grid", ...(layout as object) },
+    items: items.map((item) => ({ xtype: "container", ...item })),
+  });
+  root.render(<ComponentView component={box} />);
+  await vi.waitUntil(() => box.element);
+  const from = box.element!.getBoundingClientRect();
+  const placesNow = () =>
+    box.children.map((child) => {
+      const { left, top, width, height } = child.element!.getBoundingClientRect();
+      return [left - from.left, top - from.top, width, height].map(Math.round);
+    });
+  await expect.poll(placesNow).toEqual(places);
+});
