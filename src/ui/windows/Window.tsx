@@ -73,9 +73,9 @@ export const Window = observer((props: WindowProps) => {
 
   useLayoutEffect(() => {
     if (origin && panel.current) growFrom(panel.current, origin);
-    // The on-screen keyboard moves the page beneath.
-    return frame.isFull && origin ? keepScroll(origin) : undefined;
-  }, [origin, frame.isFull]);
+  }, [origin]);
+  // The on-screen keyboard moves the page beneath.
+  useLayoutEffect(() => (frame.isFull && origin ? keepScroll(origin) : undefined), [origin, frame.isFull]);
 
   return createPortal(
     <LayerContext value={layer}>
