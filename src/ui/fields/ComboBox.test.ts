@@ -103,6 +103,21 @@ test("Escape closes the list only, Tab takes the highlighted item along", () => 
   expect(field.value).toBe("a");
 });
 
+test("Tab leaves a typed text as it is where any text can be typed, unless the user has gone to an item", () => {
+  const typed = (settings: Settings, text: string, ...keys: string[]) => {
+    const field = combo(settings);
+    field.enterText(text);
+    press(field, ...keys, "Tab");
+    field.leave();
+    return field.value;
+  };
+  expect(typed({}, "Ban")).toBe("Ban");
+  expect(typed({}, "Ban", "ArrowDown")).toBe("b");
+  expect(typed({ forceSelection: true }, "Ban")).toBe("b");
+  const similar = [{ t: "Dark Red" }, { t: "Red" }];
+  expect(typed({ items: similar, valueField: "t", forceSelection: true }, "red")).toBe("Red");
+});
+
 test("a list with a page size goes on page by page; what is looked up is loaded so", async () => {
   const field = combo({ value: "c", pageSize: 2 });
   field.expand();

@@ -166,12 +166,18 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else if (this.isSearchKey(event)) list?.goToStart(event.key);
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
     else if (event.key === "Tab") {
-      if (this.selectOnTab && list?.highlighted && !this.isChosen(list.highlighted))
+      const isMeant = !this.takesAnyText || !this.typedText || list?.isChosenByKeys;
+      if (this.selectOnTab && isMeant && list?.highlighted && !this.isChosen(list.highlighted))
         this.pick(list.highlighted);
       this.collapse();
       return true;
     } else return super.pickerKey(event);
     return false;
+  }
+
+  /** Whether a typed text that the list doesn't have becomes a value when the field is left. */
+  protected get takesAnyText(): boolean {
+    return !this.forceSelection;
   }
 
   /** The part of a typed text that is looked for. */

@@ -52,6 +52,10 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return event.key === "Enter" && this.type === "tagfield" ? false : super.pickerKey(event);
   }
 
+  protected override get takesAnyText(): boolean {
+    return this.createNewOnBlur;
+  }
+
   protected override queryIn(text: string): string {
     return text;
   }

@@ -30,6 +30,8 @@ export class OpenList {
   @observableRef accessor highlighted: ListItem | undefined;
   /** Counted from 1. */
   @observable accessor page = 1;
+  /** The user has gone to the highlighted item, in place of finding it highlighted. */
+  isChosenByKeys = false;
 
   constructor(
     readonly field: ListOwner,
@@ -81,12 +83,15 @@ export class OpenList {
     return this.rows.findIndex(({ item }) => item === this.highlighted);
   }
 
-  /** Shows what matches a text, and goes to the first of it. */
+  /** Shows what matches a text, and goes to the item of exactly that text, else to the first. */
   @action
   search(query: string, highlight = true): void {
     this.query = query;
     this.page = 1;
-    this.highlighted = highlight ? this.rows[0]?.item : undefined;
+    this.isChosenByKeys = false;
+    const text = query.toLowerCase();
+    const same = text && this.rows.find(({ item }) => this.field.itemText(item).toLowerCase() === text);
+    this.highlighted = highlight ? (same || this.rows[0])?.item : undefined;
   }
 
   /** Shows or hides what lies under an item. A plain list has nothing there. */
@@ -95,6 +100,7 @@ export class OpenList {
   /** Goes up or down, from one end to the other. */
   @action
   move(steps: number): void {
+    this.isChosenByKeys = true;
     const { length } = this.rows;
     const from = this.highlightedIndex < 0 && steps < 0 ? 0 : this.highlightedIndex;
     this.highlighted = this.rows[(from + steps + length) % length]?.item;
@@ -103,6 +109,7 @@ export class OpenList {
   /** Goes to a line without running over the ends. */
   @action
   goTo(index: number): void {
+    this.isChosenByKeys = true;
     this.highlighted = this.rows[Math.max(0, Math.min(index, this.rows.length - 1))]?.item;
   }
 
