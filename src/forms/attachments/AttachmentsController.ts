@@ -2,9 +2,11 @@ import { reaction, runInAction } from "mobx";
 import { encodeHtml } from "../../base/encodeHtml";
 import { getFileExtension } from "../../base/files";
 import { RequestError } from "../../base/http";
+import { reportFailure } from "../../base/records/WriteQueue";
 import { ensureStoresLoaded } from "../../core/ensureStoresLoaded";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
+import { Partners } from "../../data/partners/Partners";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { phoneShell } from "../../platform/phoneShell";
 import { GridModel } from "../../ui/grid/GridModel";
@@ -147,6 +149,8 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
       return;
     }
     this.#show(entries);
+    // Tips name who uploaded a file.
+    void ensureStoresLoaded(UserProfiles, Partners).catch((error) => error && reportFailure(error));
     if (!model.readOnly || model.hasDeletedAttachments || model.shown.length) return;
     this.end();
     await UI.alert("No Attachments Found", "Edit the form with access rights to upload attachments.");
