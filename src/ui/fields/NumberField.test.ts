@@ -79,3 +79,10 @@ test("a number that is bound to a model can be typed slowly", async () => {
   end();
   setClock();
 });
+
+test("what a phone's number input can't read is an error until there is a number", () => {
+  const field = create("numberfield", { inputType: "number", isUnreadable: true });
+  expect(field.getErrors()).toEqual(["This is no number."]);
+  field.setValue(5);
+  expect(field.isValid()).toBe(true);
+});

@@ -27,6 +27,8 @@ const numberSettings = {
   step: 1,
   /** Phones show their number keyboard. Such an input takes no formatted text. */
   inputType: (isMobile ? "number" : "text") as "number" | "text",
+  /** The phone's number input holds something that it can't read, and hands over no text for it. */
+  isUnreadable: false,
   maskRe: /[\d+\-\u2212.,'\u2019\s]/,
 };
 
@@ -71,10 +73,21 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override textError(text: string): string | undefined {
-    return text.trim() === "" || this.#read(text) !== undefined ? undefined : "This is no number.";
+    return text.trim() === "" || this.#read(text) !== undefined ? undefined : notANumber;
+  }
+
+  protected override valueChanged(): void {
+    if (this.value !== null) this.isUnreadable = false;
+  }
+
+  /** The input begins anew when it is drawn again. */
+  protected override undrawn(): void {
+    super.undrawn();
+    this.isUnreadable = false;
   }
 
   protected override findErrors(): string[] {
+    if (this.isUnreadable) return [notANumber];
     const errors = super.findErrors();
     const { value, minValue, maxValue } = this;
     if (errors.length || typeof value !== "number") return errors;
@@ -107,6 +120,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 }
 
+const notANumber = "This is no number.";
 const plainMarks: NumberMarks = { decimal: ".", thousands: "" };
 const spinButtons: FieldButton[] = [
   { id: "down", glyph: 0xf068, label: "Less", press: (field) => (field as NumberField).stepBy(-1) },

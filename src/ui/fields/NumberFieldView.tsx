@@ -1,11 +1,19 @@
-import type { ClipboardEvent } from "react";
+import type { ClipboardEvent, FormEvent } from "react";
 import { drawComponents } from "../components/ComponentView";
 import { fieldFrame } from "./FieldFrame";
 import { NumberField } from "./NumberField";
 import { textInput } from "./textInput";
 
 drawComponents(NumberField, (field) =>
-  fieldFrame(field, textInput(field, { onCopy: (event) => copyPlain(field, event) })),
+  fieldFrame(
+    field,
+    textInput(field, {
+      onCopy: (event) => copyPlain(field, event),
+      onInput: ({ currentTarget }: FormEvent<HTMLInputElement | HTMLTextAreaElement>) => {
+        field.isUnreadable = currentTarget.validity.badInput;
+      },
+    }),
+  ),
 );
 
 /** A number that can't be edited is copied as programs read it, not as it is shown. */
