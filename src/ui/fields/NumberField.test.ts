@@ -45,6 +45,7 @@ test.each([
   [{ decimalPrecision: 0 }, "2.5", 3, undefined],
   [{ allowDecimals: false, format: "0" }, "12.4", 12, undefined],
   [{ minValue: 5 }, "4", 4, "At least 5"],
+  [{ maxValue: "5" }, "6", 6, "At most 5"],
   [{ maxValue: 5 }, "6", 6, "At most 5"],
 ])("with %j, the text %j gives %s", (settings, text, value, error) => {
   const field = create("numberfield", settings);

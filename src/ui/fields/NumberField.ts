@@ -37,9 +37,9 @@ export class NumberField extends settings(numberSettings, TextField) {
   /** Counts up or down, as the buttons do. */
   stepBy(steps: number): void {
     this.flush();
-    const { minValue = Number.NEGATIVE_INFINITY, maxValue = Number.POSITIVE_INFINITY } = this;
     const next = roundTo(Number(this.value ?? 0) + steps * this.step, 10);
-    this.setValue(Math.min(Math.max(next, minValue ?? next), maxValue ?? next));
+    const [least = next, most = next] = [readLimit(this.minValue), readLimit(this.maxValue)];
+    this.setValue(Math.min(Math.max(next, least), most));
   }
 
   /** What goes to the clipboard from a number that can't be edited: its digits, as programs read them. */
@@ -89,10 +89,11 @@ export class NumberField extends settings(numberSettings, TextField) {
   protected override findErrors(): string[] {
     if (this.isUnreadable) return [notANumber];
     const errors = super.findErrors();
-    const { value, minValue, maxValue } = this;
+    const { value } = this;
     if (errors.length || typeof value !== "number") return errors;
-    if (isNumber(minValue) && value < minValue) return [`At least ${plainNumber(minValue)}`];
-    if (isNumber(maxValue) && value > maxValue) return [`At most ${plainNumber(maxValue)}`];
+    const [least, most] = [readLimit(this.minValue), readLimit(this.maxValue)];
+    if (least !== undefined && value < least) return [`At least ${plainNumber(least)}`];
+    if (most !== undefined && value > most) return [`At most ${plainNumber(most)}`];
     return [];
   }
 
@@ -127,8 +128,9 @@ const spinButtons: FieldButton[] = [
   { id: "up", glyph: 0xf067, label: "More", press: (field) => (field as NumberField).stepBy(1) },
 ];
 
-function isNumber(limit: unknown): limit is number {
-  return typeof limit === "number";
+/** A limit that a rule of the template works out can be a text. */
+function readLimit(limit: unknown): number | undefined {
+  return typeof limit === "string" ? parseNumber(limit, plainMarks) : ((limit as number | null) ?? undefined);
 }
 
 registerType("numberfield", NumberField);
