@@ -1,28 +1,9 @@
 import { computed, observable, observableRef, runInAction } from "mobx";
 import { encodeHtml } from "../base/encodeHtml";
+import { accentNames } from "../ui/theme/accentColours";
 import { UI } from "../ui/UI";
+import { app } from "./app";
 import type { AppService, EmbeddedComponent, EmbeddedExports, EmbeddedLayer } from "./EmbeddedLayer";
-
-const accentColors = [
-  "lime",
-  "lightGreen",
-  "cyan",
-  "lightBlue",
-  "blue",
-  "indigo",
-  "green",
-  "teal",
-  "deepPurple",
-  "purple",
-  "blueGrey",
-  "grey",
-  "amber",
-  "orange",
-  "deepOrange",
-  "red",
-  "pink",
-  "default",
-];
 
 /** Loads the embedded page layer and hands out what it offers. */
 export class EmbeddedLayerLoader {
@@ -59,13 +40,12 @@ export class EmbeddedLayerLoader {
 
   async resetStore(): Promise<void> {
     (await this.get("resetStore"))();
+    app.fire("layerreset");
   }
 
   /** The theme's accent colours as six hexadecimal digits; none until the layer is there. */
   @computed get accentColorsValues(): readonly string[] {
-    return accentColors
-      .filter((name) => name in this.accents)
-      .map((name) => this.accents[name].main.slice(1));
+    return accentNames.filter((name) => name in this.accents).map((name) => this.accents[name].main.slice(1));
   }
 
   async #listenToMessages(): Promise<void> {

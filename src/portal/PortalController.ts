@@ -116,7 +116,7 @@ export class PortalController extends ViewController<PortalInputs> {
 
   /** Lets all screens know how much room there is. */
   resized(width: number): void {
-    this.setInherited("isMobileDevice", Info.device === "phone" || /Android|iOS/.test(Info.os));
+    this.setInherited("isMobileDevice", Info.device === "Phone" || /Android|iOS/.test(Info.os));
     this.setInherited("isSmallScreen", width < SMALL_SCREEN);
   }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/clock";
 import { loaded } from "../../base/records/records";
+import { app } from "../../core/app";
 import { ZaduVoz } from "../../core/ZaduVoz";
 import type { FileRef } from "../files/FileRef";
 import { releaseFilesWith } from "../files/releaseFiles";
@@ -202,12 +203,14 @@ test("the embedded layer hears which documents there are, and of their titles an
   form.setValue("a", 1);
   form.title = "Audit";
   form.formId = "f2";
+  app.fire("layerreset");
   Forms.remove(form);
   const summary = { formId: "f1", templateId: "t1", title: undefined, taskEventId: undefined };
-  await vi.waitFor(() => expect(heard.length).toBe(4));
+  await vi.waitFor(() => expect(heard.length).toBe(5));
   expect(heard).toEqual([
     ["set", [summary]],
     ["update", { ...summary, title: "Audit" }],
+    ["set", [{ ...summary, title: "Audit", formId: "f2" }]],
     ["set", [{ ...summary, title: "Audit", formId: "f2" }]],
     ["remove", ["f2"]],
   ]);

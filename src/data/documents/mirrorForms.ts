@@ -1,4 +1,5 @@
 import type { Collection } from "../../base/records/Collection";
+import { app } from "../../core/app";
 import type { AppService, LocalFormSummary } from "../../core/EmbeddedLayer";
 import { ZaduVoz } from "../../core/ZaduVoz";
 import type { Form } from "./Form";
@@ -11,6 +12,7 @@ export function mirrorForms(collection: Collection<Form>): void {
   events.on("load", (success) => {
     if (success) tellAll(collection.records);
   });
+  app.on("layerreset", () => tellAll(collection.records));
   events.on("add", (forms, _index, reason) => {
     if (reason === "load") return;
     const summaries = forms.map(summaryOf);

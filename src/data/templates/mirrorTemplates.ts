@@ -1,4 +1,5 @@
 import type { Collection } from "../../base/records/Collection";
+import { app } from "../../core/app";
 import type { AppService, TemplateSummary } from "../../core/EmbeddedLayer";
 import { ZaduVoz } from "../../core/ZaduVoz";
 import type { Template } from "./Template";
@@ -6,9 +7,13 @@ import type { Template } from "./Template";
 type TemplateService = ReturnType<AppService["getTemplateService"]>;
 
 /** Keeps the embedded layer's list of templates in step with the collection. */
-export function mirrorTemplates({ events }: Collection<Template>): void {
+export function mirrorTemplates(collection: Collection<Template>): void {
+  const { events } = collection;
   events.on("load", (success, templates) => {
     if (success) setTemplates(templates.map(summaryOf));
+  });
+  app.on("layerreset", () => {
+    if (collection.isLoaded) setTemplates(collection.records.map(summaryOf));
   });
   events.on("add", (templates, _index, reason) => {
     if (reason !== "load") tellEach(templates, (service, summary) => service.addTemplate(summary));
