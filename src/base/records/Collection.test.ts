@@ -159,9 +159,13 @@ test("removals wait for the next save where nothing is written at once, or are t
 
   list.remove(done);
   urgent.name = "Now";
+  const saving = list.saveAll();
+  list.remove(urgent);
+  await saving;
+  expect(server.log).toEqual(["erase Done", "update Now"]);
   await list.saveAll();
   await list.saveAll();
-  expect(server.log.sort()).toEqual(["erase Done", "update Now"]);
+  expect(server.log.slice(2)).toEqual(["erase Now"]);
 });
 
 test("a batch writes each record once, and what is removed while it is being created is deleted afterwards", async () => {

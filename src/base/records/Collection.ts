@@ -118,12 +118,13 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** Deletes what was removed, and saves every new or changed record that is valid. */
   async saveAll(): Promise<void> {
     const open = this.list.filter((record) => (record.isNew || record.isChanged) && this.#maySave(record));
-    const removed = this.removed;
-    await Promise.all([
-      ...removed.map((record) => this.#writes.erase(record)),
-      ...open.map((record) => this.save(record)),
-    ]);
-    this.forgetRemoved();
+    const { removed } = this;
+    await this.saveList(() =>
+      Promise.all([
+        ...removed.map((record) => this.#writes.erase(record)),
+        ...open.map((record) => this.save(record)),
+      ]),
+    );
   }
 
   /** Deletes one record from the storage, then from the collection. */

@@ -1,4 +1,4 @@
-import { computed, observable, runInAction } from "mobx";
+import { compareShallow, computed, observable, runInAction } from "mobx";
 import { Emitter } from "../Emitter";
 import type { CollectionEvents } from "./CollectionEvents";
 import type { Entity, Reason, RecordHolder } from "./Entity";
@@ -180,9 +180,13 @@ export class RecordList<R extends Entity> implements RecordHolder {
     this.#changedInBatch = true;
   }
 
-  /** What was removed has been deleted. */
-  protected forgetRemoved(): void {
-    this.#savedList = undefined;
+  /** Runs what saves the list as it is now. What is removed meanwhile is still to be deleted afterwards. */
+  protected async saveList(save: () => Promise<unknown>): Promise<void> {
+    const before = this.#savedList;
+    const list = this.#records.slice();
+    await save();
+    if (!before || before !== this.#savedList) return; // it had no changes, or has been loaded anew
+    this.#savedList = compareShallow(list, this.#records.slice()) ? undefined : list;
   }
 
   #take(record: R): void {
