@@ -13,10 +13,9 @@ export async function ensureStoresLoaded(...collections: readonly Loadable[]): P
 
 async function ensureLoaded(collection: Loadable): Promise<void> {
   if (collection.isLoaded && !collection.isLoading) return;
-  if (!collection.isLoading) {
-    await collection.load();
-    return;
-  }
+  if (!collection.isLoading) await collection.load();
+  if (!collection.isLoading) return;
+  // Somebody else's load, or one that has taken the place of ours.
   await new Promise<void>((resolve, reject) => {
     collection.events.once("load", (success) => (success ? resolve() : reject()));
   });

@@ -126,7 +126,10 @@ test("collections share one object for each id, and a batch is one change", asyn
 
 test("an answer that comes after a reset is dropped, a failed load counts as not loaded", async () => {
   const late = tags.load();
+  const heard = vi.fn();
+  tags.events.once("load", heard);
   tags.reset();
+  expect(heard).toHaveBeenCalledWith(false, []);
   await late;
   expect([tags.records.length, tags.isLoaded]).toEqual([0, false]);
   server.gate = Promise.reject(new Error("down"));

@@ -99,6 +99,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   reset(): void {
     this.#loads.clear();
     this.batch(() => {
+      if (this.isLoading) this.events.fire("load", false, []); // who waits for it must not wait for ever
       const records = this.list.slice();
       this.replaceAll([]);
       for (const record of records) if (!record.holders.length) forgetShared(record);
