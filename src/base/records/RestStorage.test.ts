@@ -85,3 +85,19 @@ test.each([
   await expect(tags.load()).rejects.toThrow();
   expect([tags.isLoaded, tags.records.length]).toEqual([false, 1]);
 });
+
+test("a record counts as saved only when the server itself has answered", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  answers = [
+    [200, "<html>"],
+    [200, ""],
+  ];
+  const tags = new Collection(Tag, { storage: new RestStorage<Tag>({ url: "/api/tag/" }) });
+  tags.loadData([{ tagId: "1", name: "A" }]);
+  const [tag] = tags.records;
+  tag.name = "B";
+  await expect(tags.save(tag)).rejects.toThrow();
+  expect(tag.isChanged).toBe(true);
+  await tags.save(tag);
+  expect(tag.isChanged).toBe(false);
+});

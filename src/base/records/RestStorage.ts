@@ -81,8 +81,10 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     const sent = record.snapshot();
     const jsonData = this.settings.body?.(stored, record) ?? stored;
     const { responseText } = await this.#send({ ...options, jsonData });
+    const answer = responseText ? decodeJson(responseText) : null;
+    // A page about maintenance, say: the server has taken nothing.
+    if (answer === undefined) throw new Error(`${options.url} did not take the record`);
     record.commit(sent);
-    const answer = decodeJson(responseText, true);
     if (isRow(answer)) record.load(answer);
   }
 
