@@ -40,6 +40,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   isOffered(item: ListItem): boolean {
     const { filterValue, filterField, itemFilter } = this;
+    // The empty item stands for no choice. Among several choices it would be one.
+    if (this.multiSelect && !this.itemText(item)) return false;
     if (!isBlank(filterValue) && valueIn(item, filterField) !== filterValue) return false;
     return itemFilter?.(item) ?? true;
   }

@@ -73,6 +73,12 @@ test("an empty time field starts with the present time, a filled one keeps its o
   expect(locked.value).toBe(null);
 });
 
+test("the list opens near a time that it doesn't have, and leaves that time as it is", () => {
+  const field = create("timefield", { value: "10:07" });
+  field.expand();
+  expect([field.list?.indexInView, field.list?.highlighted]).toEqual([41, undefined]);
+});
+
 test("a time field offers the times between its limits", () => {
   const field = create("timefield", { minValue: "08:00", maxValue: "09:00", increment: 30 });
   expect(field.offeredItems.map((item) => field.itemText(item))).toEqual(["08:00", "08:30", "09:00"]);

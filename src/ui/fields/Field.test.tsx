@@ -2,8 +2,10 @@ import { observable, runInAction } from "mobx";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { ManualClock, setClock } from "../../base/clock";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { Tips } from "../tips/Tips";
 import { Field, FormOfFields } from "./Field";
 import { FieldForm } from "./FieldForm";
 
@@ -160,4 +162,28 @@ test("text from a document keeps its formatting and nothing that acts", async ()
   const shown = document.querySelector("output") as HTMLElement;
   expect(shown.querySelector("img, script, [onerror], [href]")).toBe(null);
   expect(shown.querySelector("i")?.getAttribute("style")).toBe("color: red;");
+});
+
+test("the tip with a field's error doesn't cover the list that a press has opened", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  root.render(
+    <>
+      <Field
+        type="combo"
+        label="Severity"
+        items={[{ t: "Major" }, { t: "Minor" }]}
+        allowBlank={false}
+        msgTarget="qtip"
+      />
+      <Tips />
+    </>,
+  );
+  await page.getByLabelText("Severity").fill("x");
+  await userEvent.keyboard("{Control>}a{/Control}{Delete}{Tab}");
+  await page.getByRole("button", { name: "Open" }).click();
+  await clock.advance(500);
+  await expect.element(page.getByRole("option", { name: "Major" })).toBeVisible();
+  expect(page.getByRole("tooltip").elements()).toEqual([]);
+  setClock();
 });

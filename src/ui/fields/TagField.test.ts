@@ -53,6 +53,11 @@ test("Backspace takes the last tag away, a loaded list those that it doesn't off
   expect(field.chosen).toEqual(["g"]);
 });
 
+test("the empty item of a list is no tag", () => {
+  const field = tag({ items: [{ t: "" }, ...items] });
+  expect(field.offeredItems).toEqual(items);
+});
+
 test("chosen items can leave the list", () => {
   const field = create("tagfield", { items, valueField: "v", filterPickList: true, value: ["r"] });
   field.expand();

@@ -29,6 +29,11 @@ export class TimeField extends settings(timeSettings, ComboBox) {
     return timesEvery(increment || 15, format).filter(({ v }) => v >= first && v <= last);
   }
 
+  /** A time between two of the list opens it at the next one. */
+  isStart(item: ListItem): boolean {
+    return typeof this.value === "string" && (this.itemValue(item) as string) >= this.value;
+  }
+
   override itemValue(item: ListItem): unknown {
     return Reflect.get(item, "v");
   }

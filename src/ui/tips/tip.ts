@@ -11,6 +11,8 @@ class Tip {
   @observable accessor changes = 0;
   #timer: Timer | undefined;
   #pointed: Element | undefined;
+  /** What the user pressed with last; nothing since a key was used. */
+  #pressedWith: string | undefined;
   readonly #observer =
     typeof MutationObserver === "undefined" ? undefined : new MutationObserver(() => this.#changed());
 
@@ -26,10 +28,10 @@ class Tip {
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true };
     page.addEventListener("pointerover", (event) => this.#point(event), options);
-    page.addEventListener("pointerdown", () => this.hide(), options);
+    page.addEventListener("pointerdown", ({ pointerType }) => this.#press(pointerType), options);
     // Not "click": a disabled button has none.
     page.addEventListener("pointerup", (event) => this.#tap(event), options);
-    page.addEventListener("keydown", () => this.hide(), options);
+    page.addEventListener("keydown", () => this.#press(undefined), options);
     page.addEventListener("scroll", () => this.hide(), options);
     page.addEventListener("focusin", ({ target }) => this.#focus(target as Element), options);
     return () => {
@@ -53,21 +55,36 @@ class Tip {
     if (element) this.#timer = clock.setTimeout(() => this.#show(element), delay);
   }
 
-  /** A tap shows the tip for a moment, unless it has opened something. */
+  #press(pointerType: string | undefined): void {
+    this.#pressedWith = pointerType;
+    this.hide();
+  }
+
+  /** A tap shows the tip for a moment. */
   #tap({ target, pointerType }: PointerEvent): void {
     const element = withTip(target);
     if (pointerType !== "touch" || !element) return;
-    const before = windowStack.layers.length;
-    this.#timer = clock.setTimeout(() => {
-      if (windowStack.layers.length > before) return;
-      this.#show(element);
+    this.#showUnlessOpened(element, 50, () => {
       this.#timer = clock.setTimeout(() => this.hide(), tappedFor);
-    }, 50);
+    });
   }
 
   #focus(target: Element): void {
     const element = withTip(target);
-    if (element && target.matches(":focus-visible")) this.#show(element);
+    if (!element || !target.matches(":focus-visible")) return;
+    if (!this.#pressedWith) this.#show(element);
+    else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, delay);
+  }
+
+  /** A press that has opened a list or a menu is about that: the tip would cover it. */
+  #showUnlessOpened(element: Element, after: number, shown?: () => void): void {
+    const before = windowStack.layers.length;
+    clock.clearTimeout(this.#timer);
+    this.#timer = clock.setTimeout(() => {
+      if (windowStack.layers.length > before) return;
+      this.#show(element);
+      shown?.();
+    }, after);
   }
 
   @action

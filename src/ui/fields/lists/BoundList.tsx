@@ -27,7 +27,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
   useEffect(
     () =>
       reaction(
-        () => list.highlightedIndex,
+        () => list.indexInView,
         (index) => index >= 0 && virtualizer.scrollToIndex(index, { align: "auto" }),
         { fireImmediately: true },
       ),

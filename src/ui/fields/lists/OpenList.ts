@@ -20,6 +20,8 @@ export interface ListOwner {
   isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
   isChosen(item: ListItem): boolean;
+  /** Whether the list opens at an item when nothing in it is chosen. */
+  isStart?(item: ListItem): boolean;
   /** Whether an item of a tree can be chosen, or only opened. */
   isChoosable?(item: ListItem): boolean;
 }
@@ -81,6 +83,12 @@ export class OpenList {
 
   get highlightedIndex(): number {
     return this.rows.findIndex(({ item }) => item === this.highlighted);
+  }
+
+  /** The line that has to be in view. */
+  get indexInView(): number {
+    const { highlighted, highlightedIndex, field } = this;
+    return highlighted ? highlightedIndex : this.rows.findIndex(({ item }) => field.isStart?.(item));
   }
 
   /** Shows what matches a text, and goes to the item of exactly that text, else to the first. */
