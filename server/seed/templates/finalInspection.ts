@@ -395,6 +395,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                     list: "Sizes",
                     forceSelection: true,
                     width: 300,
+                    margin: "0 0 12",
                   },
                   {
                     xtype: "table",
@@ -514,6 +515,7 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
             labelWidth: 180,
             dataType: "number",
             htmlEncode: true,
+            ...box,
           },
         ],
       },
@@ -567,7 +569,14 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 colspan: 2,
                 columns: [
                   { xtype: "gridcol", key: "severity", keyName: "Severity", text: "Severity", width: 110 },
-                  { xtype: "numbercol", key: "pieces", keyName: "Pieces", text: "Pieces", width: 90 },
+                  {
+                    xtype: "numbercol",
+                    key: "pieces",
+                    keyName: "Pieces",
+                    text: "Pieces",
+                    width: 90,
+                    decimalPrecision: 0,
+                  },
                   { xtype: "gridcol", key: "spot", keyName: "Spot", text: "Where", flex: 1 },
                 ],
               },
