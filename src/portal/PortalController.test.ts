@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { app } from "../core/app";
 import { Form } from "../data/documents/Form";
+import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { Template } from "../data/templates/Template";
@@ -46,6 +47,16 @@ test("new documents are shown where they are", async () => {
   expect(opened).not.toHaveBeenCalled();
   show(made({ form: forms[0], forms }));
   expect(opened).toHaveBeenCalledExactlyOnceWith(forms[0]);
+});
+
+test("who comes back from a document sees the list where it is", () => {
+  Forms.add(forms[0]);
+  const portal = show();
+  portal.create(new Template({ templateId: "t" }), new Event("click") as PointerEvent);
+  portal.end();
+  expect(show().tab).toBe("device");
+  Forms.reset();
+  expect(show().tab).toBe("templates");
 });
 
 test("a template opens as a new document, with its first values", () => {

@@ -5,6 +5,7 @@ import { startParameter } from "../core/startParameter";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import { createForm } from "../data/documents/createForm";
 import { FormService } from "../data/documents/FormService";
+import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import type { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
@@ -31,12 +32,15 @@ const MOST_DOCUMENTS = 100;
 /** The documents that the page was opened for, until the user wants to see others, too. */
 let openedFor = startParameter("form")?.split(",");
 
+/** On a small screen, who comes back from a document goes on where it was chosen. */
+let lastTab: PortalTab = "templates";
+
 /** Where a user finds templates and documents: what can be filled in, what lies on this device, what was sent. */
 export class PortalController extends ViewController<PortalInputs> {
   readonly templates = templateGrid();
   readonly device = deviceGrid();
   readonly server = serverGrid();
-  @observable accessor tab: PortalTab = "templates";
+  @observable accessor tab: PortalTab = lastTab === "device" && !Forms.records.length ? "templates" : lastTab;
   @observable accessor search = "";
   /** Only these documents of the server are listed. */
   @observableRef accessor onlyForms = openedFor;
@@ -48,6 +52,9 @@ export class PortalController extends ViewController<PortalInputs> {
     this.server.events.on("click", ({ record }) => void (record && this.read(record)));
     if (this.onlyForms || inputs.focusedForm) this.tab = "server";
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
+    this.ended.addEventListener("abort", () => {
+      lastTab = this.tab;
+    });
     reaction(
       () => this.#hasServer,
       () => void this.reload(),
@@ -61,7 +68,10 @@ export class PortalController extends ViewController<PortalInputs> {
 
   /** Makes a new document of a template. One of several sets of first values is chosen from a menu. */
   create(template: Template, at: Anchor): void {
-    const open = (dataSet?: string) => app.fire("opensavedform", createForm(template, dataSet));
+    const open = (dataSet?: string) => {
+      app.fire("opensavedform", createForm(template, dataSet));
+      this.showTab("device"); // it stays there until it is sent
+    };
     const names = template.defaultData.map(({ name }) => name);
     if (names.length < 2) open(names[0]);
     else void openMenu({ at, entries: names.map((name) => ({ text: name, run: () => open(name) })) });

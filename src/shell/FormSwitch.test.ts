@@ -85,7 +85,7 @@ test("a closed document is sent; then comes the next one, or the portal when tha
 });
 
 test("what can't be sent stays here, and the portal goes on with a new document", async () => {
-  const form = local();
+  const form = local({ editCached: true });
   upload.mockRejectedValue(undefined);
   const mergeResult = { forms: [form] } as unknown as MergeResult;
   await inTime(
@@ -98,7 +98,7 @@ test("what can't be sent stays here, and the portal goes on with a new document"
     alias: "portal",
     inputs: { focusedForm: undefined, mergeResult },
   });
-  expect(Forms.records).toEqual([form]);
+  expect([Forms.records, form.editCached]).toEqual([[form], false]);
   expect(viewport.mask.text).toBeUndefined();
 });
 

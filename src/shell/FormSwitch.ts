@@ -133,6 +133,8 @@ export class FormSwitch {
       const [sent] = await FormService.upload([form], report);
       return sent;
     } catch (error) {
+      // It isn't open any more: the next start has no reason to open it.
+      form.set({ editCached: false });
       if (error) reportFailure(error);
       return undefined;
     } finally {
