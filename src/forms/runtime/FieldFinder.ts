@@ -88,13 +88,12 @@ export class FieldFinder {
   }
 }
 
-/** Notes all components below by key and by item id, except those in rows of their own. */
-function collect(scope: Component, names: Scope): void {
-  for (const component of scope.children) {
-    if (component.key) note(names, component.key, component);
-    if (component.itemId?.startsWith("_")) note(names, component.itemId, component);
-    if (!isRepeatable(component)) collect(component, names);
-  }
+/** Notes a row or the pages, which can be a field themselves, and all below, except what lies in rows of its own. */
+function collect(component: Component, names: Scope): void {
+  if (component.key) note(names, component.key, component);
+  if (component.itemId?.startsWith("_")) note(names, component.itemId, component);
+  if (isRepeatable(component)) return;
+  for (const child of component.children) collect(child, names);
 }
 
 function note(names: Scope, name: string, component: Component): void {

@@ -27,10 +27,13 @@ test("a value outside of all rows is shown in each row, also in those that come 
   expect(document.data).toEqual([{ k: "lot", v: "B" }]);
 });
 
-test("photos that are shown again move with their rows", () => {
-  const items = [{ xtype: "container", items: [{ xtype: "photofield", key: "photo" }] }];
+test("photos that are shown again move with their rows, which can be photos themselves", () => {
+  const photo = { xtype: "photofield", key: "photo" };
   const { find } = openTestForm(
-    ["from", "to"].map((key) => ({ xtype: "dynamicpanel", key, items })),
+    [
+      { xtype: "dynamicpanel", key: "from", items: [{ xtype: "container", items: [photo] }] },
+      { xtype: "dynamicpanel", key: "to", items: [photo] },
+    ],
     {
       template: {
         repeaters: [
