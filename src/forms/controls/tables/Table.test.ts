@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import type { DateField } from "../../../ui/fields/DateField";
 import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
@@ -250,6 +251,22 @@ test("a list cell stores value and text, and stays as it is when it is only look
     true,
     ["Good", "Poor"],
   ]);
+});
+
+test("after a pick, Tab goes on to the next cell, as long as the keyboard is still there", () => {
+  const columns = [{ xtype: "datecol", key: "due" }, name];
+  const { table, grid } = open({ table: { columns } });
+  const date = table.getFieldEditorByKey("tbl.0.due") as DateField;
+  const pick = () => {
+    grid.editing.start(table.source.records[0], column(table, "due"));
+    date.pick(new Date(2026, 4, 31));
+  };
+  pick();
+  expect(grid.editing.edit).toBeUndefined();
+  expect([grid.editing.startNext(1), grid.editing.edit?.column]).toEqual([true, column(table, "name")]);
+  pick();
+  grid.editing.forgetPick();
+  expect(grid.editing.startNext(1)).toBe(false);
 });
 
 test("what was found by a search can be pasted into other rows, also on another day", () => {

@@ -217,7 +217,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
 
   /** Ends the edit of a cell from which something was picked. The keyboard stays in the table. */
   completeEdit(): void {
-    if (this.grid.editing.complete()) this.grid.view?.focus();
+    this.grid.editing.completePick();
   }
 
   /** What is typed into a cell counts from now on. */

@@ -20,6 +20,7 @@ export interface Edit<R extends Entity> extends Cell<R> {
  */
 export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
+  #picked: Edit<R> | undefined;
   readonly #fields = new Map<Column<R>, { settings: EditorSettings; field: BaseField }>();
 
   constructor(readonly grid: GridModel<R>) {}
@@ -116,6 +117,19 @@ export class CellEditing<R extends Entity> {
     if (edit && this.complete()) grid.settings.afterEnter?.(edit);
   }
 
+  /** Completes the edit of a cell from which something was picked. The keyboard stays in the grid. */
+  completePick(): void {
+    const { edit, grid } = this;
+    if (!this.complete()) return;
+    grid.view?.focus();
+    this.#picked = edit;
+  }
+
+  /** The keyboard has left the grid: Tab doesn't go on from the last pick any more. */
+  forgetPick(): void {
+    this.#picked = undefined;
+  }
+
   @action
   cancel(): void {
     const { edit } = this;
@@ -126,13 +140,14 @@ export class CellEditing<R extends Entity> {
 
   /**
    * Completes the edit, and opens the editor of the next cell that may be edited, also in the next grid of the
-   * surface; a negative step goes back.
+   * surface; a negative step goes back. It goes on from a pick as from an open editor.
    */
   startNext(step: 1 | -1): boolean {
-    const { edit, grid } = this;
-    if (!edit || !this.complete()) return false;
+    const { grid } = this;
+    const from = this.edit ?? this.#pickedHere;
+    if (!from || !this.complete()) return false;
     const { rows, columns } = grid;
-    const place = rows.indexOf(edit.row.key) * columns.shown.length + (columns.places.get(edit.column) ?? 0);
+    const place = rows.indexOf(from.row.key) * columns.shown.length + (columns.places.get(from.column) ?? 0);
     return (
       this.#startFrom(place + step, step) ||
       Boolean(grid.surface?.neighbourOf(grid, step)?.editing.startAtEnd(step))
@@ -150,6 +165,11 @@ export class CellEditing<R extends Entity> {
     if (!this.start(record, column)) return false;
     this.grid.selection.selectCell?.(record, column);
     return true;
+  }
+
+  get #pickedHere(): Edit<R> | undefined {
+    const { record, column } = this.grid.focus;
+    return this.#picked?.record === record && this.#picked?.column === column ? this.#picked : undefined;
   }
 
   #startFrom(first: number, step: 1 | -1): boolean {

@@ -79,6 +79,9 @@ export const Grid = observer(function Grid<R extends Entity>({
       onFocus={({ target, currentTarget }) => {
         if (target === currentTarget && target.matches(":focus-visible")) grid.focus.enter();
       }}
+      onBlur={({ target, currentTarget }) => {
+        if (target === currentTarget) grid.editing.forgetPick();
+      }}
       onKeyDown={({ target, currentTarget, nativeEvent }) => {
         if (target === currentTarget) handleKey(grid, nativeEvent);
         else handleCellKey(grid, nativeEvent);

@@ -12,7 +12,8 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     moves(grid, event) ||
     changes(grid, event) ||
     (grid.selection.key?.(event) ?? false) ||
-    (event.key === "Enter" && enterCell(event.target as Element));
+    (event.key === "Enter" && enterCell(event.target as Element)) ||
+    (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
 }
 
