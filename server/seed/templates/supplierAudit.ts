@@ -131,6 +131,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                     fieldLabel: "Department",
                     allowBlank: false,
                     maxWidth: 500,
+                    margin: "0 0 12",
                   },
                   {
                     xtype: "table",
