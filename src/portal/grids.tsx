@@ -54,12 +54,20 @@ export function serverGrid(): GridModel<FormIO> {
 
 function documentColumns<R extends Entity>(date: string): ColumnSettings<R>[] {
   return [
-    textColumn({ dataIndex: "title", text: "Title", flex: 2, minWidth: 100, emptyCellText: "Untitled" }),
+    textColumn({
+      dataIndex: "title",
+      text: "Title",
+      flex: 2,
+      minWidth: 100,
+      cellWrap: true,
+      emptyCellText: "Untitled",
+    }),
     textColumn({
       dataIndex: "templateId",
       text: "Template",
       flex: 1,
       minWidth: 90,
+      cellWrap: true,
       toText: (id: string) => Templates.findBy("templateId", id)?.name ?? "",
     }),
     dateColumn({ dataIndex: date, text: "Changed", width: 104 }),
