@@ -37,9 +37,9 @@ let lastTab: PortalTab = "templates";
 
 /** Where a user finds templates and documents: what can be filled in, what lies on this device, what was sent. */
 export class PortalController extends ViewController<PortalInputs> {
-  readonly templates = templateGrid();
+  readonly templates = templateGrid(() => this.isSignedIn);
   readonly device = deviceGrid();
-  readonly server = serverGrid();
+  readonly server = serverGrid(() => this.isSignedIn);
   @observable accessor tab: PortalTab = lastTab === "device" && !Forms.records.length ? "templates" : lastTab;
   @observable accessor search = "";
   /** Only these documents of the server are listed. */

@@ -1,3 +1,4 @@
+import { observer } from "mobx-react-lite";
 import type { Entity } from "../base/records/Entity";
 import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
@@ -12,7 +13,7 @@ import { GridModel } from "../ui/grid/GridModel";
 import { GroupTitle } from "./GroupTitle";
 
 /** Templates that new documents can be made of, by group. */
-export function templateGrid(): GridModel<Template> {
+export function templateGrid(isSignedIn: () => boolean): GridModel<Template> {
   const grid = new GridModel<Template>({
     source: Templates,
     columns: [
@@ -21,7 +22,7 @@ export function templateGrid(): GridModel<Template> {
     ],
     hideHeaders: true,
     trackOver: true,
-    emptyText: "No templates yet.",
+    emptyText: <FromServer isSignedIn={isSignedIn} what="templates" none="No templates yet." />,
     groupHeader: ({ value }) => <GroupTitle group={String(value)} />,
   });
   grid.rows.filters.set("offered", ({ hidden, readOnly }) => !hidden && !readOnly);
@@ -43,13 +44,24 @@ export function deviceGrid(): GridModel<Form> {
 }
 
 /** The server's latest documents, in its order. */
-export function serverGrid(): GridModel<FormIO> {
+export function serverGrid(isSignedIn: () => boolean): GridModel<FormIO> {
   return new GridModel<FormIO>({
     source: FormsRemote,
     columns: documentColumns<FormIO>("lastChange"),
     trackOver: true,
-    emptyText: "No documents found.",
+    emptyText: <FromServer isSignedIn={isSignedIn} what="documents" none="No documents found." />,
   });
+}
+
+/** Stands in an empty list of what comes from the server: signed out, nobody knows whether there is anything. */
+const FromServer = observer(({ isSignedIn, what, none }: FromServerProps) => (
+  <>{isSignedIn() ? none : `Sign in to see your ${what}.`}</>
+));
+
+interface FromServerProps {
+  isSignedIn: () => boolean;
+  what: string;
+  none: string;
 }
 
 function documentColumns<R extends Entity>(date: string): ColumnSettings<R>[] {
