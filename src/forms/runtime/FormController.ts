@@ -51,7 +51,7 @@ export class FormController {
   async setup(mode: FormMode, document: Form, template: Template): Promise<void> {
     this.baseSetup(mode, document, template);
     const form = this.current!;
-    form.readTemplate();
+    form.readSchema();
     this.#exitCheck = new ExitCheck(form);
     if (form.isReadOnly) return;
 
@@ -71,7 +71,7 @@ export class FormController {
 
   /** Reads the template's schema, formulas and rules again, after the designer has changed them. */
   initCalculationEngine(): void {
-    this.current?.readTemplate();
+    this.current?.readTemplateAgain();
   }
 
   /** Lets go of the document. What is typed and not written yet is written first. */

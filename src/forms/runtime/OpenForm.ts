@@ -121,14 +121,8 @@ export class OpenForm {
     return false;
   }
 
-  /**
-   * Reads the template's data schema, formulas, rules and repeaters; the designer has it read again after a change.
-   * A schema with a repeated key turns formulas and rules off; only the designer goes on with it.
-   */
-  readTemplate(): void {
-    this.repeaters = new Repeaters(this);
-    this.calculations = new Calculations(this);
-    this.styles = new ConditionalStyles(this);
+  /** Reads the template's data schema. One with a repeated key turns formulas and rules off; only the designer goes on. */
+  readSchema(): void {
     try {
       this.calculationEngine.init(this.template.keyMap);
     } catch (error) {
@@ -136,5 +130,13 @@ export class OpenForm {
       void UI.alert("Invalid Data Schema", encodeHtml(message));
       if (this.mode !== "design") throw error;
     }
+  }
+
+  /** Reads the template again, after the designer has changed it. */
+  readTemplateAgain(): void {
+    this.repeaters = new Repeaters(this);
+    this.calculations = new Calculations(this);
+    this.styles = new ConditionalStyles(this);
+    this.readSchema();
   }
 }

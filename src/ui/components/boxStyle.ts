@@ -17,16 +17,20 @@ export function boxStyle(component: Component): CSSProperties {
 
 /** In a grid of columns, a share of the width or height is one with the margins. */
 function sharesOfCell(component: Component): CSSProperties {
-  const margins = String(component.get("margin") ?? "")
-    .match(/-?\d+(?:\.\d+)?/g)
-    ?.map(Number);
-  if (!margins || readLayout(component.owner).type !== "grid") return {};
-  const [top, right = top, bottom = top, left = right] = margins;
-  const share = (size: unknown, margin: number) =>
-    typeof size === "string" && size.trim().endsWith("%") ? `calc(${size} - ${margin}px)` : undefined;
-  const width = share(component.get("width"), left + right);
-  const height = share(component.get("height"), top + bottom);
-  return { ...(width && { width }), ...(height && { height }) };
+  const { width, height } = component;
+  if (!(isShare(width) || isShare(height)) || readLayout(component.owner).type !== "grid") return {};
+  const margin = readSpacing(component.get("margin"));
+  if (!margin) return {};
+  const [top, right = top, bottom = top, left = right] =
+    typeof margin === "number" ? [`${margin}px`] : margin.split(/\s+/);
+  return {
+    ...(isShare(width) && { width: `calc(${width} - ${left} - ${right})` }),
+    ...(isShare(height) && { height: `calc(${height} - ${top} - ${bottom})` }),
+  };
+}
+
+function isShare(size: unknown): size is string {
+  return typeof size === "string" && size.trim().endsWith("%");
 }
 
 /** Styles as a template stores them: an object or a text, with names as in a style sheet or as in a script. */
