@@ -134,6 +134,9 @@ test("removing a key takes its sub-keys and all below it, with the files when as
   expect([written(form.data), form.files.length]).toEqual(["ab=4", 2]);
   form.removeRecords(/^a$|^a\./, true);
   expect([form.files, form.attachments]).toEqual([[{ key: "ab" }], [{ keys: ["d"] }]]);
+  form.set({ dirty: false });
+  form.removeRecords("a", true);
+  expect(form.dirty).toBe(false); // nothing was left to remove
 });
 
 test("entries sort by rows as numbers", () => {

@@ -127,12 +127,13 @@ export class Form extends record(
   /** Removes the values of a key, of its sub-keys and of all below it; with files also those and attachments' keys. */
   removeRecords(keyOrMatcher: string | RegExp, withFiles = false): void {
     const matcher = typeof keyOrMatcher === "string" ? getKeyRegexNested(keyOrMatcher) : keyOrMatcher;
-    removeWhere(this.data, ({ k }) => matcher.test(k));
-    if (withFiles) {
-      releaseFiles(removeWhere(this.files, ({ key }) => matcher.test(key)));
-      for (const { keys = [] } of this.attachments) removeWhere(keys, (key) => matcher.test(key));
-    }
-    this.saveOnEdit();
+    const values = removeWhere(this.data, ({ k }) => matcher.test(k));
+    const files = withFiles ? removeWhere(this.files, ({ key }) => matcher.test(key)) : [];
+    const links = withFiles
+      ? this.attachments.flatMap(({ keys = [] }) => removeWhere(keys, (key) => matcher.test(key)))
+      : [];
+    releaseFiles(files);
+    if (values.length + files.length + links.length > 0) this.saveOnEdit();
   }
 
   /** The rows of a repeated component, each with its values by name. */
