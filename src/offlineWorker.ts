@@ -2,7 +2,7 @@ import { clientsClaim } from "workbox-core";
 import { cleanupOutdatedCaches, matchPrecache, precacheAndRoute } from "workbox-precaching";
 import { NavigationRoute, registerRoute } from "workbox-routing";
 import { NetworkFirst } from "workbox-strategies";
-import { offlineAnswers } from "./core/offlineAnswers";
+import { offlineAnswers } from "./core/requests/offlineAnswers";
 
 /** The worker's own global object; the build puts the list of the application's files there. */
 declare const self: { skipWaiting(): void; __WB_MANIFEST: { url: string; revision: string | null }[] };

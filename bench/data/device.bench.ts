@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, test, vi } from "vitest";
 import { IndexedDB } from "../../src/base/records/database/IndexedDB";
 import { IndexedDBStorage } from "../../src/base/records/IndexedDBStorage";
-import { Account } from "../../src/core/Account";
+import { Account } from "../../src/core/session/Account";
 import { Form } from "../../src/data/documents/Form";
 import { Forms } from "../../src/data/documents/Forms";
 import { Template } from "../../src/data/templates/Template";

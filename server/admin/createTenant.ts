@@ -1,4 +1,4 @@
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { listOf } from "../http/listOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from "fastify";
-import { removeKeyIndices } from "../../src/base/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";

@@ -1,4 +1,4 @@
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";

@@ -1,4 +1,4 @@
-import { Const } from "../../src/base/Const.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import type { Store } from "../store/openStore.ts";

@@ -1,4 +1,4 @@
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { DataEntry, FileRef, FormContent } from "./Form.ts";

@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../src/base/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { DataEntry } from "./Form.ts";
 
 /** Every text that a pattern such as "{order}-{items.style}" gives for a document: one for each value of a repeated key. */

@@ -1,5 +1,5 @@
-import { clock } from "../../src/base/clock.ts";
-import { removeKeyIndices } from "../../src/base/strings.ts";
+import { clock } from "../../src/base/dates/clock.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
 import type { FormContent } from "./Form.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { Const } from "../../src/base/Const.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import type { DataEntry, FormContent } from "./Form.ts";
 import { mergeForms } from "./mergeForms.ts";

@@ -1,7 +1,7 @@
-import { Const } from "../../src/base/Const.ts";
-import { isEmpty } from "../../src/base/isEmpty.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
-import { removeKeyIndices, transferKey } from "../../src/base/strings.ts";
+import { Const } from "../../src/base/reference/Const.ts";
+import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { DataEntry, FileRef, FormContent } from "./Form.ts";
 

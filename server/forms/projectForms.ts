@@ -1,4 +1,4 @@
-import { removeKeyIndices, transferKey } from "../../src/base/strings.ts";
+import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import type { Item } from "../store/Collection.ts";
 import type { StoredDataView, Tag } from "../store/records.ts";
 import type { Form } from "./Form.ts";

@@ -1,4 +1,4 @@
-import { removeKeyIndices, replaceAccented } from "../../src/base/strings.ts";
+import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
 import { listOf } from "../http/listOf.ts";
 import type { Form, FormContent } from "./Form.ts";
 

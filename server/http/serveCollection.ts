@@ -1,5 +1,5 @@
 import type { FastifyInstance } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Collection, Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";

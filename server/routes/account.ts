@@ -1,6 +1,6 @@
 import type { FastifyInstance } from "fastify";
 import { SignJWT } from "jose";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";

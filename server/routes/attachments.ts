@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import { attachmentsOf, describeAttachment } from "../forms/attachmentsOf.ts";
 import type { Attachment, Form } from "../forms/Form.ts";

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { clock, ManualClock, setClock } from "../../src/base/clock.ts";
+import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;

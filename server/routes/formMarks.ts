@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { formDesk } from "../forms/formDesk.ts";
+import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -23,14 +23,14 @@ interface OneGroup {
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */
 export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
   app.put<OneTag>("/form/:formId/tag/:tagId", async (request) => {
-    const { access, writer } = formDesk(store, request);
+    const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
     return { tagIds: writer.setTags(form, withTag(store, form.content.tags, tag.tagId)).content.tags };
   });
 
   app.delete<OneTag>("/form/:formId/tag/:tagId", async (request) => {
-    const { access, writer } = formDesk(store, request);
+    const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
     return {
@@ -42,7 +42,7 @@ export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
   });
 
   app.get<OneTag>("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
-    const { taggedBy } = formDesk(store, request).access.get(request.params.formId);
+    const { taggedBy } = formServicesFor(store, request).access.get(request.params.formId);
     return jsonText(reply, describeUser(store, taggedBy[request.params.tagId]));
   });
 
@@ -59,14 +59,14 @@ export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
   }
 
   function watch(request: FastifyRequest<OneForm>, watching: boolean) {
-    const form = formDesk(store, request).access.get(request.params.formId);
+    const form = formServicesFor(store, request).access.get(request.params.formId);
     store.forms.change(form, { watchers: withMember(form.watchers, request.caller.userId, watching) });
     return {};
   }
 
   function group(request: FastifyRequest<OneGroup>, isIn: boolean) {
     const { formId, groupId } = request.params;
-    const form = formDesk(store, request).access.get(formId);
+    const form = formServicesFor(store, request).access.get(formId);
     const known = groupsOf(store, request.caller).find((each) => each.formGroupId === groupId);
     if (!known) throw new Refusal(404, "This group doesn't exist any more.");
     store.forms.change(form, { groupIds: withMember(form.groupIds, groupId, isIn) });

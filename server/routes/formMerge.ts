@@ -1,11 +1,11 @@
 import type { FastifyInstance } from "fastify";
-import { Const } from "../../src/base/Const.ts";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import { chooseRelation, type MergeOptions } from "../forms/chooseRelation.ts";
 import { expandTemplate } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
 import type { FormWriter } from "../forms/FormWriter.ts";
-import { formDesk } from "../forms/formDesk.ts";
+import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
 import { listOf } from "../http/listOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -28,7 +28,7 @@ interface MergeRequest extends MergeOptions {
 /** Documents made from others, and documents found by what others call them. */
 export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
   app.post<{ Body: MergeRequest }>("/form/merge", async (request) => {
-    const { access, views, writer } = formDesk(store, request);
+    const { access, views, writer } = formServicesFor(store, request);
     const { formIds, pluck, syncTo, taskEventId, prefillData, defaultDataSetName } = request.body;
     const sources = listOf(formIds).map((formId) => access.get(formId));
     if (sources.length === 0 || sources.length > mostSources)
@@ -70,7 +70,7 @@ export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
   });
 
   app.post<{ Body: { templateId: string; values?: string[] }[] }>("/form/primarykey", async (request) => {
-    const { access, views } = formDesk(store, request);
+    const { access, views } = formServicesFor(store, request);
     const forms = access.all();
     const found = listOf(request.body).flatMap(({ templateId, values }) => {
       const patterns = store.templates.get(templateId)?.primaryKeyStringTemplates ?? [];

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { removeKeyIndices } from "../../src/base/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
-import { formDesk } from "../forms/formDesk.ts";
+import { formServicesFor } from "../forms/formServicesFor.ts";
 import { listOf } from "../http/listOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -89,7 +89,7 @@ export function formSharingRoutes(app: FastifyInstance, { store }: Server): void
 
   /** The partners that documents are shared with, and those that their values speak of. */
   app.post<{ Body: { formIds?: string[] } }>("/forms/share/partners", async (request) => {
-    const { access } = formDesk(store, request);
+    const { access } = formServicesFor(store, request);
     const forms = listOf(request.body.formIds).map((formId) => access.get(formId));
     return Object.fromEntries(
       forms.map((form) => [form.formId, suggestPartners(form, request.caller.tenantId)]),
@@ -112,7 +112,7 @@ export function formSharingRoutes(app: FastifyInstance, { store }: Server): void
   }
 
   function permitted(request: FastifyRequest<OneForm>): Form {
-    return formDesk(store, request).access.get(request.params.formId, "permit");
+    return formServicesFor(store, request).access.get(request.params.formId, "permit");
   }
 
   function owned(request: FastifyRequest<OneForm>): Form {

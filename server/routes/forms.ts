@@ -1,8 +1,8 @@
 import type { FastifyInstance } from "fastify";
-import { isMongoObjectId } from "../../src/base/ids.ts";
+import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
 import type { Form } from "../forms/Form.ts";
-import { formDesk } from "../forms/formDesk.ts";
+import { formServicesFor } from "../forms/formServicesFor.ts";
 import { historyOf } from "../forms/historyOf.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
 import { type FormQuery, selectForms } from "../forms/selectForms.ts";
@@ -22,7 +22,7 @@ interface OneForm {
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: FastifyInstance, { store }: Server): void {
   app.get<{ Querystring: FormQuery }>("/form", async (request) => {
-    const { access, views } = formDesk(store, request);
+    const { access, views } = formServicesFor(store, request);
     const found = selectForms(access.all(), request.query);
     const shown = found.slice(0, Number(request.query.limit) || usualLimit);
     return { forms: shown.map((form) => views.listed(form)), total: found.length };
@@ -33,7 +33,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   app.get<OneForm & { Querystring: { applyLock?: string; versionTimestamp?: string } }>(
     "/form/:formId",
     async (request) => {
-      const { access, views } = formDesk(store, request);
+      const { access, views } = formServicesFor(store, request);
       const { applyLock, versionTimestamp } = request.query;
       const form = access.get(request.params.formId, applyLock === "true" ? "edit" : "view");
       if (applyLock === "true")
@@ -43,7 +43,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   );
 
   app.post("/form", async (request) => {
-    const { access, views, writer } = formDesk(store, request);
+    const { access, views, writer } = formServicesFor(store, request);
     const content = contentFrom(request.body);
     const { formId } = request.body as { formId?: string };
     if (isKnown(formId, content.creatorUUID)) throw new Refusal(409);
@@ -56,7 +56,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   });
 
   app.put<OneForm>("/form/:formId", async (request) => {
-    const { access, views, writer } = formDesk(store, request);
+    const { access, views, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId, "edit");
     const content = contentFrom(request.body);
     if (form.lockedBy && form.lockedBy !== request.caller.userId) throw new Refusal(423);
@@ -66,7 +66,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   });
 
   app.delete<OneForm>("/form/:formId", async (request) => {
-    const { access, writer } = formDesk(store, request);
+    const { access, writer } = formServicesFor(store, request);
     writer.remove(access.get(request.params.formId, "delete"));
     return {};
   });
@@ -74,7 +74,7 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   /** Devices free documents that the server never saw, too. Nobody's work is kept for somebody who is away. */
   app.delete<OneForm>("/form/:formId/lock", async (request) => {
     if (!store.forms.get(request.params.formId)) return {};
-    const { access } = formDesk(store, request);
+    const { access } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     if (form.lockedBy !== request.caller.userId) access.get(form.formId, "edit");
     store.forms.change(form, { lockedBy: undefined });
@@ -82,12 +82,12 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   });
 
   app.get<OneForm>("/form/:formId/tree", async (request) => {
-    const { access, views } = formDesk(store, request);
+    const { access, views } = formServicesFor(store, request);
     return { children: relativesOf(access.get(request.params.formId), access, (form) => views.listed(form)) };
   });
 
   app.get<OneForm>("/form/:formId/history", async (request) => {
-    const { formId } = formDesk(store, request).access.get(request.params.formId);
+    const { formId } = formServicesFor(store, request).access.get(request.params.formId);
     return historyOf(
       store.formVersions.where((version) => version.formId === formId),
       (userId) => store.users.get(userId)?.name ?? userId,

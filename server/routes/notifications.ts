@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
 import type { Notification } from "../store/records.ts";

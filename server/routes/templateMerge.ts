@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { Const } from "../../src/base/Const.ts";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";

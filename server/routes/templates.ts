@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";

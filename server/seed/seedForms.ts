@@ -1,6 +1,6 @@
 import { readFile } from "node:fs/promises";
-import { clock } from "../../src/base/clock.ts";
-import { formatDate } from "../../src/base/formatDate.ts";
+import { clock } from "../../src/base/dates/clock.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { expandTemplate } from "../forms/expandTemplate.ts";
 import type { Form } from "../forms/Form.ts";

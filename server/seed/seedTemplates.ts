@@ -1,4 +1,4 @@
-import { Const } from "../../src/base/Const.ts";
+import { Const } from "../../src/base/reference/Const.ts";
 import type { CustomField } from "../../src/base/templates/KeyMapRow.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";

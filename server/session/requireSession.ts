@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { Caller } from "./Caller.ts";

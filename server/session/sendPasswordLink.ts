@@ -1,4 +1,4 @@
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import type { Server } from "../Server.ts";
 import type { User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";

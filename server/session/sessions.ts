@@ -1,5 +1,5 @@
 import type { FastifyReply } from "fastify";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Session, User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";

@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { clock, type Timer } from "../../src/base/clock.ts";
+import { clock, type Timer } from "../../src/base/dates/clock.ts";
 import { writeSafely } from "./writeSafely.ts";
 
 /** Anything the server keeps: the members it knows, and whatever else a client sent along. */

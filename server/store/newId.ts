@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { clock } from "../../src/base/clock.ts";
+import { clock } from "../../src/base/dates/clock.ts";
 
 /** An id of 24 hex digits; the first eight are the second of its making. */
 export function newId(): string {

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply } from "fastify";
-import { wait } from "../../src/base/clock.ts";
+import { wait } from "../../src/base/dates/clock.ts";
 
 /** What a test wants to happen to requests. Without `status` and `drop` they are answered as always. */
 export interface AnswerOrder {

@@ -1,7 +1,7 @@
 import { action, computed, observable, observableRef } from "mobx";
-import { Account } from "./Account";
+import { ZaduVoz } from "./embedding/ZaduVoz";
+import { Account } from "./session/Account";
 import { CurrentUser } from "./session/CurrentUser";
-import { ZaduVoz } from "./ZaduVoz";
 
 const listEditors = ["Admin", "TemplateDesign", "ListAdmin"];
 

@@ -1,5 +1,5 @@
-import { Emitter } from "../base/Emitter";
-import type { Answer, RequestOptions } from "../base/http";
+import { Emitter } from "../base/events/Emitter";
+import type { Answer, RequestOptions } from "../base/transfer/http";
 import type { CurrentUser } from "./session/CurrentUser";
 
 /**

@@ -1,6 +1,6 @@
 import type { Entity } from "../base/records/Entity";
 import { type RestSettings, RestStorage } from "../base/records/RestStorage";
-import { Config } from "../core/Config";
+import { Config } from "../core/settings/Config";
 
 /** Keeps records on Vexo's server, under this path of its API. */
 export function apiStorage<R extends Entity>(

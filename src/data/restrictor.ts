@@ -1,5 +1,5 @@
 import { type Field, text } from "../base/records/fields";
-import { Restrictor, type Segments } from "../base/restrictor";
+import { Restrictor, type Segments } from "../base/templates/restrictor";
 
 type Schema = Parameters<typeof Restrictor.check>[1];
 type SchemaOf = (record: { templateId?: string }) => Schema;

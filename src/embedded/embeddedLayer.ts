@@ -1,6 +1,6 @@
 import { createElement } from "react";
 import { createRoot } from "react-dom/client";
-import type { EmbeddedExports, EmbeddedLayer } from "../core/EmbeddedLayer";
+import type { EmbeddedExports, EmbeddedLayer } from "../core/embedding/EmbeddedLayer";
 import { appTheme } from "../ui/theme";
 import { ThemeCssProperties } from "../ui/theme/ThemeCssProperties";
 import { EventName } from "./EventName";

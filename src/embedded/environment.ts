@@ -1,4 +1,4 @@
-import { deployment } from "../core/deployment";
+import { deployment } from "../core/settings/deployment";
 
 /** What the layer knows of where it runs. */
 export interface Environment {

@@ -1,4 +1,4 @@
-import { Info, type PlatformFacts } from "../core/Info";
+import { Info, type PlatformFacts } from "../core/settings/Info";
 import { AppService } from "./AppService";
 import { environment } from "./environment";
 import { AuthADService } from "./services/AuthADService";

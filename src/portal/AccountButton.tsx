@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { Account } from "../core/Account";
+import { Account } from "../core/session/Account";
 import type { CurrentUser } from "../core/session/CurrentUser";
 import { Button } from "../ui/buttons/Button";
 import type { PortalController } from "./PortalController";

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
-import { BrandLogo } from "../core/BrandLogo";
+import { BrandLogo } from "../core/settings/BrandLogo";
 import { Button } from "../ui/buttons/Button";
 import { Field } from "../ui/fields/Field";
 import { Grid } from "../ui/grid/view/Grid";

@@ -1,7 +1,7 @@
 import { action, observable, observableRef, reaction } from "mobx";
 import { app } from "../core/app";
-import { Info } from "../core/Info";
-import { startParameter } from "../core/startParameter";
+import { Info } from "../core/settings/Info";
+import { startParameter } from "../core/settings/startParameter";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import { createForm } from "../data/documents/createForm";
 import { FormService } from "../data/documents/FormService";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../base/clock";
+import { ManualClock, setClock } from "../base/dates/clock";
 import { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";
 import { Forms } from "../data/documents/Forms";

@@ -1,5 +1,5 @@
-import { reportFailure } from "../base/records/WriteQueue";
-import { Config } from "../core/Config";
+import { reportFailure } from "../base/events/reportFailure";
+import { Config } from "../core/settings/Config";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
 import { FormService } from "../data/documents/FormService";

@@ -1,6 +1,6 @@
 import { useContext, useEffect } from "react";
-import { clock } from "../base/clock";
-import { deployment } from "../core/deployment";
+import { clock } from "../base/dates/clock";
+import { deployment } from "../core/settings/deployment";
 import { LayerContext } from "../ui/windows/useLayer";
 import { Window } from "../ui/windows/Window";
 import { windowStack } from "../ui/windows/WindowStack";

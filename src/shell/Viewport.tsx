@@ -1,8 +1,8 @@
 import Typography from "@mui/material/Typography";
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
-import { BrandLogo } from "../core/BrandLogo";
-import { Info } from "../core/Info";
+import { BrandLogo } from "../core/settings/BrandLogo";
+import { Info } from "../core/settings/Info";
 import { Button } from "../ui/buttons/Button";
 import { Screen } from "../ui/screens";
 import { Mask } from "../ui/windows/Mask";

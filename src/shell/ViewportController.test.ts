@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../base/clock";
-import { separators } from "../base/numberFormat";
+import { ManualClock, setClock } from "../base/dates/clock";
+import { separators } from "../base/numbers/numberFormat";
 import { app } from "../core/app";
-import { Config } from "../core/Config";
-import { Info } from "../core/Info";
 import { storedUser } from "../core/session/storedUser";
+import { Config } from "../core/settings/Config";
+import { Info } from "../core/settings/Info";
 import { layer, loadLayerStandIn } from "../core/testing/loadLayerStandIn";
 import { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";

@@ -1,19 +1,19 @@
 import { action, autorun, observable, observableRef, runInAction } from "mobx";
-import { separators } from "../base/numberFormat";
-import { Account } from "../core/Account";
+import { separators } from "../base/numbers/numberFormat";
 import { app } from "../core/app";
-import { Config } from "../core/Config";
-import { ensureStoresLoaded } from "../core/ensureStoresLoaded";
-import { Info } from "../core/Info";
-import { forgetOfflineAnswers } from "../core/offlineAnswers";
+import { ZaduVoz } from "../core/embedding/ZaduVoz";
+import { ensureStoresLoaded } from "../core/requests/ensureStoresLoaded";
+import { forgetOfflineAnswers } from "../core/requests/offlineAnswers";
+import { Account } from "../core/session/Account";
 import type { CurrentUser } from "../core/session/CurrentUser";
+import { Config } from "../core/settings/Config";
+import { Info } from "../core/settings/Info";
 import { ViewportModel } from "../core/ViewportModel";
-import { ZaduVoz } from "../core/ZaduVoz";
 import { Forms } from "../data/documents/Forms";
 import { FileService } from "../data/files/FileService";
 import { ResourceService } from "../data/resources/ResourceService";
 import { ViewController } from "../ui/screens";
-import type { Screens } from "../widgets";
+import type { Screens } from "../ui/screens/directory";
 import type { FormSwitch } from "./FormSwitch";
 import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
 

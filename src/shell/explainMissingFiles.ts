@@ -1,5 +1,5 @@
-import { sendPlain } from "../base/http";
-import { raise } from "../base/raise";
+import { raise } from "../base/events/raise";
+import { sendPlain } from "../base/transfer/http";
 import { UI } from "../ui/UI";
 
 /** Tells why a part of the application doesn't load when it is needed. */

@@ -1,5 +1,5 @@
 import { app } from "../core/app";
-import { Info } from "../core/Info";
+import { Info } from "../core/settings/Info";
 import { phoneShell } from "../platform/phoneShell";
 
 const portrait = "(orientation: portrait)";

@@ -1,9 +1,9 @@
-import { wait } from "../base/clock";
-import { decodeJson } from "../base/http";
-import { Account } from "../core/Account";
-import { deployment } from "../core/deployment";
-import { Info } from "../core/Info";
-import { opensForNewPassword, startParameter } from "../core/startParameter";
+import { wait } from "../base/dates/clock";
+import { decodeJson } from "../base/transfer/http";
+import { Account } from "../core/session/Account";
+import { deployment } from "../core/settings/deployment";
+import { Info } from "../core/settings/Info";
+import { opensForNewPassword, startParameter } from "../core/settings/startParameter";
 import { open } from "../ui/screens";
 
 /** Does what the page was opened for: a new password, the way to the help desk, or a new account. */

@@ -1,5 +1,5 @@
 import { createAtom, type IAtom } from "mobx";
-import { Emitter } from "../base/Emitter";
+import { Emitter } from "../base/events/Emitter";
 import { type ConditionalRule, ConditionalRules } from "./components/ConditionalRules";
 import { Configurable, optional, type Settings, settings } from "./components/Configurable";
 import { type ComponentClass, type ComponentTypes, typeOf } from "./components/types";

@@ -1,4 +1,4 @@
-import { encodeHtml } from "../base/encodeHtml";
+import { encodeHtml } from "../base/text/encodeHtml";
 import { messageBox } from "./boxes/messageBox";
 import { notice } from "./boxes/notice";
 import type { ButtonLook } from "./buttons/Button";

@@ -1,4 +1,4 @@
-import { wait } from "../base/clock";
+import { wait } from "../base/dates/clock";
 
 /** Resolves when the page has painted what was just changed: wait for it before heavy work. */
 export async function painted(): Promise<void> {

@@ -2,7 +2,7 @@ import { observable } from "mobx";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { handleErrorsWith } from "../base/raise";
+import { handleErrorsWith } from "../base/events/raise";
 import { AppThemeProvider } from "./AppThemeProvider";
 import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view, Windows } from "./screens";
 import type { Inputs } from "./screens/directory";

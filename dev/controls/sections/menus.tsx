@@ -1,5 +1,5 @@
 import { observable } from "mobx";
-import { wait } from "../../../src/base/clock";
+import { wait } from "../../../src/base/dates/clock";
 import { Button } from "../../../src/ui/buttons/Button";
 import { Field } from "../../../src/ui/fields/Field";
 import type { MenuEntry } from "../../../src/ui/menus/MenuEntry";

@@ -1,5 +1,5 @@
 import { type ReactNode, useRef, useState } from "react";
-import { wait } from "../../../src/base/clock";
+import { wait } from "../../../src/base/dates/clock";
 import { Progress } from "../../../src/ui/boxes/Progress";
 import { Button } from "../../../src/ui/buttons/Button";
 import { IconButton } from "../../../src/ui/buttons/IconButton";

@@ -1,8 +1,8 @@
-import { askBeforeLeaving } from "../askBeforeLeaving";
-import { clock, type Timer } from "../clock";
-import { decodeJson } from "../http";
-import { raise } from "../raise";
-import { whenPageHides } from "../whenPageHides";
+import { clock, type Timer } from "../dates/clock";
+import { raise } from "../events/raise";
+import { askBeforeLeaving } from "../page/askBeforeLeaving";
+import { whenPageHides } from "../page/whenPageHides";
+import { decodeJson } from "../transfer/http";
 import { compareValues } from "./compareValues";
 import type { Entity } from "./Entity";
 import { ensureId } from "./ensureId";

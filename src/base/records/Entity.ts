@@ -1,5 +1,5 @@
 import { compareStructural, createAtom, type IAtom, runInAction } from "mobx";
-import { copyDeep } from "../copyDeep";
+import { copyDeep } from "../values/copyDeep";
 import type { Field } from "./fields";
 import { errorsOf, type FieldTable, isEqual, rawValue, readField, storedFields } from "./fieldTable";
 import { OwnedRecords, ownedClass } from "./OwnedRecords";

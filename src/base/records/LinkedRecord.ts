@@ -1,6 +1,6 @@
 import { observableRef, reaction, runInAction } from "mobx";
+import { reportFailure } from "../events/reportFailure";
 import type { Entity } from "./Entity";
-import { reportFailure } from "./WriteQueue";
 
 /** The record of an id that can change. It is read anew each time it does. */
 export class LinkedRecord<R extends Entity> {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../clock";
+import { ManualClock, setClock } from "../dates/clock";
 import { Collection } from "./Collection";
 import { text } from "./fields";
 import { LocalStorage } from "./LocalStorage";

@@ -1,8 +1,8 @@
-import { askBeforeLeaving } from "../askBeforeLeaving";
-import { clock, type Timer } from "../clock";
-import { decodeJson } from "../http";
-import { autoId } from "../ids";
-import { whenPageHides } from "../whenPageHides";
+import { clock, type Timer } from "../dates/clock";
+import { askBeforeLeaving } from "../page/askBeforeLeaving";
+import { whenPageHides } from "../page/whenPageHides";
+import { decodeJson } from "../transfer/http";
+import { autoId } from "../values/ids";
 import type { Entity } from "./Entity";
 import { ensureId } from "./ensureId";
 import type { ReadAnswer, Storage } from "./Storage";

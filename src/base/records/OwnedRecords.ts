@@ -1,6 +1,6 @@
 import type { Entity, Reason, RecordHolder } from "./Entity";
 import type { Field } from "./fields";
-import { isOwnDoing } from "./isOwnDoing";
+import { needsWriting } from "./needsWriting";
 
 type Row = Readonly<Record<string, unknown>>;
 type OwnedClass = (new (data?: Row) => Entity) & Pick<typeof Entity, "settings">;
@@ -46,7 +46,7 @@ export class OwnedRecords {
     if (known) return known;
     const owner: RecordHolder = {
       recordChanged: (_record, _names, reason) => {
-        if (isOwnDoing(reason)) this.touch(name, reason);
+        if (needsWriting(reason)) this.touch(name, reason);
       },
     };
     this.#owners.set(name, owner);

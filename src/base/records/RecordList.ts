@@ -1,8 +1,8 @@
 import { compareShallow, computed, observable, runInAction } from "mobx";
-import { Emitter } from "../Emitter";
+import { Emitter } from "../events/Emitter";
 import type { CollectionEvents } from "./CollectionEvents";
 import type { Entity, Reason, RecordHolder } from "./Entity";
-import { isOwnDoing } from "./isOwnDoing";
+import { needsWriting } from "./needsWriting";
 import { RecordIndex } from "./RecordIndex";
 import type { RecordClass } from "./record";
 import { share } from "./sharedRecords";
@@ -76,7 +76,7 @@ export class RecordList<R extends Entity> implements RecordHolder {
     const added = [...new Set(records)].filter((record) => !record.holders.includes(this));
     if (!added.length) return;
     this.batch(() => {
-      if (isOwnDoing(reason)) this.#keepSavedList();
+      if (needsWriting(reason)) this.#keepSavedList();
       this.#records.splice(index, 0, ...added);
       for (const record of added) this.#take(record);
       this.events.fire("add", added, index, reason);
@@ -91,7 +91,7 @@ export class RecordList<R extends Entity> implements RecordHolder {
     if (!removed.length) return;
     const places = removed.map((record) => this.#places.get(record) ?? 0);
     this.batch(() => {
-      if (isOwnDoing(reason)) this.#keepSavedList();
+      if (needsWriting(reason)) this.#keepSavedList();
       this.#records.replace(this.#records.filter((record) => !given.has(record)));
       for (const record of removed) this.#release(record);
       this.events.fire("remove", removed, reason, places);

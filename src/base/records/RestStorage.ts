@@ -1,4 +1,4 @@
-import { type Answer, decodeJson, type RequestOptions, send } from "../http";
+import { type Answer, decodeJson, type RequestOptions, send } from "../transfer/http";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 

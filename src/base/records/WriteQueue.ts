@@ -1,5 +1,3 @@
-import { RequestError } from "../http";
-import { raise } from "../raise";
 import type { Entity } from "./Entity";
 import type { Storage } from "./Storage";
 
@@ -57,11 +55,4 @@ export class WriteQueue<R extends Entity> {
     running.then(end, end);
     return running;
   }
-}
-
-/** Reports a write that nobody waits for. The failure of a request has been reported already. */
-export function reportFailure(error: unknown): void {
-  if (error instanceof RequestError) return;
-  const { message, stack } = error instanceof Error ? error : new Error(String(error));
-  raise({ msg: message, stack });
 }

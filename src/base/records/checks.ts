@@ -1,5 +1,5 @@
-import { isEmpty } from "../isEmpty";
-import { regex } from "../strings";
+import { regex } from "../text/strings";
+import { isEmpty } from "../values/isEmpty";
 import type { Check } from "./fields";
 
 type Data = Readonly<Record<string, unknown>>;

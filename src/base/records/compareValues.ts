@@ -1,4 +1,4 @@
-import { isEmpty } from "../isEmpty";
+import { isEmpty } from "../values/isEmpty";
 
 const natural = new Intl.Collator(undefined, { numeric: true });
 

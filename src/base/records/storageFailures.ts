@@ -1,4 +1,4 @@
-import { raise } from "../raise";
+import { raise } from "../events/raise";
 
 type Handler = (error: unknown) => void;
 

@@ -1,7 +1,7 @@
+import { reportFailure } from "../events/reportFailure";
 import type { Collection } from "./Collection";
 import type { Entity } from "./Entity";
-import { isOwnDoing } from "./isOwnDoing";
-import { reportFailure } from "./WriteQueue";
+import { needsWriting } from "./needsWriting";
 
 /** Writes what user and program add, change and remove in a collection, each record once for a batch of changes. */
 export function writeAtOnce<R extends Entity>(collection: Collection<R>): void {
@@ -9,14 +9,14 @@ export function writeAtOnce<R extends Entity>(collection: Collection<R>): void {
   const changed = new Set<R>();
 
   events.on("add", (records, _index, reason) => {
-    if (isOwnDoing(reason) && collection.writesNow) for (const record of records) changed.add(record);
+    if (needsWriting(reason) && collection.writesNow) for (const record of records) changed.add(record);
   });
   events.on("update", (record, _names, reason) => {
-    if (isOwnDoing(reason) && collection.writesNow) changed.add(record);
+    if (needsWriting(reason) && collection.writesNow) changed.add(record);
   });
   events.on("remove", (records, reason, places) => {
     for (const record of records) changed.delete(record);
-    if (!isOwnDoing(reason) || !collection.writesNow) return;
+    if (!needsWriting(reason) || !collection.writesNow) return;
     for (const [index, record] of records.entries())
       collection.erase(record).catch((error) => {
         collection.insert(places[index], [record], "reject");

@@ -1,4 +1,4 @@
-import { controlType, type StoredValue } from "../controlTypes";
+import { controlType, type StoredValue } from "./controlTypes";
 import type { CustomField, DataFieldProperties, KeyMapRow, ListBinding } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
 

@@ -1,4 +1,4 @@
-import { removeKeyIndices, transferKey } from "../strings";
+import { removeKeyIndices, transferKey } from "../text/strings";
 import type { KeyMapRow } from "./KeyMapRow";
 
 /** Keys are what documents store, names are what people read. */

@@ -1,8 +1,8 @@
-import { clock, type Timer } from "../../base/clock";
-import { sendPlain } from "../../base/http";
+import { clock, type Timer } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
 import { LocalStorage } from "../../base/records/LocalStorage";
-import { Config } from "../Config";
+import { sendPlain } from "../../base/transfer/http";
+import { Config } from "../settings/Config";
 import { ClientError } from "./ClientError";
 
 const uploadEvery = 300_000;

@@ -1,6 +1,6 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { decodeJson } from "../../base/http";
-import type { ErrorReport, FailedResponse } from "../../base/raise";
+import type { ErrorReport, FailedResponse } from "../../base/events/raise";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { decodeJson } from "../../base/transfer/http";
 
 type Members = Record<string, unknown>;
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import type { ErrorReport, FailedResponse } from "../../base/raise";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import type { ErrorReport, FailedResponse } from "../../base/events/raise";
 import { UI } from "../../ui/UI";
-import { Account } from "../Account";
+import { Account } from "../session/Account";
 import { answerRequests } from "../testing/answerRequests";
 import { Errors } from "./ErrorLog";
 import { handleError } from "./handleError";

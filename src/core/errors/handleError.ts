@@ -1,9 +1,9 @@
-import { clock } from "../../base/clock";
-import { getLocalStorageSize } from "../../base/getLocalStorageSize";
-import type { ErrorReport } from "../../base/raise";
+import { clock } from "../../base/dates/clock";
+import type { ErrorReport } from "../../base/events/raise";
+import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
 import { UI } from "../../ui/UI";
-import { Account } from "../Account";
-import { Info } from "../Info";
+import { Account } from "../session/Account";
+import { Info } from "../settings/Info";
 import { ClientError } from "./ClientError";
 import { Errors } from "./ErrorLog";
 import { errorMessage } from "./errorMessage";

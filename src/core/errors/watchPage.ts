@@ -1,5 +1,5 @@
-import { RequestError } from "../../base/http";
-import { type ErrorReport, raise } from "../../base/raise";
+import { type ErrorReport, raise } from "../../base/events/raise";
+import { RequestError } from "../../base/transfer/http";
 import { failedResponseOf } from "./failedResponseOf";
 
 /** Reports the page's script errors, and every rejection that nobody handled. */

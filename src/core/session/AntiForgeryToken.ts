@@ -1,7 +1,7 @@
-import { RequestError } from "../../base/http";
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
+import { RequestError } from "../../base/transfer/http";
+import { ZaduVoz } from "../embedding/ZaduVoz";
 import { failedResponseOf } from "../errors/failedResponseOf";
-import { ZaduVoz } from "../ZaduVoz";
 
 /** The token that goes with every request, so that no other page can write in the user's name. */
 export class AntiForgeryToken {

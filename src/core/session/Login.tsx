@@ -6,9 +6,9 @@ import { Button } from "../../ui/buttons/Button";
 import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
-import { BrandLogo } from "../BrandLogo";
-import { deployment } from "../deployment";
-import { Info } from "../Info";
+import { BrandLogo } from "../settings/BrandLogo";
+import { deployment } from "../settings/deployment";
+import { Info } from "../settings/Info";
 import { LoginController } from "./LoginController";
 import "./login.css";
 

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { RequestError } from "../../base/http";
-import { handleErrorsWith } from "../../base/raise";
+import { handleErrorsWith } from "../../base/events/raise";
+import { RequestError } from "../../base/transfer/http";
 import { UI } from "../../ui/UI";
-import { Account } from "../Account";
 import { app } from "../app";
+import { Account } from "./Account";
 import { LoginController } from "./LoginController";
 import { storedUser } from "./storedUser";
 

@@ -1,12 +1,12 @@
 import { action, actionBound, computed, observable } from "mobx";
-import { RequestError } from "../../base/http";
-import { reportFailure } from "../../base/records/WriteQueue";
-import { regex } from "../../base/strings";
+import { reportFailure } from "../../base/events/reportFailure";
+import { regex } from "../../base/text/strings";
+import { RequestError } from "../../base/transfer/http";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { Account } from "../Account";
 import { app } from "../app";
-import { Info } from "../Info";
+import { Info } from "../settings/Info";
+import { Account } from "./Account";
 
 /** Signs the user in. Answers whether that happened. */
 export class LoginController extends ViewController<undefined, boolean> {

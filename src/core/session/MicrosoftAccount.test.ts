@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { SignInClient } from "../../platform/microsoftSignIn";
-import { Info } from "../Info";
+import { Info } from "../settings/Info";
 import { MicrosoftAccount } from "./MicrosoftAccount";
 
 let clock: ManualClock;

@@ -1,9 +1,9 @@
-import { wait } from "../../base/clock";
-import { reportFailure } from "../../base/records/WriteQueue";
+import { wait } from "../../base/dates/clock";
+import { reportFailure } from "../../base/events/reportFailure";
 import type { SignInClient } from "../../platform/microsoftSignIn";
 import { phoneShell } from "../../platform/phoneShell";
-import type { AppService } from "../EmbeddedLayer";
-import { Info } from "../Info";
+import type { AppService } from "../embedding/EmbeddedLayer";
+import { Info } from "../settings/Info";
 
 /** Long enough for the token of a redirect to sign the user in, before anything starts a second sign-in. */
 const redirectWindow = 3000;

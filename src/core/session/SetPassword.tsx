@@ -3,7 +3,7 @@ import { Button } from "../../ui/buttons/Button";
 import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
-import { deployment } from "../deployment";
+import { deployment } from "../settings/deployment";
 import { LONGEST, SetPasswordController, SHORTEST } from "./SetPasswordController";
 import "./accountWindows.css";
 

@@ -1,10 +1,10 @@
 import { actionBound, computed, observable } from "mobx";
-import { wait } from "../../base/clock";
-import { reportFailure } from "../../base/records/WriteQueue";
+import { wait } from "../../base/dates/clock";
+import { reportFailure } from "../../base/events/reportFailure";
 import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { Request } from "../Request";
-import { startParameter } from "../startParameter";
+import { Request } from "../requests/Request";
+import { startParameter } from "../settings/startParameter";
 
 /** How many characters a password has. */
 export const SHORTEST = 8;

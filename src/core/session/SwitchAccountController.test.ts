@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { UI } from "../../ui/UI";
-import { Account, type Profile } from "../Account";
+import { Account, type Profile } from "./Account";
 import { SwitchAccountController } from "./SwitchAccountController";
 import { storedUser } from "./storedUser";
 

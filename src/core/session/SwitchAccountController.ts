@@ -1,9 +1,9 @@
 import { actionBound, computed, observable } from "mobx";
-import { encodeHtml } from "../../base/encodeHtml";
-import { reportFailure } from "../../base/records/WriteQueue";
+import { reportFailure } from "../../base/events/reportFailure";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { Account } from "../Account";
+import { Account } from "./Account";
 import { type AccountChoice, CurrentUser } from "./CurrentUser";
 
 const checkGlyph = 0xf058;

@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import { ZaduVoz } from "../ZaduVoz";
+import { ZaduVoz } from "../embedding/ZaduVoz";
 
 /** Stands in for the embedded layer. */
 export const layer = {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { DataViewLists } from "./DataViewLists";
 
 const row = (name: string) => ({ name, _formIds: ["f"] });

@@ -1,5 +1,5 @@
 import { Collection } from "../../base/records/Collection";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { DataViewList } from "./DataViewList";
 import { type DataViewRow, DataViewService } from "./DataViewService";

@@ -1,5 +1,5 @@
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import type { DataViewField } from "./DataViewInfo";
 
 /** A row of a flat answer: values by field name, and the documents that they come from. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { app } from "../../core/app";
-import { ZaduVoz } from "../../core/ZaduVoz";
+import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import type { FileRef } from "../files/FileRef";
 import { releaseFilesWith } from "../files/releaseFiles";
 import type { DataEntry } from "./DataEntry";

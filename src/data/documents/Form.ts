@@ -1,10 +1,10 @@
-import { autoId } from "../../base/ids";
+import { timestamp } from "../../base/dates/times";
 import { flag, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { removeWhere } from "../../base/removeWhere";
-import { getKeyRegexNested } from "../../base/strings";
-import { timestamp } from "../../base/times";
-import { Info } from "../../core/Info";
+import { getKeyRegexNested } from "../../base/text/strings";
+import { autoId } from "../../base/values/ids";
+import { removeWhere } from "../../base/values/removeWhere";
+import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
 import { AbstractForm } from "./AbstractForm";
 import type { DataEntry } from "./DataEntry";

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { Config } from "../../core/Config";
-import { Queue } from "../../core/Queue";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { Queue } from "../../core/requests/Queue";
+import { Config } from "../../core/settings/Config";
 import { UI } from "../../ui/UI";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";

@@ -1,8 +1,8 @@
-import { isMongoObjectId } from "../../base/ids";
 import { loaded } from "../../base/records/records";
-import { Account } from "../../core/Account";
-import { Config } from "../../core/Config";
-import { Request } from "../../core/Request";
+import { isMongoObjectId } from "../../base/values/ids";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
+import { Config } from "../../core/settings/Config";
 import { FormIO } from "../remoteForms/FormIO";
 import { FormsRemote } from "../remoteForms/FormsRemote";
 import type { AbstractForm } from "./AbstractForm";

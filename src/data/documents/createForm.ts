@@ -1,4 +1,4 @@
-import { timestamp } from "../../base/times";
+import { timestamp } from "../../base/dates/times";
 import type { Template } from "../templates/Template";
 import { Form } from "./Form";
 import { Forms } from "./Forms";

@@ -1,4 +1,4 @@
-import { escapeKeyRegex } from "../../base/strings";
+import { escapeKeyRegex } from "../../base/text/strings";
 
 const ROW_INDEX = /\.\d+(?=\.|$)/;
 const ROW_INDICES = new RegExp(ROW_INDEX, "g");

@@ -1,7 +1,7 @@
-import { getLocalStorageSize } from "../../base/getLocalStorageSize";
-import { Account } from "../../core/Account";
-import { Queue, type ReportProgress } from "../../core/Queue";
-import { Request } from "../../core/Request";
+import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
+import { Queue, type ReportProgress } from "../../core/requests/Queue";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { keepFiles } from "../files/keptFiles";

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { FileService } from "../files/FileService";
 import { Templates } from "../templates/Templates";
 import type { Form } from "./Form";

@@ -1,8 +1,8 @@
-import type { RequestOptions } from "../../base/http";
-import { reportFailure } from "../../base/records/WriteQueue";
-import { Account } from "../../core/Account";
-import type { ReportProgress } from "../../core/Queue";
-import { Request } from "../../core/Request";
+import { reportFailure } from "../../base/events/reportFailure";
+import type { RequestOptions } from "../../base/transfer/http";
+import type { ReportProgress } from "../../core/requests/Queue";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import { keepFiles } from "../files/keptFiles";
 import type { DataEntry } from "./DataEntry";

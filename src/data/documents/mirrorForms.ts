@@ -1,7 +1,7 @@
 import type { Collection } from "../../base/records/Collection";
 import { app } from "../../core/app";
-import type { AppService, LocalFormSummary } from "../../core/EmbeddedLayer";
-import { ZaduVoz } from "../../core/ZaduVoz";
+import type { AppService, LocalFormSummary } from "../../core/embedding/EmbeddedLayer";
+import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import type { Form } from "./Form";
 
 type LocalFormService = ReturnType<AppService["getLocalFormService"]>;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Const } from "../../base/Const";
 import { loaded } from "../../base/records/records";
-import { Account } from "../../core/Account";
+import { Const } from "../../base/reference/Const";
+import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";

@@ -1,8 +1,8 @@
 import { compareStructural } from "mobx";
-import { Const } from "../../base/Const";
-import { encodeHtml } from "../../base/encodeHtml";
-import { removeKeyIndices, transferKey } from "../../base/strings";
-import { Account } from "../../core/Account";
+import { Const } from "../../base/reference/Const";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { removeKeyIndices, transferKey } from "../../base/text/strings";
+import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";

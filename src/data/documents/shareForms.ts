@@ -1,6 +1,6 @@
-import { Account } from "../../core/Account";
-import type { ReportProgress } from "../../core/Queue";
-import { Request } from "../../core/Request";
+import type { ReportProgress } from "../../core/requests/Queue";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import type { AbstractForm, SharePartner } from "./AbstractForm";
 import { formPath } from "./formPath";
 import { takeOver } from "./takeOver";

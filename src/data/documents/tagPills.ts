@@ -1,6 +1,6 @@
-import { compareTexts } from "../../base/compareTexts";
-import { encodeHtml } from "../../base/encodeHtml";
-import { textColour } from "../../base/textColour";
+import { textColor } from "../../base/colors/textColor";
+import { compareTexts } from "../../base/text/compareTexts";
+import { encodeHtml } from "../../base/text/encodeHtml";
 
 /** What a document shows of a tag that is attached to it. */
 export interface TagInfo {
@@ -32,6 +32,6 @@ function compareTags(a: TagInfo, b: TagInfo): number {
 
 function pill(tagId: string, { name, bgColor }: TagInfo): string {
   const background = bgColor && COLOUR.test(bgColor) ? bgColor : "#FFF";
-  const style = `background-color:${background};color:${textColour(background)}`;
+  const style = `background-color:${background};color:${textColor(background)}`;
   return `<div data-tagId="${encodeHtml(tagId)}" class="pill tag" style="${style}">${encodeHtml(name)}</div>`;
 }

@@ -1,7 +1,7 @@
 import { loaded } from "../../base/records/records";
-import { Account } from "../../core/Account";
-import { Queue, type ReportProgress } from "../../core/Queue";
-import { Request } from "../../core/Request";
+import { Queue, type ReportProgress } from "../../core/requests/Queue";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
 import { FormsRemote } from "../remoteForms/FormsRemote";

@@ -1,7 +1,7 @@
-import { blobToDataURL, dataURLToBlob } from "../../base/files";
-import { autoId } from "../../base/ids";
 import { IndexedDB } from "../../base/records/database/IndexedDB";
-import { Info } from "../../core/Info";
+import { blobToDataURL, dataURLToBlob } from "../../base/transfer/files";
+import { autoId } from "../../base/values/ids";
+import { Info } from "../../core/settings/Info";
 import { type FileStore, MissingFileError } from "./FileStore";
 
 /** Keeps files in the browser's object database: as they are, or as data URLs where it doesn't take them. */

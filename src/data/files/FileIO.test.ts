@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { hookAllRequests } from "../../core/hookAllRequests";
-import { Queue } from "../../core/Queue";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { hookAllRequests } from "../../core/requests/hookAllRequests";
+import { Queue } from "../../core/requests/Queue";
 import { UI } from "../../ui/UI";
 import { Form } from "../documents/Form";
 import { Forms } from "../documents/Forms";

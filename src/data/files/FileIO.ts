@@ -1,10 +1,10 @@
-import { createBlob } from "../../base/files";
-import { type Answer, RequestError } from "../../base/http";
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import type { Entity } from "../../base/records/Entity";
-import { removeWhere } from "../../base/removeWhere";
-import { Queue, type ReportProgress } from "../../core/Queue";
-import { Request } from "../../core/Request";
+import { createBlob } from "../../base/transfer/files";
+import { type Answer, RequestError } from "../../base/transfer/http";
+import { removeWhere } from "../../base/values/removeWhere";
+import { Queue, type ReportProgress } from "../../core/requests/Queue";
+import { Request } from "../../core/requests/Request";
 import { UI } from "../../ui/UI";
 import type { FileRef } from "./FileRef";
 import { FileService } from "./FileService";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { handleErrorsWith } from "../../base/raise";
+import { handleErrorsWith } from "../../base/events/raise";
 import { IndexedDB } from "../../base/records/database/IndexedDB";
-import { Info } from "../../core/Info";
+import { Info } from "../../core/settings/Info";
 import { UI } from "../../ui/UI";
 import { Form } from "../documents/Form";
 import { Forms } from "../documents/Forms";

@@ -1,6 +1,6 @@
-import { blobToDataURL, dataURLToBlob } from "../../base/files";
 import { handleStorageFailuresWith } from "../../base/records/storageFailures";
-import { resizeImage } from "../../core/images";
+import { blobToDataURL, dataURLToBlob } from "../../base/transfer/files";
+import { resizeImage } from "../../core/device/images";
 import { Forms } from "../documents/Forms";
 import { Templates } from "../templates/Templates";
 import type { FileRef } from "./FileRef";

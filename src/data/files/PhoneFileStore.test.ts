@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { handleErrorsWith } from "../../base/raise";
-import { Info } from "../../core/Info";
+import { handleErrorsWith } from "../../base/events/raise";
+import { Info } from "../../core/settings/Info";
 import type { DeviceFiles } from "../../platform/phoneShell";
 import { PhoneFileStore } from "./PhoneFileStore";
 

@@ -1,7 +1,7 @@
-import { blobToDataURL, dataURLToBlob, getFileExtension, normalizeURL } from "../../base/files";
-import { autoId } from "../../base/ids";
-import { raise } from "../../base/raise";
-import { Info } from "../../core/Info";
+import { raise } from "../../base/events/raise";
+import { blobToDataURL, dataURLToBlob, getFileExtension, normalizeURL } from "../../base/transfer/files";
+import { autoId } from "../../base/values/ids";
+import { Info } from "../../core/settings/Info";
 import type { DeviceFiles } from "../../platform/phoneShell";
 import type { FileStore } from "./FileStore";
 

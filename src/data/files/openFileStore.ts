@@ -1,4 +1,4 @@
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import { phoneShell } from "../../platform/phoneShell";
 import { DatabaseFileStore } from "./DatabaseFileStore";
 import type { FileStore } from "./FileStore";

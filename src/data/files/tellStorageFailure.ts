@@ -1,4 +1,4 @@
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import { UI } from "../../ui/UI";
 
 const advice =

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { encodeParams } from "../../base/http";
-import { Account } from "../../core/Account";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { encodeParams } from "../../base/transfer/http";
+import { Account } from "../../core/session/Account";
 import type { DocumentQuery } from "./DocumentQuery";
 import { FormFilters } from "./FormFilters";
 import { FormQuery } from "./FormQuery";

@@ -1,8 +1,8 @@
-import { clock } from "../../base/clock";
+import { clock } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { FormQuery } from "./FormQuery";
 

@@ -1,7 +1,7 @@
 import { derived, flag, int, list, number, text, value } from "../../base/records/fields";
 import { type RecordClass, record } from "../../base/records/record";
 import { records } from "../../base/records/records";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 
 /** A query that the user saved under a name. Members that are not declared here are kept and sent back. */
 export class FormQuery extends record(

@@ -1,4 +1,4 @@
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 
 /** Puts documents into groups. The document's own list of them is the caller's business. */
 export const FormGroupService = {

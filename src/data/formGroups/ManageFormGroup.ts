@@ -2,7 +2,7 @@ import { present } from "../../base/records/checks";
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { Config } from "../../core/Config";
+import { Config } from "../../core/settings/Config";
 import { apiStorage } from "../apiStorage";
 
 const ownGroups = "formGroups/currentUser/manage/";

@@ -1,4 +1,4 @@
-import { isEmpty } from "../../base/isEmpty";
+import { isEmpty } from "../../base/values/isEmpty";
 import type { FileRef } from "../files/FileRef";
 import type { FormVersion } from "./FormVersion";
 

@@ -1,6 +1,6 @@
 import { loaded } from "../../base/records/records";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { Templates } from "../templates/Templates";
 import { List } from "./List";
 import { Lists } from "./Lists";

@@ -1,4 +1,4 @@
-import { autoId } from "../../base/ids";
+import { autoId } from "../../base/values/ids";
 import type { StoredItem } from "./StoredItem";
 
 /** A column of the list editor. */

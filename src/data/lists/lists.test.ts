@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { readTabSeparated } from "../../base/readTabSeparated";
+import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { ListItem } from "./ListItem";
 import { arrayToChunks, buildListTreeStructure, copyListToClipboard } from "./listText";
 import type { StoredItem } from "./StoredItem";

@@ -1,4 +1,4 @@
-import { isEmpty } from "../../base/isEmpty";
+import { isEmpty } from "../../base/values/isEmpty";
 import type { CustomField } from "./CustomField";
 import type { StoredItem } from "./StoredItem";
 

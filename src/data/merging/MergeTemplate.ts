@@ -1,7 +1,7 @@
-import { encodeHtml } from "../../base/encodeHtml";
 import { derived, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import { apiStorage } from "../apiStorage";
 import { Templates } from "../templates/Templates";
 import { AbstractMerge } from "./AbstractMerge";

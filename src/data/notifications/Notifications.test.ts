@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { Account } from "../../core/Account";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { Account } from "../../core/session/Account";
 import { Notifications } from "./Notifications";
 
 const POLL = 300_000;

@@ -1,6 +1,6 @@
-import { clock } from "../../base/clock";
+import { clock } from "../../base/dates/clock";
 import { Collection, type LoadOptions } from "../../base/records/Collection";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { Notification } from "./Notification";
 

@@ -1,6 +1,6 @@
 import type { RestStorage } from "../../base/records/RestStorage";
 import { TreeCollection } from "../../base/records/TreeCollection";
-import { Config } from "../../core/Config";
+import { Config } from "../../core/settings/Config";
 import { apiStorage } from "../apiStorage";
 import { FormIO } from "./FormIO";
 

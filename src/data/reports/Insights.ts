@@ -1,4 +1,4 @@
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 
 /** A file as the server tells of it. */
 interface ReportFile {

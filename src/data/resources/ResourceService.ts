@@ -1,4 +1,4 @@
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
 import { ListService } from "../lists/ListService";
 import { Partners } from "../partners/Partners";

@@ -1,9 +1,9 @@
-import { clock } from "../../base/clock";
-import { autoId } from "../../base/ids";
+import { clock } from "../../base/dates/clock";
 import { present } from "../../base/records/checks";
 import { date, derived, flag, int, text, value } from "../../base/records/fields";
 import { type RecordClass, record } from "../../base/records/record";
 import { records } from "../../base/records/records";
+import { autoId } from "../../base/values/ids";
 
 /** What one user may do with one document, or with all those that are open in the access manager. */
 export class FormAccessMember extends record({

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { FormAccessMember } from "./FormAccessMember";
 import { FormSharingPartner } from "./FormSharingPartner";

@@ -1,7 +1,7 @@
+import { textColor } from "../../base/colors/textColor";
 import { present } from "../../base/records/checks";
 import { derived, flag, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { textColour } from "../../base/textColour";
 
 /** A mark that users set on documents. */
 export class Tag extends record(
@@ -17,7 +17,7 @@ export class Tag extends record(
     group: text(),
     /** "#" and three or six hexadecimal digits. */
     bgColor: text(),
-    color: derived(({ bgColor }: { bgColor?: string }) => textColour(bgColor)),
+    color: derived(({ bgColor }: { bgColor?: string }) => textColor(bgColor)),
     /** The tag goes when the document is edited, */
     clearOnEdit: flag(),
     /** or when it has come from a partner. */

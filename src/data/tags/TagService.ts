@@ -1,6 +1,6 @@
 import { loaded } from "../../base/records/records";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { Tag } from "./Tag";
 
 /** What users may do with tags. */

@@ -1,7 +1,7 @@
+import { textColor } from "../../base/colors/textColor";
 import { present } from "../../base/records/checks";
 import { derived, int, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { textColour } from "../../base/textColour";
 
 /** A kind of task. */
 export class TaskEventType extends record(
@@ -10,7 +10,7 @@ export class TaskEventType extends record(
     name: text(undefined, { checks: [present()] }),
     index: int(),
     color: text(),
-    fontColor: derived(({ color }: { color?: string }) => textColour(color)),
+    fontColor: derived(({ color }: { color?: string }) => textColor(color)),
     /** The pattern of a task's title. */
     titleTpl: text(),
     statusNames: list<string>(),

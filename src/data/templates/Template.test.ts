@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { TemplateSummary } from "../../core/EmbeddedLayer";
-import { ZaduVoz } from "../../core/ZaduVoz";
+import type { TemplateSummary } from "../../core/embedding/EmbeddedLayer";
+import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import { Lists } from "../lists/Lists";
 import { Template } from "./Template";
 import { TemplateIO } from "./TemplateIO";

@@ -27,7 +27,7 @@ import {
 } from "../../base/templates/translateKeys";
 import { getPagesTranslated, getTranslations, type Translations } from "../../base/templates/translations";
 import { walkPages } from "../../base/templates/walkPages";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import type { DataViewList } from "../dataViews/DataViewList";
 import { DataViewLists } from "../dataViews/DataViewLists";
 import type { List } from "../lists/List";

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { Forms } from "../documents/Forms";
 import type { FileRef } from "../files/FileRef";

@@ -1,7 +1,7 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { RequestError } from "../../base/http";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { RequestError } from "../../base/transfer/http";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { getMergeTemplates } from "./getMergeTemplates";
 import { removeLocalTemplate } from "./removeLocalTemplate";

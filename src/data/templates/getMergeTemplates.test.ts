@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { Const } from "../../base/Const";
+import { Const } from "../../base/reference/Const";
 import { getMergeTemplates, type MergeTemplatesRequest } from "./getMergeTemplates";
 import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
 import { Template } from "./Template";

@@ -1,4 +1,4 @@
-import { Const } from "../../base/Const";
+import { Const } from "../../base/reference/Const";
 import type { MergeRelation, MergeTemplateData } from "./MergeRelation";
 import type { Template } from "./Template";
 import { Templates } from "./Templates";

@@ -1,6 +1,6 @@
-import { reportFailure } from "../../base/records/WriteQueue";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { reportFailure } from "../../base/events/reportFailure";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";

@@ -1,4 +1,4 @@
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import type { Template } from "./Template";
 import { TemplateIO } from "./TemplateIO";

@@ -1,5 +1,5 @@
 import dayjs from "dayjs";
-import { clock } from "../../base/clock";
+import { clock } from "../../base/dates/clock";
 import { present } from "../../base/records/checks";
 import { derived, flag, int, number, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";

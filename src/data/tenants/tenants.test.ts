@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { CreateTenant } from "./CreateTenant";
 import { CreateTenantUser } from "./CreateTenantUser";
 import { ServiceTenant } from "./ServiceTenant";

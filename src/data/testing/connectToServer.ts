@@ -1,6 +1,6 @@
 import { vi } from "vitest";
 import { startTestServer, TestClient } from "../../../server/testing/TestClient.ts";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 
 /** Lets the application's requests reach a server of its own, on which a user is signed in. */
 export async function connectToServer(userName?: string) {

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import { UserService } from "./UserService";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -1,6 +1,6 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 
 /** Tells who users are that are known by their id only. The answers are markup, ready for a notice. */
 export const UserService = {

@@ -1,5 +1,5 @@
-import { raise } from "../../base/raise";
-import { deployment } from "../../core/deployment";
+import { raise } from "../../base/events/raise";
+import { deployment } from "../../core/settings/deployment";
 import { createSignInClient, type SignInClient } from "../../platform/microsoftSignIn";
 import { phoneShell } from "../../platform/phoneShell";
 

@@ -1,5 +1,5 @@
-import { encodeParams } from "../../base/http";
-import { deployment } from "../../core/deployment";
+import { encodeParams } from "../../base/transfer/http";
+import { deployment } from "../../core/settings/deployment";
 import type { Environment } from "../environment";
 import { selectCurrentUser } from "../store/selectors";
 import { store } from "../store/store";

@@ -1,4 +1,4 @@
-import type { LocalFormSummary } from "../../core/EmbeddedLayer";
+import type { LocalFormSummary } from "../../core/embedding/EmbeddedLayer";
 import { store } from "../store/store";
 
 /** The documents of this device, pushed in by the main layer. */

@@ -1,4 +1,4 @@
-import type { TemplateSummary } from "../../core/EmbeddedLayer";
+import type { TemplateSummary } from "../../core/embedding/EmbeddedLayer";
 import { store } from "../store/store";
 
 /** The device's templates, pushed in by the main layer. */

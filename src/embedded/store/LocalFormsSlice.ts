@@ -1,4 +1,4 @@
-import type { LocalFormSummary } from "../../core/EmbeddedLayer";
+import type { LocalFormSummary } from "../../core/embedding/EmbeddedLayer";
 import { Slice } from "./Slice";
 
 export class LocalFormsSlice extends Slice<{ forms: Readonly<Record<string, LocalFormSummary>> }> {

@@ -1,5 +1,5 @@
 import { computed } from "mobx";
-import type { TemplateSummary } from "../../core/EmbeddedLayer";
+import type { TemplateSummary } from "../../core/embedding/EmbeddedLayer";
 import { Slice } from "./Slice";
 
 interface TemplatesState {

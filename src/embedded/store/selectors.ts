@@ -1,5 +1,5 @@
-import { clock } from "../../base/clock";
-import type { TemplateSummary } from "../../core/EmbeddedLayer";
+import { clock } from "../../base/dates/clock";
+import type { TemplateSummary } from "../../core/embedding/EmbeddedLayer";
 import type { EmbeddedUser } from "./CurrentUserSlice";
 import type { Store } from "./store";
 

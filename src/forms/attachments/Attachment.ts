@@ -1,6 +1,6 @@
 import { derived, flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { Account } from "../../core/Account";
+import { Account } from "../../core/session/Account";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { gatherCustomValues, spreadCustomValues } from "../customFields/customValues";
 

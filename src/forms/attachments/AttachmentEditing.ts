@@ -1,6 +1,6 @@
 import { runInAction } from "mobx";
-import { Account } from "../../core/Account";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { UI } from "../../ui/UI";

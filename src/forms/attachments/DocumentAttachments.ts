@@ -1,4 +1,4 @@
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { Form } from "../../data/documents/Form";

@@ -1,4 +1,4 @@
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { Template } from "../../data/templates/Template";
 import type { Attachment } from "./Attachment";

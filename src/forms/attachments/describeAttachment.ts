@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { formatDate } from "../../base/formatDate";
+import { formatDate } from "../../base/dates/formatDate";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import { Partners } from "../../data/partners/Partners";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { Attachment } from "./Attachment";

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 import type { SharedFolder } from "../../platform/sharedStorage";
 import { UI } from "../../ui/UI";
 import { downloadToPhone } from "./downloadToPhone";

@@ -1,6 +1,6 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import type { Answer } from "../../base/http";
-import { Request } from "../../core/Request";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import type { Answer } from "../../base/transfer/http";
+import { Request } from "../../core/requests/Request";
 import { browserFacts } from "../../platform/browser";
 import { phoneShell } from "../../platform/phoneShell";
 import type { SharedFolder } from "../../platform/sharedStorage";

@@ -1,4 +1,4 @@
-import { Request } from "../../core/Request";
+import { Request } from "../../core/requests/Request";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 
 /** Large files on a poor line take their time, in milliseconds. */

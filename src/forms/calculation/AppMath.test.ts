@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import { AppMath } from "./AppMath";
 import type { FormulaData, FormulaInput } from "./bindRows";

@@ -1,4 +1,4 @@
-import { formatDate } from "../../base/formatDate";
+import { formatDate } from "../../base/dates/formatDate";
 import type { Entity } from "../../base/records/Entity";
 import type { CustomField } from "../../data/lists/CustomField";
 import "../../ui/fields/MultilineComboBox";

@@ -1,5 +1,5 @@
 import { computed, observable, runInAction } from "mobx";
-import { encodeHtml } from "../../base/encodeHtml";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import type { Template } from "../../data/templates/Template";

@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../base/encodeHtml";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import type { Template } from "../../data/templates/Template";

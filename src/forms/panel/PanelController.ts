@@ -1,8 +1,8 @@
 import { action, computed, observable, observableRef, runInAction, when } from "mobx";
-import { wait } from "../../base/clock";
+import { wait } from "../../base/dates/clock";
+import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Entity } from "../../base/records/Entity";
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { whenPageHides } from "../../base/whenPageHides";
 import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { MouseEvent } from "react";
-import { encodeHtml } from "../../base/encodeHtml";
-import { Account } from "../../core/Account";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { Account } from "../../core/session/Account";
 import type { Form } from "../../data/documents/Form";
 import { UserService } from "../../data/users/UserService";
 import { Glyph } from "../../ui/Glyph";

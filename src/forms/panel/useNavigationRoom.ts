@@ -1,5 +1,5 @@
 import { type CSSProperties, useEffect, useState } from "react";
-import { clock } from "../../base/clock";
+import { clock } from "../../base/dates/clock";
 import { measuredItems, navigationRoom } from "./navigationRoom";
 import type { PanelController } from "./PanelController";
 

@@ -1,11 +1,11 @@
-import { raise } from "../../base/raise";
-import { removeKeyIndices } from "../../base/strings";
+import { raise } from "../../base/events/raise";
 import type { Calculation } from "../../base/templates/translateKeys";
+import { removeKeyIndices } from "../../base/text/strings";
 import { AppMath } from "../calculation/AppMath";
 import type { FormulaInput } from "../calculation/bindRows";
-import { isEmpty } from "./isEmpty";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
+import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
 import { inputsOfRows, isInRows, isRepeated } from "./rowsOfKeys";
@@ -112,9 +112,9 @@ function targetOf({ display = "" }: Calculation): string {
 function toInput(target: string, results: ReadonlyMap<string, unknown>): FormulaInput | undefined {
   if (!target.includes(".")) {
     const value = results.get(target);
-    return isEmpty(value) ? undefined : { value };
+    return needsNoEntry(value) ? undefined : { value };
   }
-  const records = Array.from(results, ([k, v]) => ({ k, v })).filter(({ v }) => !isEmpty(v));
+  const records = Array.from(results, ([k, v]) => ({ k, v })).filter(({ v }) => !needsNoEntry(v));
   return records.length > 0 ? { records } : undefined;
 }
 

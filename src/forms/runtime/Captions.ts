@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../base/strings";
+import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
 import type { FormulaInput } from "../calculation/bindRows";

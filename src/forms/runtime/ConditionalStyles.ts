@@ -1,4 +1,4 @@
-import { removeKeyIndices, transferKey } from "../../base/strings";
+import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import type { ConditionalStyle } from "../../data/templates/AbstractTemplate";
 import type { Component, ConditionalRule } from "../../ui/Component";

@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { getKeyRegexNested } from "../../base/strings";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import { applyTpl } from "./applyTpl";

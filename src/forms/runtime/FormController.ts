@@ -1,4 +1,4 @@
-import { wait } from "../../base/clock";
+import { wait } from "../../base/dates/clock";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";

@@ -1,4 +1,4 @@
-import { removeKeyIndices, transferKey } from "../../base/strings";
+import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { FormulaData, FormulaInput } from "../calculation/bindRows";
 import { keyInRow } from "./keyInRow";
 import { namesIn } from "./namesIn";

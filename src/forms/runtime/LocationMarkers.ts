@@ -1,7 +1,7 @@
-import { clock, type Timer } from "../../base/clock";
-import { timestamp } from "../../base/times";
-import { getLocation } from "../../core/geolocation";
-import { Info } from "../../core/Info";
+import { clock, type Timer } from "../../base/dates/clock";
+import { timestamp } from "../../base/dates/times";
+import { getLocation } from "../../core/device/geolocation";
+import { Info } from "../../core/settings/Info";
 import type { OpenForm } from "./OpenForm";
 
 const MINUTE = 60_000;

@@ -1,4 +1,4 @@
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import type { MeasurementControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 

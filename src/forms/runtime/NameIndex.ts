@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../base/strings";
+import { removeKeyIndices } from "../../base/text/strings";
 import { RowSet } from "./RowSet";
 import { outerRow } from "./rowsOfKeys";
 

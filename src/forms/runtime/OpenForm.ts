@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/encodeHtml";
+import { encodeHtml } from "../../base/text/encodeHtml";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { PhotoField } from "../controls/media/PhotoField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";

@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../base/encodeHtml";
-import { removeKeyIndices, transferKey } from "../../base/strings";
+import { encodeHtml } from "../../base/text/encodeHtml";
+import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";

@@ -1,11 +1,11 @@
-import { clock, type Timer } from "../../base/clock";
-import { convertStringToReverseDD } from "../../base/coordinates";
-import { removeKeyIndices } from "../../base/strings";
-import { timestamp } from "../../base/times";
+import { clock, type Timer } from "../../base/dates/clock";
+import { timestamp } from "../../base/dates/times";
+import { convertStringToReverseDD } from "../../base/numbers/coordinates";
+import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { isTable, takesValue } from "./controls";
 import { formatValue } from "./formatValue";
-import { isEmpty } from "./isEmpty";
+import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** A change that a control has reported and that isn't in the document yet. */
@@ -51,10 +51,10 @@ export class Values {
   setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
     const { document, changes, repeaters, lists } = this.form;
     const stored = document.getValue(dataKey);
-    if (value === stored || (isEmpty(value) && stored === null)) return;
+    if (value === stored || (needsNoEntry(value) && stored === null)) return;
 
     changes.during(() => {
-      if (isEmpty(value)) document.removeRecord(dataKey);
+      if (needsNoEntry(value)) document.removeRecord(dataKey);
       else document.setValue(dataKey, value);
       const component = shownIn === true ? this.#show(dataKey, value) : shownIn;
       if (component && !dataKey.includes("-")) lists.writeSubKeys(component, dataKey, value);

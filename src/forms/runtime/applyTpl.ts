@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../base/strings";
+import { removeKeyIndices } from "../../base/text/strings";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import type { FormulaInput } from "../calculation/bindRows";
 import type { OpenForm } from "./OpenForm";

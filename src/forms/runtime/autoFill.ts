@@ -1,16 +1,16 @@
-import { clock } from "../../base/clock";
-import { nanoId, simpleId } from "../../base/ids";
-import { timestamp } from "../../base/times";
-import { Account } from "../../core/Account";
+import { clock } from "../../base/dates/clock";
+import { timestamp } from "../../base/dates/times";
+import { nanoId, simpleId } from "../../base/values/ids";
+import { Account } from "../../core/session/Account";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "./controls";
-import { isEmpty } from "./isEmpty";
+import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** Fills an empty field when it is first shown. The change it makes is written like one of the user's. */
 export function autoFill(form: OpenForm, field: Component): void {
   const kind = field.get("autofill");
-  if (!kind || form.mode === "disabled" || !takesValue(field) || !isEmpty(field.getValue())) return;
+  if (!kind || form.mode === "disabled" || !takesValue(field) || !needsNoEntry(field.getValue())) return;
   const value = valueFor(String(kind), form, field);
   if (value === undefined || value === null) return;
   const prefix = field.get("autofillPrefix");

@@ -1,4 +1,4 @@
-import { controlType } from "../../base/controlTypes";
+import { controlType } from "../../base/templates/controlTypes";
 import type { Component } from "../../ui/Component";
 import type { ComboBox } from "../../ui/fields/ComboBox";
 import { autoFill } from "./autoFill";

@@ -1,5 +1,5 @@
-import { readDate } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
+import { readDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import type { Component } from "../../ui/Component";
 
 /** The value as documents store it, by the kind of component that holds it. */

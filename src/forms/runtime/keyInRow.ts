@@ -1,4 +1,4 @@
-import { transferKey } from "../../base/strings";
+import { transferKey } from "../../base/text/strings";
 
 /** The data key that a key of the template means for a component in a row. A key outside of its rows stays as it is. */
 export function keyInRow(rowPath: string, templateKey: string): string {

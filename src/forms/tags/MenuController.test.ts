@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { RequestError } from "../../base/http";
+import { RequestError } from "../../base/transfer/http";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";

@@ -1,6 +1,6 @@
 import { computed, observable, runInAction } from "mobx";
-import { compareTexts } from "../../base/compareTexts";
-import { RequestError } from "../../base/http";
+import { compareTexts } from "../../base/text/compareTexts";
+import { RequestError } from "../../base/transfer/http";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";

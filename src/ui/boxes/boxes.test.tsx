@@ -1,7 +1,7 @@
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { AppThemeProvider } from "../AppThemeProvider";
 import { Windows } from "../screens";
 import { appTheme } from "../theme";

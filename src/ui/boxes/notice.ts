@@ -1,5 +1,5 @@
 import { action, observable, observableRef } from "mobx";
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 
 const shownFor = 3000;
 const fadesFor = 500;

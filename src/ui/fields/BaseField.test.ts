@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { create, type Settings } from "../Component";
 import type { TextField } from "./TextField";
 import "./TextField";

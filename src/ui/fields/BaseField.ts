@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { Component, optional, type Settings, settings } from "../Component";
 import type { FieldButton } from "./FieldButton";
 

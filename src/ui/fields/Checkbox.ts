@@ -1,4 +1,4 @@
-import { viewState } from "../../base/viewState";
+import { viewState } from "../../base/page/viewState";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 

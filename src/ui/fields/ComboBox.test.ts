@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { create, type Settings } from "../Component";
 import "./ComboBox";
 import type { ListItem } from "./lists/items";

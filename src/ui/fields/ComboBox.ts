@@ -1,6 +1,6 @@
 import { when } from "mobx";
-import { clock, type Timer } from "../../base/clock";
-import { regex } from "../../base/strings";
+import { clock, type Timer } from "../../base/dates/clock";
+import { regex } from "../../base/text/strings";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
 import { LookupField } from "./LookupField";

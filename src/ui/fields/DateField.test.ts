@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { formatDate } from "../../base/formatDate";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { formatDate } from "../../base/dates/formatDate";
 import { create, type Settings } from "../Component";
 import "./DateField";
 import { monthWeeks } from "./dates/monthWeeks";

@@ -1,7 +1,7 @@
-import { clock } from "../../base/clock";
-import { addDays, dateFormat, isSameDay, parseDate, readDate, startOfDay } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
-import { viewState } from "../../base/viewState";
+import { clock } from "../../base/dates/clock";
+import { addDays, dateFormat, isSameDay, parseDate, readDate, startOfDay } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
+import { viewState } from "../../base/page/viewState";
 import { optional, registerType, settings } from "../Component";
 import { Calendar } from "./dates/Calendar";
 import { PickerField } from "./PickerField";

@@ -1,5 +1,5 @@
-import { dateFormat, readDate } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
+import { dateFormat, readDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 

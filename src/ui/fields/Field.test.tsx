@@ -2,7 +2,7 @@ import { observable, runInAction } from "mobx";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { Tips } from "../tips/Tips";

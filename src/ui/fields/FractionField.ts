@@ -1,5 +1,5 @@
-import { fractionText, readFraction } from "../../base/fractions";
-import { plainNumber, separators } from "../../base/numberFormat";
+import { fractionText, readFraction } from "../../base/numbers/fractions";
+import { plainNumber, separators } from "../../base/numbers/numberFormat";
 import { registerType, settings } from "../Component";
 import { NumberField } from "./NumberField";
 

@@ -1,4 +1,4 @@
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { optional, registerType, settings } from "../Component";
 import { type ItemStore, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";

@@ -1,4 +1,4 @@
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { settings } from "../Component";
 import type { FieldButton } from "./FieldButton";
 import { PickerField } from "./PickerField";

@@ -1,7 +1,7 @@
 import { observable } from "mobx";
 import { afterEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/clock";
-import { separators } from "../../base/numberFormat";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { separators } from "../../base/numbers/numberFormat";
 import { create } from "../Component";
 import { bindField } from "./bindField";
 import "./NumberField";

@@ -6,7 +6,7 @@ import {
   plainNumber,
   roundTo,
   separators,
-} from "../../base/numberFormat";
+} from "../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../Component";
 import { isMobile } from "./device";
 import type { FieldButton } from "./FieldButton";

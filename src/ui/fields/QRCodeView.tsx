@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { clock } from "../../base/clock";
+import { clock } from "../../base/dates/clock";
 import { encodeQRCode, type QRCodeImage } from "../../platform/encodeQRCode";
 import { classNames } from "../classNames";
 import { boxStyle } from "../components/boxStyle";

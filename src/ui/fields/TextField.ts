@@ -1,4 +1,4 @@
-import { compilePattern } from "../../base/compilePattern";
+import { compilePattern } from "../../base/text/compilePattern";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 import { validationTypes } from "./validationTypes";

@@ -1,6 +1,6 @@
-import { clock } from "../../base/clock";
-import { parseDate } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
+import { clock } from "../../base/dates/clock";
+import { parseDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import { optional, registerType, settings } from "../Component";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";

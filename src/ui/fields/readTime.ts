@@ -1,5 +1,5 @@
-import { parseDate, readDate } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
+import { parseDate, readDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 
 /** How times are stored: texts in this form compare as times do. */
 export const storedTime = "H:i";

@@ -1,4 +1,4 @@
-import { wait } from "../../base/clock";
+import { wait } from "../../base/dates/clock";
 import type { PickerField } from "./PickerField";
 
 /** On phones, where the keyboard covers half of the page: brings the field to the top and opens its list. */

@@ -1,5 +1,5 @@
-import { splitCoordinates, withoutAccuracy } from "../../base/coordinates";
-import { regex } from "../../base/strings";
+import { splitCoordinates, withoutAccuracy } from "../../base/numbers/coordinates";
+import { regex } from "../../base/text/strings";
 
 /** A kind of text that a field can be told to hold. */
 export interface ValidationType {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
-import { ManualClock, setClock } from "../../base/clock";
+import { ManualClock, setClock } from "../../base/dates/clock";
 import type { Box } from "../panels/align";
 import { adjustable } from "./adjustable";
 import { takeFiles } from "./takeFiles";

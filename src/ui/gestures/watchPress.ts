@@ -1,4 +1,4 @@
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { swallowClick } from "./swallowClick";
 
 export interface Drag {

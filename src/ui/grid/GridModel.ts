@@ -1,8 +1,8 @@
 import { action, computed, observable, observableRef, reaction } from "mobx";
 import type { CSSProperties, ReactNode } from "react";
-import { Emitter } from "../../base/Emitter";
+import { Emitter } from "../../base/events/Emitter";
+import { viewState } from "../../base/page/viewState";
 import type { Entity } from "../../base/records/Entity";
-import { viewState } from "../../base/viewState";
 import type { Component } from "../Component";
 import { CellFocus } from "./CellFocus";
 import { CellMarks } from "./CellMarks";

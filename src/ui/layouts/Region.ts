@@ -1,5 +1,5 @@
 import { action, observable } from "mobx";
-import { viewState } from "../../base/viewState";
+import { viewState } from "../../base/page/viewState";
 
 interface RegionSettings {
   /** Width or height in pixels, */

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from "react";
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { isItem, type MenuEntries, type MenuEntry, type MenuItem } from "./MenuEntry";
 
 /** An entry whose own menu is open, and where that stands. */

@@ -1,5 +1,5 @@
-import { dateFormat } from "../../base/dates";
-import { formatDate } from "../../base/formatDate";
+import { dateFormat } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 
 /** A property's value as text. */
 export function renderValue(value: unknown): string {

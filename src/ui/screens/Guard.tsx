@@ -1,5 +1,5 @@
 import { Component, type ReactNode } from "react";
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 
 interface GuardProps {
   name: string;

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import { Mask } from "../windows/Mask";
 import { type Alias, type Inputs, loadScreen } from "./directory";
 import { Guard } from "./Guard";

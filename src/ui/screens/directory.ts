@@ -1,6 +1,11 @@
-// biome-ignore lint/style/noRestrictedImports: types only, who opens a screen doesn't load all of them
-import type { Screens } from "../../widgets";
 import type { View } from "./view";
+
+/**
+ * What every screen takes and answers, by its alias. Each area adds its own in its `screens.ts`:
+ * `declare module "../ui/screens/directory" { interface Screens { … } }`.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: only an interface can be added to
+export interface Screens {}
 
 export type Alias = keyof Screens;
 export type Inputs<A extends Alias> = Screens[A]["inputs"];

@@ -1,5 +1,5 @@
 import { observable, runInAction, when } from "mobx";
-import { raise } from "../../base/raise";
+import { raise } from "../../base/events/raise";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
 import type { AnyController, ViewController } from "./ViewController";
 import type { View } from "./view";

@@ -1,5 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
-import { clock, type Timer } from "../../base/clock";
+import { clock, type Timer } from "../../base/dates/clock";
 import { windowStack } from "../windows/WindowStack";
 
 const delay = 400;

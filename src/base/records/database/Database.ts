@@ -1,4 +1,4 @@
-import { clock } from "../../clock";
+import { clock } from "../../dates/clock";
 
 type Change = (database: IDBDatabase) => void;
 

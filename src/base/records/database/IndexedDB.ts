@@ -1,4 +1,4 @@
-import { raise } from "../../raise";
+import { raise } from "../../events/raise";
 import { Database } from "./Database";
 
 interface StoreName {

@@ -1,6 +1,6 @@
-import { clock } from "../../../base/clock";
-import { isoWeek, parseDate } from "../../../base/dates";
-import { formatDate } from "../../../base/formatDate";
+import { clock } from "../../../base/dates/clock";
+import { isoWeek, parseDate } from "../../../base/dates/dates";
+import { formatDate } from "../../../base/dates/formatDate";
 import { toNumber, type Value } from "../values";
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;

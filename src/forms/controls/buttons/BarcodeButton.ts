@@ -1,4 +1,4 @@
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { registerType } from "../../../ui/Component";
 import { FormButton } from "./FormButton";
 

@@ -1,4 +1,4 @@
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ActionButton } from "./ActionButton";
 

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { Button, type ButtonProps } from "../../../ui/buttons/Button";
 import { FileButton } from "../../../ui/buttons/FileButton";
 import { FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { PageComponent } from "../../../base/templates/PageComponent";
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { create } from "../../../ui/Component";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { DynamicPanel } from "../rows/DynamicPanel";

@@ -1,6 +1,6 @@
 import { compareStructural, computed, observable, reaction, runInAction } from "mobx";
-import { clock, type Timer } from "../../../base/clock";
-import { raise } from "../../../base/raise";
+import { clock, type Timer } from "../../../base/dates/clock";
+import { raise } from "../../../base/events/raise";
 import { RecordList } from "../../../base/records/RecordList";
 import { Component, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";

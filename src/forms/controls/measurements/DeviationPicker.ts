@@ -1,4 +1,4 @@
-import { roundTo } from "../../../base/numberFormat";
+import { roundTo } from "../../../base/numbers/numberFormat";
 import type { MeasurementTable } from "./MeasurementTable";
 import type { BlockCell } from "./nextValueCell";
 

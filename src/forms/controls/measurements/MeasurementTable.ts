@@ -1,6 +1,6 @@
 import { compareStructural, observableRef, runInAction } from "mobx";
-import { compilePattern } from "../../../base/compilePattern";
-import { fractionText } from "../../../base/fractions";
+import { fractionText } from "../../../base/numbers/fractions";
+import { compilePattern } from "../../../base/text/compilePattern";
 import { create, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";

@@ -1,4 +1,4 @@
-import { plainNumber } from "../../../base/numberFormat";
+import { plainNumber } from "../../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";

@@ -1,4 +1,4 @@
-import { plainNumber, roundTo } from "../../../base/numberFormat";
+import { plainNumber, roundTo } from "../../../base/numbers/numberFormat";
 import "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";

@@ -1,4 +1,4 @@
-import { readFraction } from "../../../base/fractions";
+import { readFraction } from "../../../base/numbers/fractions";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import "../../../ui/fields/ComboBox";
 import "../../../ui/fields/FractionField";

@@ -1,4 +1,4 @@
-import { parseNumber } from "../../../base/numberFormat";
+import { parseNumber } from "../../../base/numbers/numberFormat";
 
 /** Stands for a value below what the method can detect. */
 export const notDetected = -1;

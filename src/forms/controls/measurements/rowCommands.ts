@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/encodeHtml";
+import { encodeHtml } from "../../../base/text/encodeHtml";
 import { UI } from "../../../ui/UI";
 import { BlockRow } from "./BlockRow";
 import type { BlockTable } from "./BlockTable";

@@ -1,4 +1,4 @@
-import { formatNumber, separators } from "../../../base/numberFormat";
+import { formatNumber, separators } from "../../../base/numbers/numberFormat";
 
 /** A number with the user's own marks, whatever marks the format is written with: "0,000.0#". */
 export function showNumber(value: unknown, format: string): string {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import type { PhoneShell } from "../../../platform/phoneShell";
 import { create } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";

@@ -1,9 +1,9 @@
-import { blobToDataURL, normalizeURL } from "../../../base/files";
-import { raise } from "../../../base/raise";
-import type { Size } from "../../../base/scale";
-import { Config } from "../../../core/Config";
-import { Info } from "../../../core/Info";
-import { resizeAndCrop } from "../../../core/images";
+import { raise } from "../../../base/events/raise";
+import type { Size } from "../../../base/numbers/scale";
+import { blobToDataURL, normalizeURL } from "../../../base/transfer/files";
+import { resizeAndCrop } from "../../../core/device/images";
+import { Config } from "../../../core/settings/Config";
+import { Info } from "../../../core/settings/Info";
 import { takePicture } from "../../../platform/camera";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { BaseField } from "../../../ui/fields/BaseField";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { create, type Settings } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import "../types";

@@ -1,5 +1,5 @@
-import type { Size } from "../../../base/scale";
-import { Info } from "../../../core/Info";
+import type { Size } from "../../../base/numbers/scale";
+import { Info } from "../../../core/settings/Info";
 import { Component, optional, settings } from "../../../ui/Component";
 import type { MediaControl } from "../../runtime/controls";
 

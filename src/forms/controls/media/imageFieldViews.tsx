@@ -1,4 +1,4 @@
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { FileInput } from "../../../ui/buttons/FileInput";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { fieldFrame } from "../../../ui/fields/FieldFrame";

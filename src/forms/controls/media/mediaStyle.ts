@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import { type Size, scale } from "../../../base/scale";
+import { type Size, scale } from "../../../base/numbers/scale";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import type { MediaField } from "./MediaField";
 

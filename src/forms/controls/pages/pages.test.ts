@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { handleErrorsWith } from "../../../base/raise";
+import { handleErrorsWith } from "../../../base/events/raise";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { Page } from "./Page";
 

@@ -1,5 +1,5 @@
-import { wait } from "../../../base/clock";
-import { raise } from "../../../base/raise";
+import { wait } from "../../../base/dates/clock";
+import { raise } from "../../../base/events/raise";
 import type { Component } from "../../../ui/Component";
 import { type FileControl, showsFile } from "../../runtime/controls";
 

@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/encodeHtml";
+import { encodeHtml } from "../../../base/text/encodeHtml";
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import type { Page } from "../pages/Page";

@@ -1,4 +1,4 @@
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { type Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { titleSettings } from "../boxes/Panel";

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ClipboardEvent, useEffect, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
-import { Info } from "../../../core/Info";
+import { Info } from "../../../core/settings/Info";
 import { IconButton } from "../../../ui/buttons/IconButton";
 import type { Component } from "../../../ui/Component";
 import { drawComponents } from "../../../ui/components/ComponentView";

@@ -1,5 +1,5 @@
 import { createAtom } from "mobx";
-import { autoId } from "../../../base/ids";
+import { autoId } from "../../../base/values/ids";
 import { type Component, optional, type Settings, settings } from "../../../ui/Component";
 import { Container, type Item } from "../../../ui/components/Container";
 

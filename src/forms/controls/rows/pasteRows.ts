@@ -1,4 +1,4 @@
-import { readTabSeparated } from "../../../base/readTabSeparated";
+import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../base/clock";
+import { ManualClock, setClock } from "../../../base/dates/clock";
 import { Component, create, type Settings } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { UI } from "../../../ui/UI";

@@ -1,6 +1,6 @@
 import { autorun, runInAction } from "mobx";
 import { useEffect } from "react";
-import { scale } from "../../../base/scale";
+import { scale } from "../../../base/numbers/scale";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import type { MediaControl } from "../../runtime/controls";
 import { isLoading } from "../pages/watchMedia";

@@ -1,4 +1,4 @@
-import { raise } from "../../../base/raise";
+import { raise } from "../../../base/events/raise";
 import { Component, componentHooks, registerType } from "../../../ui/Component";
 
 /** Keeps the place of a control that this version doesn't know. What a document holds for it stays. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../base/clock";
+import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { DateField } from "../../../ui/fields/DateField";

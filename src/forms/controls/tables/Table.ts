@@ -1,5 +1,5 @@
-import { isEmpty } from "../../../base/isEmpty";
 import { RecordList } from "../../../base/records/RecordList";
+import { isEmpty } from "../../../base/values/isEmpty";
 import {
   Component,
   type ConditionalRule,

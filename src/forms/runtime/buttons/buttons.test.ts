@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../base/clock";
+import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";

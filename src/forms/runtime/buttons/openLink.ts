@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/encodeHtml";
+import { encodeHtml } from "../../../base/text/encodeHtml";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
 import type { Component } from "../../../ui/Component";

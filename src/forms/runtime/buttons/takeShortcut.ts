@@ -1,4 +1,4 @@
-import { wait } from "../../../base/clock";
+import { wait } from "../../../base/dates/clock";
 import type { Component } from "../../../ui/Component";
 import { isTable, takesValue } from "../controls";
 import { keyInRow } from "../keyInRow";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { dataURLToBlob } from "../../../base/files";
+import { dataURLToBlob } from "../../../base/transfer/files";
 import { Forms } from "../../../data/documents/Forms";
 import { FileService } from "../../../data/files/FileService";
 import { Templates } from "../../../data/templates/Templates";

@@ -1,5 +1,5 @@
-import { timestamp } from "../../../base/times";
-import { getCurrentLocation } from "../../../core/geolocation";
+import { timestamp } from "../../../base/dates/times";
+import { getCurrentLocation } from "../../../core/device/geolocation";
 import type { CaptureMarker } from "./saveFileParams";
 
 /** The time, and where the device is if it knows at once. */

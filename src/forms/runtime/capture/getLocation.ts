@@ -1,6 +1,6 @@
-import { DD2DMS } from "../../../base/coordinates";
-import { timestamp } from "../../../base/times";
-import * as geolocation from "../../../core/geolocation";
+import { timestamp } from "../../../base/dates/times";
+import { DD2DMS } from "../../../base/numbers/coordinates";
+import * as geolocation from "../../../core/device/geolocation";
 import type { Component } from "../../../ui/Component";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";

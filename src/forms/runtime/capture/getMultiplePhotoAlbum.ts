@@ -1,5 +1,5 @@
-import { raise } from "../../../base/raise";
-import { Config } from "../../../core/Config";
+import { raise } from "../../../base/events/raise";
+import { Config } from "../../../core/settings/Config";
 import { FileService } from "../../../data/files/FileService";
 import { type AlbumPicture, type DeviceAlbum, phoneShell } from "../../../platform/phoneShell";
 import { UI } from "../../../ui/UI";

@@ -1,4 +1,4 @@
-import { Config } from "../../../core/Config";
+import { Config } from "../../../core/settings/Config";
 import type { Settings } from "../../../ui/Component";
 
 /** How long the longer side of a field's photos may be, in pixels. */

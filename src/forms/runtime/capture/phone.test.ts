@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../base/clock";
+import { ManualClock, setClock } from "../../../base/dates/clock";
 import { FileService } from "../../../data/files/FileService";
 import type { PhoneShell } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";

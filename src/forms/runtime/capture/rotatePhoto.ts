@@ -1,5 +1,5 @@
-import { Config } from "../../../core/Config";
-import { turnImage } from "../../../core/images";
+import { turnImage } from "../../../core/device/images";
+import { Config } from "../../../core/settings/Config";
 import { FileService } from "../../../data/files/FileService";
 import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";

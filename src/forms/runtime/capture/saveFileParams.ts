@@ -1,5 +1,5 @@
-import { timestamp } from "../../../base/times";
-import type { PhotoMarker } from "../../../core/images";
+import { timestamp } from "../../../base/dates/times";
+import type { PhotoMarker } from "../../../core/device/images";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import { releaseFiles } from "../../../data/files/releaseFiles";

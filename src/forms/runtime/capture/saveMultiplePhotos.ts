@@ -1,4 +1,4 @@
-import { raise } from "../../../base/raise";
+import { raise } from "../../../base/events/raise";
 import { UI } from "../../../ui/UI";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
 import type { MediaControl } from "../controls";

@@ -1,4 +1,4 @@
-import { getMarkerFromEXIF, type PhotoMarker } from "../../../core/images";
+import { getMarkerFromEXIF, type PhotoMarker } from "../../../core/device/images";
 import { FileService } from "../../../data/files/FileService";
 import { UnreadablePictureError } from "../../../data/files/UnreadablePictureError";
 import { UI } from "../../../ui/UI";

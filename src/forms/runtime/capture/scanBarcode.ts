@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../../base/encodeHtml";
-import { raise } from "../../../base/raise";
+import { raise } from "../../../base/events/raise";
+import { encodeHtml } from "../../../base/text/encodeHtml";
 import { phoneShell, type ScannedCode } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";

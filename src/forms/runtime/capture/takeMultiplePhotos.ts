@@ -1,4 +1,4 @@
-import { Config } from "../../../core/Config";
+import { Config } from "../../../core/settings/Config";
 import { takePicture } from "../../../platform/camera";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
 import type { OpenForm } from "../OpenForm";

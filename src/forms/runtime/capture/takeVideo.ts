@@ -1,5 +1,5 @@
-import { raise } from "../../../base/raise";
-import { Info } from "../../../core/Info";
+import { raise } from "../../../base/events/raise";
+import { Info } from "../../../core/settings/Info";
 import { FileService } from "../../../data/files/FileService";
 import { pickVideo, recordVideo } from "../../../platform/camera";
 import { UI } from "../../../ui/UI";

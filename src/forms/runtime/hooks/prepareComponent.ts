@@ -1,4 +1,4 @@
-import { controlType } from "../../../base/controlTypes";
+import { controlType } from "../../../base/templates/controlTypes";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import type { ComboBox } from "../../../ui/fields/ComboBox";

@@ -1,5 +1,5 @@
-import { encodeHtml } from "../../../base/encodeHtml";
-import { raise } from "../../../base/raise";
+import { raise } from "../../../base/events/raise";
+import { encodeHtml } from "../../../base/text/encodeHtml";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";

@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../../base/strings";
+import { removeKeyIndices } from "../../../base/text/strings";
 import type { RepeatableControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
 

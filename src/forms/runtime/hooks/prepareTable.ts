@@ -1,5 +1,5 @@
-import { removeKeyIndices, transferKey } from "../../../base/strings";
 import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
+import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import type { DataEntry } from "../../../data/documents/DataEntry";
 import type { TableControl } from "../controls";
 import type { OpenForm } from "../OpenForm";

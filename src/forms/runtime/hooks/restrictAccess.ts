@@ -1,4 +1,4 @@
-import { keyMatches, removeKeyIndices } from "../../../base/strings";
+import { keyMatches, removeKeyIndices } from "../../../base/text/strings";
 import type { AccessRestriction } from "../../../data/templates/AccessRestriction";
 import type { Component } from "../../../ui/Component";
 import type { OpenForm } from "../OpenForm";

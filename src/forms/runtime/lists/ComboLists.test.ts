@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../base/clock";
-import { Account } from "../../../core/Account";
+import { ManualClock, setClock } from "../../../base/dates/clock";
+import { Account } from "../../../core/session/Account";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { openTestForm } from "../testing/openTestForm";

@@ -1,9 +1,9 @@
-import { encodeHtml } from "../../../base/encodeHtml";
-import { removeKeyIndices } from "../../../base/strings";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
-import { Account } from "../../../core/Account";
-import { Config } from "../../../core/Config";
+import { encodeHtml } from "../../../base/text/encodeHtml";
+import { removeKeyIndices } from "../../../base/text/strings";
+import { Account } from "../../../core/session/Account";
+import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import { Lists } from "../../../data/lists/Lists";
 import type { TranslatedItems } from "../../../data/lists/translateItems";

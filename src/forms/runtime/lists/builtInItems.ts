@@ -1,4 +1,4 @@
-import { Data } from "../../../base/Data";
+import { Data } from "../../../base/reference/Data";
 import type { ListItem } from "../../../ui/fields/lists/items";
 
 const lists = new Map<string, readonly ListItem[]>();

@@ -1,4 +1,4 @@
-import { transferKey } from "../../../base/strings";
+import { transferKey } from "../../../base/text/strings";
 import type { Form } from "../../../data/documents/Form";
 import type { Component } from "../../../ui/Component";
 import type { ListItem } from "../../../ui/fields/lists/items";

@@ -1,5 +1,5 @@
 import { action, observable, observableRef } from "mobx";
-import { addDays } from "../../../base/dates";
+import { addDays } from "../../../base/dates/dates";
 
 /** The open calendar of a date field: the day that the keyboard is at, in the month that is shown. */
 export class Calendar {

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
-import { clock } from "../../../base/clock";
-import { isSameDay } from "../../../base/dates";
-import { formatDate } from "../../../base/formatDate";
+import { clock } from "../../../base/dates/clock";
+import { isSameDay } from "../../../base/dates/dates";
+import { formatDate } from "../../../base/dates/formatDate";
 import { classNames } from "../../classNames";
 import type { DateField } from "../DateField";
 import { PickerPanel } from "../PickerPanel";

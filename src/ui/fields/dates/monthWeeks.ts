@@ -1,4 +1,4 @@
-import { addDays, isoWeek, isSameDay } from "../../../base/dates";
+import { addDays, isoWeek, isSameDay } from "../../../base/dates/dates";
 
 export interface DayCell {
   date: Date;

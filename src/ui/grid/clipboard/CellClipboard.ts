@@ -1,4 +1,4 @@
-import { formatDate } from "../../../base/formatDate";
+import { formatDate } from "../../../base/dates/formatDate";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";

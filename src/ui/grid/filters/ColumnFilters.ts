@@ -1,6 +1,6 @@
 import { action, computed, observable } from "mobx";
-import { isEmpty } from "../../../base/isEmpty";
 import type { Entity } from "../../../base/records/Entity";
+import { isEmpty } from "../../../base/values/isEmpty";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import { blank, comparedIn, partsOf } from "./cellParts";

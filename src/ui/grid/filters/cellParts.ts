@@ -1,4 +1,4 @@
-import { isEmpty } from "../../../base/isEmpty";
+import { isEmpty } from "../../../base/values/isEmpty";
 
 /** What filters call an empty cell: it can be looked for like any other. */
 export const blank = "(blank)";

@@ -1,4 +1,4 @@
-import { isSameDay, readDate, startOfDay } from "../../../base/dates";
+import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
 

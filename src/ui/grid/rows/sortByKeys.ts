@@ -1,5 +1,5 @@
-import { isEmpty } from "../../../base/isEmpty";
 import { compareValues } from "../../../base/records/compareValues";
+import { isEmpty } from "../../../base/values/isEmpty";
 
 export interface Order {
   readonly descending?: boolean;

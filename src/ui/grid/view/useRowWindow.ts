@@ -9,7 +9,7 @@ import {
 } from "@tanstack/react-virtual";
 import { untracked, when } from "mobx";
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { clock, type Timer } from "../../../base/clock";
+import { clock, type Timer } from "../../../base/dates/clock";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";

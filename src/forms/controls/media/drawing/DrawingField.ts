@@ -1,4 +1,4 @@
-import type { Size } from "../../../../base/scale";
+import type { Size } from "../../../../base/numbers/scale";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import type { DrawingControl, DrawingNote } from "../../../runtime/controls";
 import { MediaField } from "../MediaField";

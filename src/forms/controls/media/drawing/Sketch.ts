@@ -1,7 +1,7 @@
 import { action, observable } from "mobx";
-import { clock, type Timer } from "../../../../base/clock";
-import { blobToDataURL } from "../../../../base/files";
-import type { Size } from "../../../../base/scale";
+import { clock, type Timer } from "../../../../base/dates/clock";
+import type { Size } from "../../../../base/numbers/scale";
+import { blobToDataURL } from "../../../../base/transfer/files";
 import type { DrawingField } from "./DrawingField";
 import { drawTool, eraseAt, type Point } from "./drawTool";
 

@@ -1,5 +1,5 @@
 import { action, observable, observableRef } from "mobx";
-import type { Size } from "../../../../base/scale";
+import type { Size } from "../../../../base/numbers/scale";
 import { UI } from "../../../../ui/UI";
 import type { DrawingNote } from "../../../runtime/controls";
 import type { DrawingField } from "../drawing/DrawingField";

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { Info } from "../../../../core/Info";
+import { Info } from "../../../../core/settings/Info";
 import { Button } from "../../../../ui/buttons/Button";
 import { FileButton } from "../../../../ui/buttons/FileButton";
 import type { MediaField } from "../MediaField";

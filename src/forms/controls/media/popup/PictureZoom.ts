@@ -1,5 +1,5 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
-import { type Size, scale } from "../../../../base/scale";
+import { type Size, scale } from "../../../../base/numbers/scale";
 import type { Pinch } from "../../../../ui/gestures/watchPress";
 
 /** Where the picture lies on its stage, in pixels. */

@@ -1,4 +1,4 @@
-import type { Size } from "../../../../base/scale";
+import type { Size } from "../../../../base/numbers/scale";
 import type { MediaField } from "../MediaField";
 import { sizeOnPage } from "../mediaStyle";
 

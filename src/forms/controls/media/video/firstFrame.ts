@@ -1,4 +1,4 @@
-import { Config } from "../../../../core/Config";
+import { Config } from "../../../../core/settings/Config";
 
 /** The first frame of a video as a JPEG; nothing when it has no picture or the browser can't play it. */
 export async function firstFrame(address: string): Promise<string | undefined> {

@@ -1,5 +1,5 @@
 import { reaction } from "mobx";
-import { clock } from "../../../../base/clock";
+import { clock } from "../../../../base/dates/clock";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";

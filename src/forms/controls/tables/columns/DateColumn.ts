@@ -1,5 +1,5 @@
-import { readDate } from "../../../../base/dates";
-import { formatDate } from "../../../../base/formatDate";
+import { readDate } from "../../../../base/dates/dates";
+import { formatDate } from "../../../../base/dates/formatDate";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { dateColumn } from "../../../../ui/grid/columns/kinds/dateColumn";

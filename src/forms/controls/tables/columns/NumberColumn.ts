@@ -1,4 +1,4 @@
-import { formatNumber, separators } from "../../../../base/numberFormat";
+import { formatNumber, separators } from "../../../../base/numbers/numberFormat";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";

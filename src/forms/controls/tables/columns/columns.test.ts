@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../../../base/clock";
+import { ManualClock, setClock } from "../../../../base/dates/clock";
 import type { PageComponent } from "../../../../base/templates/PageComponent";
 import { openTestForm } from "../../../runtime/testing/openTestForm";
 import type { DynamicPanel } from "../../rows/DynamicPanel";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { ManualClock, setClock } from "../../../../base/clock";
+import { ManualClock, setClock } from "../../../../base/dates/clock";
 import { UI } from "../../../../ui/UI";
 import { openTestForm } from "../../../runtime/testing/openTestForm";
 import type { FlexTable } from "./FlexTable";

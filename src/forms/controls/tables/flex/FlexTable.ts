@@ -1,6 +1,6 @@
 import { compareStructural, reaction } from "mobx";
-import { encodeHtml } from "../../../../base/encodeHtml";
 import { RecordList } from "../../../../base/records/RecordList";
+import { encodeHtml } from "../../../../base/text/encodeHtml";
 import { Component, optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";

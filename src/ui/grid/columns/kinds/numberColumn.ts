@@ -1,4 +1,4 @@
-import { formatNumber, parseNumber, plainNumber } from "../../../../base/numberFormat";
+import { formatNumber, parseNumber, plainNumber } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
 import "../../../fields/NumberField";
 import type { ColumnSettings } from "../ColumnSettings";

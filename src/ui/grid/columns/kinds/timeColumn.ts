@@ -1,5 +1,5 @@
-import { parseDate } from "../../../../base/dates";
-import { formatDate } from "../../../../base/formatDate";
+import { parseDate } from "../../../../base/dates/dates";
+import { formatDate } from "../../../../base/dates/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
 import { readTime, storedTime } from "../../../fields/readTime";
 import "../../../fields/TimeField";

@@ -1,0 +1,9 @@
+import { RequestError } from "../transfer/http";
+import { raise } from "./raise";
+
+/** Reports the failure of work that nobody waits for. A failed request has been reported already. */
+export function reportFailure(error: unknown): void {
+  if (error instanceof RequestError) return;
+  const { message, stack } = error instanceof Error ? error : new Error(String(error));
+  raise({ msg: message, stack });
+}

@@ -1,0 +1,46 @@
+import { compareStructural, reaction } from "mobx";
+import { decodeJson } from "../transfer/http";
+
+const prefix = "vexo-state-";
+const dateMark = "$date";
+
+/** How people left a view: sizes, columns, the tab that was open. Kept on this device, under the view's own id. */
+export const viewState = {
+  /** What was saved last. Dates, lists and plain objects come back as they were. */
+  load<T>(id: string): T | undefined {
+    const state = decodeJson(localStorage.getItem(prefix + id) ?? "null", true);
+    return (restoreDates(state) ?? undefined) as T | undefined;
+  },
+
+  save(id: string, state: unknown): void {
+    try {
+      localStorage.setItem(prefix + id, JSON.stringify(markDates(state)));
+    } catch {
+      // A full device forgets how a view was left, and nothing else.
+    }
+  },
+
+  /** Applies what was saved, then saves what `read` answers whenever it changes, until the view ends. */
+  keep<T>(id: string, read: () => T, apply: (saved: Partial<T>) => void, until?: AbortSignal): void {
+    const saved = viewState.load<Partial<T>>(id);
+    if (saved) apply(saved);
+    reaction(read, (state) => viewState.save(id, state), { equals: compareStructural, signal: until });
+  },
+};
+
+function markDates(value: unknown): unknown {
+  if (value instanceof Date) return { [dateMark]: value.getTime() };
+  return mapMembers(value, markDates);
+}
+
+function restoreDates(value: unknown): unknown {
+  if (typeof value === "object" && value !== null && dateMark in value)
+    return new Date(Number(value[dateMark]));
+  return mapMembers(value, restoreDates);
+}
+
+function mapMembers(value: unknown, change: (member: unknown) => unknown): unknown {
+  if (Array.isArray(value)) return value.map(change);
+  if (typeof value !== "object" || value === null) return value;
+  return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, change(member)]));
+}

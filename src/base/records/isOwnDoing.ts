@@ -1,6 +1,0 @@
-import type { Reason } from "./Entity";
-
-/** Only what user or program do is to be written: everything else comes from the storage. */
-export function isOwnDoing(reason: Reason): boolean {
-  return reason === "edit" || reason === "program";
-}

@@ -1,0 +1,184 @@
+import type { KeyMapRow } from "./KeyMapRow";
+import type { PageComponent } from "./PageComponent";
+
+/** One value that a control stores under its data key. */
+export interface StoredValue {
+  /** Follows the control's key; empty for the value itself. */
+  key: string;
+  /** Follows the control's readable name; null gives the value no name. */
+  name: string | null;
+  type: string;
+  label?: string;
+  indexed?: boolean;
+  /** Never found by searches, whatever the control says. */
+  noIndex?: boolean;
+  isProtectedData?: boolean;
+  export?: boolean;
+  /** Holds what was chosen from the control's list, or from the list of the property named. */
+  listReferenceProperty?: true | string;
+  /** The value belongs to a part of the control, such as a table's column. */
+  isItem?: boolean;
+}
+
+/** The values of a control that depend on its settings. */
+type StoredValuesOf = (
+  component: PageComponent,
+  schemaOf: (component: PageComponent) => KeyMapRow[],
+) => StoredValue[];
+
+/** What is known of a type of control without creating one. */
+export interface ControlType {
+  /** The type's own list: types built on it don't take it over. Without one, a control stores one plain value. */
+  keyMapDefs?: readonly StoredValue[] | StoredValuesOf;
+  /** Type of the plain value; text when not given. */
+  dataType?: "number" | "date" | "time" | "boolean" | "file" | "attachment";
+  isFormField?: boolean;
+  isMeasurementTable?: boolean;
+  /** What lies under the control's key belongs to it: it is no container. */
+  hasSchema?: boolean;
+}
+
+const listValue: StoredValue[] = [
+  { key: "", name: "", type: "string", listReferenceProperty: true },
+  { key: "-display", name: "-display", type: "string" },
+  { key: "-filter", name: "-filter", type: "string", noIndex: true },
+];
+
+const tagValues: StoredValue[] = [
+  { key: "._", name: ".Value", type: "string", listReferenceProperty: true },
+  { key: "._-display", name: ".Value-display", type: "string" },
+];
+
+const drawing: StoredValue[] = [
+  { key: "", name: "", type: "file" },
+  { key: "-notes", name: "-notes", type: "string" },
+];
+
+const measurements: StoredValue[] = [
+  { key: "-format", name: "-format", type: "string" },
+  { key: "-defectiveCount", name: "-defectiveCount", type: "number" },
+  { key: "-sampleCount", name: "-sampleCount", type: "number" },
+  { key: ".pos", name: ".Position", type: "string" },
+  { key: ".mp", name: ".MeasurementPoint", type: "string", listReferenceProperty: "mp" },
+  { key: ".lowTol", name: ".LowerTolerance", type: "number" },
+  { key: ".uppTol", name: ".UpperTolerance", type: "number" },
+  { key: ".sizes.name", name: ".Sizes.Name", type: "string" },
+  { key: ".sizes.spec", name: ".Sizes.Spec", type: "number" },
+  { key: ".sizes.measurements._", name: ".Sizes.Measurements.Value", type: "number" },
+];
+
+const chemicalTests: StoredValue[] = [
+  { key: ".cas", name: ".CAS", type: "string" },
+  { key: ".parameter", name: ".Parameter", type: "string" },
+  { key: ".method", name: ".Method", type: "string" },
+  { key: ".unit", name: ".Unit", type: "string" },
+  { key: ".mdl", name: ".MDL", type: "number" },
+  { key: ".sign", name: ".Sign", type: "string" },
+  { key: ".limit", name: ".Limit", type: "number" },
+  { key: ".samples.name", name: ".Samples.Name", type: "string" },
+  { key: ".samples.limit", name: ".Samples.Limit", type: "string" },
+  { key: ".samples._", name: ".Samples.Value", type: "number" },
+];
+
+const matrix: StoredValue[] = [
+  { key: ".label", name: ".Label", type: "string" },
+  { key: ".items.name", name: ".Items.Name", type: "string" },
+  { key: ".items._", name: ".Items.Value", type: "number" },
+];
+
+const field: ControlType = { isFormField: true };
+const listField: ControlType = { isFormField: true, keyMapDefs: listValue };
+const measurementTable: ControlType = { isMeasurementTable: true, hasSchema: true };
+
+const types = new Map<string, ControlType>(
+  Object.entries({
+    textfield: field,
+    textarea: field,
+    displayfield: field,
+    infofield: field,
+    pagenumber: field,
+    pagestotal: field,
+    "vexo-qrcode": field,
+    numberfield: { ...field, dataType: "number" },
+    touchslider: { ...field, dataType: "number" },
+    datefield: { ...field, dataType: "date" },
+    timefield: { ...field, dataType: "time" },
+    checkbox: { ...field, dataType: "boolean" },
+    radio: { ...field, dataType: "boolean" },
+    checkboxgroup: field,
+    radiogroup: field,
+
+    combo: listField,
+    multilinecombo: listField,
+    "vexo-treecombo": listField,
+    "vexo-multilinetreecombo": listField,
+    tagfield: field,
+    "vexo-tagfield": { ...field, keyMapDefs: tagValues },
+    "vexo-treetagfield": { ...field, keyMapDefs: tagValues },
+
+    photofield: { dataType: "file" },
+    video: { dataType: "file" },
+    canvas: { dataType: "file", keyMapDefs: drawing },
+    attachmentbutton: { dataType: "attachment" },
+
+    table: { hasSchema: true, keyMapDefs: valuesOfTable },
+    numbercol: { dataType: "number" },
+    datecol: { dataType: "date" },
+    timecol: { dataType: "time" },
+    checkcol: { dataType: "boolean" },
+
+    measurementtable: { ...measurementTable, keyMapDefs: measurements },
+    chemicaltesttable: { ...measurementTable, keyMapDefs: chemicalTests },
+    matrixtable: { ...measurementTable, keyMapDefs: matrix },
+  } satisfies Record<string, ControlType>),
+);
+
+const unknown: ControlType = {};
+
+/** The facts of a type, by its name. Types that store nothing of their own, and unknown ones, have none. */
+export function controlType(xtype: string): ControlType {
+  return types.get(xtype) ?? unknown;
+}
+
+/** The cells and column summaries of a table, column by column. */
+function valuesOfTable(
+  { columns }: PageComponent,
+  schemaOf: (component: PageComponent) => KeyMapRow[],
+): StoredValue[] {
+  if (!Array.isArray(columns)) return [];
+  return columns.flatMap((column) => [
+    ...(column.key ? [...valuesOfCells(column, schemaOf), ...summaryOf(column)] : []),
+    ...valuesOfTable(column, schemaOf),
+  ]);
+}
+
+function valuesOfCells(
+  column: PageComponent,
+  schemaOf: (component: PageComponent) => KeyMapRow[],
+): StoredValue[] {
+  const { itemId, key, keyName, label, indexed, isProtectedData, export: isExported, editor } = column;
+  const cells: PageComponent = {
+    xtype: column.xtype === "listcol" ? "combo" : column.xtype,
+    itemId,
+    key: `.${key}`,
+    keyName: keyName && `.${keyName}`,
+    label,
+    indexed,
+    isProtectedData,
+    export: isExported,
+    ...(column.xtype === "listcol" && editor),
+  };
+  return schemaOf(cells).map((row) => ({ ...row, isItem: true }));
+}
+
+function summaryOf({ key, keyName, label, summaryType }: PageComponent): StoredValue[] {
+  if (!summaryType) return [];
+  return [
+    {
+      key: `-${key}-${summaryType}`,
+      name: keyName ? `-${keyName}-${summaryType}` : null,
+      label: label && `${label} (${summaryType})`,
+      type: "number",
+    },
+  ];
+}

@@ -1,0 +1,98 @@
+import { regex } from "../text/strings";
+
+type Comparison = ":" | "<" | ">" | "<=" | ">=";
+type Value = string | number | boolean | null;
+
+/** One comparison of a document's value, or of its tags ("$tag"). */
+export interface Condition {
+  /** The data key without row indices. */
+  k: string;
+  v?: Value;
+  /** Equality when absent. */
+  symbol?: Comparison;
+  negate?: boolean;
+}
+
+/** A restrictor as the server keeps it: a document must meet all conditions of one group. */
+export interface Segments {
+  segments: { data: Condition[] }[];
+  /** False when a part of the text was no condition. */
+  isValid?: boolean;
+}
+
+/** What fields are called: administrators write names, the server gets keys. */
+type Schema = readonly { key: string; name?: string | null }[];
+
+const SEPARATOR = /\s+(AND|OR)\s+/g;
+/** A value in double quotes that ends its condition. AND and OR inside separate nothing. */
+const QUOTED_VALUE = /^"[^"]*"(?=\s*$|\s+(?:AND|OR)\s)/;
+
+/** Conditions on a document's data, between the text that administrators type and the server's form. */
+export const Restrictor = {
+  /** The text of a restrictor; nothing when there is none. */
+  converter(restrictor: Partial<Segments> | null | undefined, schema?: Schema): string | undefined {
+    const nameOf = (key: string) => schema?.find((row) => row.key === key)?.name || key;
+    return restrictor?.segments
+      ?.map(({ data }) => data.map((condition) => writeCondition(condition, nameOf)).join(" AND "))
+      .join(" OR\n");
+  },
+
+  /** The server's form of a text. What is no condition is left out and makes it invalid. */
+  serializer(text: string, schema?: Schema): Segments & { isValid: boolean } {
+    const read = splitText(text).map((group) => group.map((condition) => readCondition(condition, schema)));
+    const segments = read
+      .map((group) => ({ data: group.filter((condition) => condition !== undefined) }))
+      .filter(({ data }) => data.length);
+    return { segments, isValid: read.flat().every(Boolean) };
+  },
+
+  /** What is wrong with a text that somebody wants to save. An empty one restricts nothing. */
+  check(text: string | undefined, schema?: Schema): string | undefined {
+    return !text?.trim() || Restrictor.serializer(text, schema).isValid ? undefined : "Invalid filter";
+  },
+};
+
+function writeCondition({ k, v, symbol = ":", negate }: Condition, nameOf: (key: string) => string): string {
+  const value = typeof v === "string" ? `"${v}"` : String(v ?? null);
+  return `${negate ? "not " : ""}${nameOf(k)}${symbol}${value}`;
+}
+
+/** The texts of the conditions, group by group. */
+function splitText(text: string): string[][] {
+  const groups: string[][] = [[]];
+  let rest = text.replace(/\r?\n|\r/g, " ");
+  for (;;) {
+    SEPARATOR.lastIndex = endOfQuotedValue(rest);
+    const separator = SEPARATOR.exec(rest);
+    groups[groups.length - 1].push(rest.slice(0, separator?.index));
+    if (!separator) return groups;
+    if (separator[1] === "OR") groups.push([]);
+    rest = rest.slice(SEPARATOR.lastIndex);
+  }
+}
+
+/** Where the first condition's value ends, if it stands in quotes; else 0. */
+function endOfQuotedValue(text: string): number {
+  const value = regex.dataCompareSyntax.exec(text)?.[4] ?? "";
+  const quoted = QUOTED_VALUE.exec(value)?.[0].length;
+  return quoted ? text.length - value.length + quoted : 0;
+}
+
+function readCondition(text: string, schema?: Schema): Condition | undefined {
+  const [, not, name, symbol, value] = regex.dataCompareSyntax.exec(text) ?? [];
+  if (!name || !value.trim() || (name === "$tag" && symbol !== ":")) return undefined;
+  const k = schema ? keyOf(name, schema) : name;
+  return k === undefined
+    ? undefined
+    : { k, v: readValue(value.trim()), symbol: symbol as Comparison, negate: Boolean(not) };
+}
+
+function keyOf(name: string, schema: Schema): string | undefined {
+  return (schema.find((row) => row.name === name) ?? schema.find((row) => row.key === name))?.key;
+}
+
+function readValue(text: string): Value {
+  if (/^null$/i.test(text)) return null;
+  if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === "true";
+  return Number.isFinite(Number(text)) ? Number(text) : text.replaceAll('"', "");
+}

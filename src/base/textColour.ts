@@ -1,6 +1,0 @@
-import { luminance } from "./luminance";
-
-/** Black or white, whichever can be read on a background. No background is white; a colour that isn't one, dark. */
-export function textColour(background: string | null | undefined): "#000" | "#FFF" {
-  return (luminance(background || "#FFF") ?? 0) > 70 ? "#000" : "#FFF";
-}

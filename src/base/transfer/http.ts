@@ -1,0 +1,139 @@
+import { clock } from "../dates/clock";
+import { raise } from "../events/raise";
+
+export interface RequestOptions {
+  url: string;
+  method?: "GET" | "POST" | "PUT" | "DELETE";
+  /** Query parameters: a list repeats its parameter, null sends the name alone, undefined sends nothing. */
+  params?: Record<string, unknown>;
+  jsonData?: unknown;
+  /** A body that is sent as it is. */
+  rawData?: BodyInit;
+  headers?: Record<string, string>;
+  /** Milliseconds; 30 seconds when not given. */
+  timeout?: number;
+  /** The answer is read as bytes. */
+  binary?: boolean;
+  /** A failure is told to the caller only. */
+  silentRefresh?: boolean;
+  /** The session cookie goes along unless this is false. */
+  withCredentials?: boolean;
+  /** A GET carries a time stamp that keeps old answers away, unless this is false. */
+  disableCaching?: boolean;
+  signal?: AbortSignal;
+}
+
+export interface Answer {
+  /** 0 when there was no answer at all. */
+  status: number;
+  statusText: string;
+  responseText: string;
+  responseBytes?: Uint8Array<ArrayBuffer>;
+  contentType: string;
+  headers: Headers;
+}
+
+/** A request that failed. Its notice has been given by the time a caller sees it. */
+export class RequestError extends Error {
+  override name = "RequestError";
+
+  constructor(
+    readonly response: Answer,
+    readonly options: RequestOptions,
+  ) {
+    super(response.status ? `${response.status} ${response.statusText}` : "No connection");
+  }
+}
+
+/** What the application adds to every request, and who hears of every failed one. */
+export interface RequestHooks {
+  before?(options: RequestOptions, headers: Headers): void;
+  failed?(answer: Answer, options: RequestOptions): void;
+}
+
+const defaultTimeout = 30_000;
+const hooks: RequestHooks = {};
+
+export function hookRequests(next: RequestHooks): void {
+  Object.assign(hooks, next);
+}
+
+/** Sends a request with the application's hooks; rejects with a `RequestError` unless the answer is a success. */
+export async function send(options: RequestOptions): Promise<Answer> {
+  const headers = new Headers(options.headers);
+  hooks.before?.(options, headers);
+  const answer = await sendPlain(options, headers);
+  if (answer.status >= 200 && answer.status < 300) return answer;
+  // Whoever has called the request off needs no notice of a lost connection.
+  if (!options.signal?.aborted) hooks.failed?.(answer, options);
+  throw new RequestError(answer, options);
+}
+
+/** Sends a request past all hooks. It never rejects: a lost connection answers the status 0. */
+export async function sendPlain(
+  options: RequestOptions,
+  headers = new Headers(options.headers),
+): Promise<Answer> {
+  const method = options.method ?? "GET";
+  if (options.jsonData !== undefined && !headers.has("content-type"))
+    headers.set("content-type", "application/json");
+  const stop = new AbortController();
+  const timer = clock.setTimeout(() => stop.abort(), options.timeout ?? defaultTimeout);
+  try {
+    const response = await fetch(addressOf(options, method), {
+      method,
+      headers,
+      body: options.jsonData === undefined ? options.rawData : JSON.stringify(options.jsonData),
+      credentials: options.withCredentials === false ? "omit" : "include",
+      signal: options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal,
+    });
+    return await readAnswer(response, options);
+  } catch {
+    return { status: 0, statusText: "", responseText: "", contentType: "", headers: new Headers() };
+  } finally {
+    clock.clearTimeout(timer);
+  }
+}
+
+/**
+ * Reads a JSON text, tolerating one known slip of the server: an empty list written right before a list's content.
+ * An unreadable text is reported, unless `quiet`, and answers undefined.
+ */
+export function decodeJson(text: string, quiet = false): unknown {
+  for (const attempt of [text, text.replace(/\[\](?=[^,}\]])/, "[")]) {
+    try {
+      return JSON.parse(attempt);
+    } catch {
+      // the next attempt, or the report below
+    }
+  }
+  if (!quiet) raise({ msg: `You're trying to decode an invalid JSON String: ${text}` });
+  return undefined;
+}
+
+export function encodeParams(params: Record<string, unknown>): string {
+  const encoded = new URLSearchParams();
+  for (const [name, value] of Object.entries(params)) {
+    if (value === undefined) continue;
+    for (const item of Array.isArray(value) ? value : [value]) encoded.append(name, String(item ?? ""));
+  }
+  return encoded.toString();
+}
+
+function addressOf(options: RequestOptions, method: string): string {
+  const fresh = method === "GET" && options.disableCaching !== false ? { _dc: clock.now() } : {};
+  const query = encodeParams({ ...fresh, ...options.params });
+  if (!query) return options.url;
+  return options.url + (options.url.includes("?") ? "&" : "?") + query;
+}
+
+async function readAnswer(response: Response, options: RequestOptions): Promise<Answer> {
+  const answer = {
+    status: response.status,
+    statusText: response.statusText,
+    contentType: response.headers.get("content-type") ?? "",
+    headers: response.headers,
+  };
+  if (!options.binary) return { ...answer, responseText: await response.text() };
+  return { ...answer, responseText: "", responseBytes: new Uint8Array(await response.arrayBuffer()) };
+}

@@ -1,0 +1,3 @@
+import type { Directory } from "../ui/screens";
+
+export const chatScreens: Directory = {};

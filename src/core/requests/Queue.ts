@@ -1,0 +1,82 @@
+import { clock } from "../../base/dates/clock";
+import { RequestError } from "../../base/transfer/http";
+
+/** Hears "+" for each transfer asked for and "-" for each attempt that has ended; false cancels what waits. */
+export type ReportProgress = (report: "+" | "-") => unknown;
+
+interface Transfer {
+  run(): Promise<void>;
+  fail(reason?: unknown): void;
+  progress?: ReportProgress;
+}
+
+const maxConnectionLimit = 4;
+const resetTimeout = 120_000;
+
+/**
+ * Runs the transfers of documents and files, at most four at a time. One that finds no connection is tried
+ * again after all others, and for two minutes one transfer less runs at a time.
+ */
+export class TransferQueue {
+  connectionLimit = maxConnectionLimit;
+  #connections = 0;
+  readonly #waiting: Transfer[] = [];
+
+  /** How many transfers wait for their turn. */
+  get length(): number {
+    return this.#waiting.length;
+  }
+
+  /** Ends as the transfer does, or fails without a reason when it is cancelled. Each `run` sends a new request. */
+  push<T>(run: () => Promise<T>, progress?: ReportProgress): Promise<T> {
+    progress?.("+");
+    return new Promise((resolve, fail) => {
+      this.#waiting.push({ run: async () => resolve(await run()), fail, progress });
+      this.#startWaiting();
+    });
+  }
+
+  /** Drops the transfers that wait. Those under way go on. */
+  cancel(): void {
+    for (const transfer of this.#waiting.splice(0)) transfer.fail();
+  }
+
+  #startWaiting(): void {
+    while (this.#waiting.length && this.#connections < this.connectionLimit) {
+      const transfer = this.#waiting.shift();
+      if (transfer) void this.#start(transfer);
+    }
+  }
+
+  async #start(transfer: Transfer): Promise<void> {
+    this.#connections += 1;
+    try {
+      await transfer.run();
+    } catch (error) {
+      if (this.connectionLimit > 1 && isOffline(error)) this.#tryAgainLater(transfer);
+      else transfer.fail(error);
+    }
+    try {
+      if (transfer.progress?.("-") === false) this.cancel();
+    } finally {
+      this.#connections -= 1;
+      this.#startWaiting();
+    }
+  }
+
+  #tryAgainLater(transfer: Transfer): void {
+    this.#waiting.push(transfer);
+    this.connectionLimit -= 1;
+    clock.setTimeout(() => {
+      this.connectionLimit += 1;
+      this.#startWaiting();
+    }, resetTimeout);
+  }
+}
+
+/** The transfer queue. */
+export const Queue = new TransferQueue();
+
+function isOffline(error: unknown): boolean {
+  return error instanceof RequestError && error.response.status === 0;
+}

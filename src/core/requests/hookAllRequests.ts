@@ -1,0 +1,23 @@
+import { raise } from "../../base/events/raise";
+import { hookRequests } from "../../base/transfer/http";
+import { app } from "../app";
+import { Account } from "../session/Account";
+import { Config } from "../settings/Config";
+import { Info } from "../settings/Info";
+
+/** Gives every request its headers, and reports every failed one. */
+export function hookAllRequests(): void {
+  hookRequests({
+    before({ url, binary, withCredentials }, headers) {
+      if (withCredentials === false) return; // a foreign host, which would refuse headers that it doesn't know
+      headers.set("accept", binary ? "application/octet-stream" : "application/json");
+      headers.set("X-App-Version", Info.version);
+      // Who the user is concerns nobody but our own server.
+      if (url.startsWith(Config.apiUrl)) Account.addIdentityHeaders(headers);
+    },
+    failed(answer, options) {
+      const mayReport = app.fire("beforerequestexception", answer, options);
+      if (mayReport && !options.silentRefresh) raise({ response: answer, options });
+    },
+  });
+}

@@ -1,0 +1,135 @@
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { handleErrorsWith } from "../../base/events/raise";
+import { openFrom, ViewController, view } from "../../ui/screens";
+import { openWindows } from "../../ui/screens/openWindows";
+import { UI } from "../../ui/UI";
+import { app } from "../app";
+import { hookAllRequests } from "../requests/hookAllRequests";
+import { answerRequests } from "../testing/answerRequests";
+import { layer, loadLayerStandIn } from "../testing/loadLayerStandIn";
+import { Account } from "./Account";
+import { CurrentUser } from "./CurrentUser";
+import { storedUser } from "./storedUser";
+
+const clock = new ManualClock();
+const tomorrow = new Date(clock.now() + 86_400_000).toISOString();
+const profile = { userId: "U1", userName: "minh@vexo.example", tenantId: "T1", timeout: tomorrow };
+const events: string[] = [];
+const raised = vi.fn();
+
+class LoginController extends ViewController<undefined, boolean> {}
+class Root extends ViewController {}
+
+beforeAll(async () => {
+  setClock(clock);
+  handleErrorsWith(raised);
+  hookAllRequests();
+  await loadLayerStandIn();
+  const Login = view(LoginController, () => null);
+  openFrom({ "vexo-login": async () => ({ default: Login }) }, new Root(undefined));
+  for (const name of ["login", "logout", "login-redirects-completed"] as const)
+    app.on(name, () => void events.push(name));
+});
+
+beforeEach(() => {
+  localStorage.clear();
+  events.length = 0;
+  vi.clearAllMocks();
+});
+
+test("signing in keeps the user, holds a fresh token and tells everybody", async () => {
+  const sent = answerRequests({ "account/login/": { body: profile }, "account/logout/": { body: {} } });
+  await Account.login("minh@vexo.example", "secret");
+  expect(sent[0].body).toEqual({ userName: "minh@vexo.example", password: "secret" });
+  expect(layer.ensureXsrfToken).toHaveBeenCalledWith(true);
+  expect(events).toEqual(["login", "login-redirects-completed"]);
+  expect(JSON.parse(localStorage.getItem("User-1") ?? "")).toMatchObject({ ...profile, usesAD: false });
+  expect(Account.isLoggedIn()).toBe(true);
+
+  await Account.logout();
+  expect(sent[1].headers.get("X-XSRF-Token")).toBe("token");
+  expect(Account.isLoggedIn()).toBe(false);
+  expect(Account.getUser()?.userName).toBe("minh@vexo.example");
+  expect(events.at(-1)).toBe("logout");
+});
+
+test("a refused sign-out leaves the user signed in", async () => {
+  storedUser.replace(profile);
+  answerRequests({ "account/logout/": { status: 500 } });
+  await expect(Account.logout()).rejects.toThrow();
+  expect(Account.isLoggedIn()).toBe(true);
+});
+
+test("an error page in place of a profile leaves the user as it was", async () => {
+  storedUser.replace(profile);
+  vi.stubGlobal("fetch", async () => new Response("<h1>Down for maintenance</h1>"));
+  await expect(Account.login("minh@vexo.example", "secret")).rejects.toThrow();
+  expect(raised).toHaveBeenCalledOnce();
+  expect([Account.getUser()?.userId, events]).toEqual(["U1", []]);
+});
+
+test("all who need a session share one window: they go on with the next sign-in", async () => {
+  const success = vi.fn();
+  const failure = vi.fn();
+  Account.ensureLogin({ success, failure });
+  const promised = Account.ensureLogin();
+  await vi.waitFor(() => expect(openWindows).toHaveLength(1));
+
+  answerRequests({ "account/login/": { body: profile } });
+  await Account.login("minh@vexo.example", "secret");
+  await promised;
+  openWindows[0].controller.end();
+  await vi.waitFor(() => expect(openWindows).toHaveLength(0));
+  app.fire("login");
+  expect(success).toHaveBeenCalledOnce();
+  expect(failure).not.toHaveBeenCalled();
+});
+
+test("all who wait fail when the window is closed without a sign-in, and nobody is told", async () => {
+  const failure = vi.fn();
+  Account.ensureLogin({ failure });
+  const promised = Account.ensureLogin();
+  await vi.waitFor(() => expect(openWindows).toHaveLength(1));
+  openWindows[0].controller.end();
+  await expect(promised).rejects.toBeUndefined();
+  expect(failure).toHaveBeenCalledOnce();
+  expect(raised).not.toHaveBeenCalled();
+});
+
+test("a token that can't be fetched is reported once, and fails whoever needs it", async () => {
+  storedUser.replace(profile);
+  answerRequests({ "account/login/": { body: profile } });
+  const refusal = Object.assign(new Error(), { name: "HTTP_ERROR", status: 500, responseText: "Broken" });
+  layer.ensureXsrfToken.mockRejectedValueOnce(refusal);
+  await expect(Account.login("a", "b")).rejects.toThrow("500");
+  expect(raised).toHaveBeenCalledOnce();
+  expect(events).toEqual([]);
+});
+
+test("another tenant keeps the way of signing in", async () => {
+  storedUser.replace({ ...profile, usesAD: true });
+  const sent = answerRequests({ "account/switch": { body: { ...profile, tenantId: "T2" } } });
+  await Account.switch("T2");
+  expect(sent[0].body).toEqual({ tenantId: "T2" });
+  expect(Account.getUser()).toMatchObject({ tenantId: "T2", usesAD: true });
+  expect(events).toEqual(["login"]);
+});
+
+test.each([
+  ["5.0.10", 1],
+  ["5.0.2", 0],
+])("the recommended version %s gives %i notices", async (recommendedVersion, notices) => {
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  answerRequests({ "account/login/": { body: { ...profile, recommendedVersion } } });
+  await Account.login("a", "b");
+  expect(alert).toHaveBeenCalledTimes(notices);
+});
+
+test.each([
+  ["Minh", "Mi"],
+  ["  Ingrid Marie  Solberg ", "IS"],
+  ["", ""],
+])("the initials of %j are %j", (name, initials) => {
+  expect(new CurrentUser({ name }).initials).toBe(initials);
+});

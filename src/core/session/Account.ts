@@ -1,0 +1,216 @@
+import { clock } from "../../base/dates/clock";
+import { raise } from "../../base/events/raise";
+import { compareVersions } from "../../base/text/compareVersions";
+import { type Answer, RequestError } from "../../base/transfer/http";
+import { phoneShell } from "../../platform/phoneShell";
+import { open } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { app } from "../app";
+import { ZaduVoz } from "../embedding/ZaduVoz";
+import { Request } from "../requests/Request";
+import { deployment } from "../settings/deployment";
+import { Info } from "../settings/Info";
+import { opensForNewPassword, startParameter } from "../settings/startParameter";
+import { supportLink } from "../settings/supportLink";
+import { AntiForgeryToken } from "./AntiForgeryToken";
+import type { CurrentUser } from "./CurrentUser";
+import { MicrosoftAccount } from "./MicrosoftAccount";
+import { storedUser } from "./storedUser";
+
+/** What the server tells of the user, tenant and partner at sign-in; all of it is kept as the `CurrentUser`. */
+export interface Profile extends Record<string, unknown> {
+  userId: string;
+  tenantName: string;
+  partnerId?: string;
+  partnerName?: string;
+  recommendedVersion?: string;
+}
+
+export interface LoginOptions {
+  success?(): void;
+  /** When the user closes the sign-in window, or the session can't be used. */
+  failure?(reason?: unknown): void;
+}
+
+const wrenchGlyph = 0xf0ad;
+
+/** The session: who is signed in, and everything about signing in and out. */
+class Session {
+  readonly #token = new AntiForgeryToken();
+  readonly #microsoft = new MicrosoftAccount();
+  #loginWindow: Promise<unknown> | undefined;
+
+  /** Prepares the Microsoft sign-in, and completes one for which the page was left. */
+  async start(): Promise<void> {
+    if (!Info.compatible) return;
+    Info.currentUserId = () => this.getUser()?.userId ?? "";
+    this.#followOtherTabs();
+    await phoneShell()?.ready;
+    const service = (await ZaduVoz.getAppService()).getAuthADService();
+    await this.#microsoft.start(
+      service,
+      (idToken) => void this.tokenLogin({ authProvider: "aad", idToken }),
+      () => app.fire("login-redirects-completed"),
+    );
+  }
+
+  /** The user that the device remembers, signed in or not. */
+  getUser(): CurrentUser | undefined {
+    return storedUser.get();
+  }
+
+  removeUser(): void {
+    storedUser.replace({});
+  }
+
+  isLoggedIn(): boolean {
+    return isSignedIn(this.getUser());
+  }
+
+  /** The anti-forgery token. Fails when nobody is signed in; never opens a window. */
+  ifLoggedIn(): Promise<string> {
+    return this.isLoggedIn() ? this.#token.ensure() : Promise.reject();
+  }
+
+  /**
+   * What every action of the server passes first: signed out, the user is asked to sign in.
+   * The promise fails without a reason when the user doesn't.
+   */
+  ensureLogin(): Promise<void>;
+  ensureLogin(options: LoginOptions): void;
+  ensureLogin(options?: LoginOptions): Promise<void> | undefined {
+    if (!options) return new Promise((success, failure) => this.ensureLogin({ success, failure }));
+    if (!this.isLoggedIn()) {
+      this.promptLogin(options);
+      return;
+    }
+    this.#token.ensure().then(
+      () => options.success?.(),
+      (reason) => options.failure?.(reason),
+    );
+  }
+
+  /** Shows the sign-in window. All who ask meanwhile share it. */
+  promptLogin({ success, failure }: LoginOptions = {}): void {
+    if (opensForNewPassword()) return;
+    let signedIn = false;
+    const stopListening = app.once("login", () => {
+      signedIn = true;
+      success?.();
+    });
+    this.#loginWindow ??= open("vexo-login", undefined).finally(() => {
+      this.#loginWindow = undefined;
+    });
+    this.#loginWindow.then(() => {
+      stopListening();
+      if (!signedIn) failure?.();
+    });
+  }
+
+  async login(userName: string, password: string): Promise<void> {
+    await this.#enter({ ...(await requestProfile("account/login/", { userName, password })), usesAD: false });
+  }
+
+  /** Signs in with a Microsoft account. False when the user turned back, or when the page is left for it. */
+  async loginAD(tenantId?: string): Promise<boolean> {
+    const idToken = await this.#microsoft.signIn();
+    if (!idToken) return false;
+    await this.tokenLogin({ authProvider: "aad", tenantId, idToken });
+    return true;
+  }
+
+  async tokenLogin(body: { authProvider: "aad"; tenantId?: string; idToken: string }): Promise<void> {
+    await this.#enter({ ...(await requestProfile("account/tokenlogin/", body)), usesAD: true });
+  }
+
+  /** Goes on for another tenant or partner. */
+  async switch(tenantId: string, partnerId?: string): Promise<Profile> {
+    await this.ensureLogin();
+    const profile = await requestProfile("account/switch", { tenantId, partnerId });
+    storedUser.replace({ ...profile, usesAD: this.getUser()?.usesAD });
+    app.fire("login");
+    return profile;
+  }
+
+  /** A refused sign-out leaves the user signed in. */
+  async logout(): Promise<void> {
+    await this.#token.ensure(); // after a reload, none is held yet
+    await Request.post("account/logout/");
+    this.setLoggedout();
+  }
+
+  /** Ends the session on this device. The user stays known, for the next sign-in. */
+  setLoggedout(): void {
+    const usesMicrosoft = this.getUser()?.usesAD ?? true;
+    storedUser.change({ usesAD: false, timeout: 0 });
+    this.#token.drop();
+    app.fire("logout");
+    if (usesMicrosoft) void this.#microsoft.signOut();
+  }
+
+  /** Has a mail sent with which the user sets a new password. */
+  async resetPassword(userName: string): Promise<void> {
+    await Request.get({ url: "account/reset/", params: { userName } });
+  }
+
+  /** Says who asks, and proves that it is this page. */
+  addIdentityHeaders(headers: Headers): void {
+    const { tenantId, partnerId } = this.getUser() ?? {};
+    if (tenantId) headers.set("X-App-Tenant", tenantId);
+    if (partnerId) headers.set("X-App-Partner", partnerId);
+    if (this.#token.held) headers.set("X-XSRF-Token", this.#token.held);
+  }
+
+  /** The help desk's address at which the user is signed in already. */
+  async getZendeskJWT(): Promise<string> {
+    if (!deployment.helpDeskUrl) throw new Error("This installation has no help desk.");
+    await this.ensureLogin();
+    const token = await Request.get<string>("account/zendesk/jwt");
+    const returnTo = startParameter("return_to");
+    const address = `${deployment.helpDeskUrl}/access/jwt?jwt=${token}`;
+    return returnTo ? `${address}&return_to=${encodeURIComponent(returnTo)}` : address;
+  }
+
+  /** They share the session: when one signs in or out, or goes on for another company, so do all. */
+  #followOtherTabs(): void {
+    storedUser.followOtherTabs((now, before) => {
+      if (sessionOf(now) === sessionOf(before)) return;
+      this.#token.drop();
+      app.fire(isSignedIn(now) ? "login" : "logout");
+    });
+  }
+
+  async #enter(profile: Profile): Promise<void> {
+    await this.#token.ensure({ fresh: true });
+    storedUser.replace(profile);
+    app.fire("login");
+    app.fire("login-redirects-completed");
+    const { recommendedVersion } = profile;
+    if (recommendedVersion && compareVersions(Info.version, recommendedVersion) < 0) recommendUpdate();
+  }
+}
+
+/** The session service. */
+export const Account = new Session();
+
+/** What else a server may answer, such as a page about its maintenance, must not take the place of the user. */
+async function requestProfile(url: string, jsonData: object): Promise<Profile> {
+  const answer = await Request.post<Profile | Answer>({ url, jsonData });
+  if ("userId" in answer) return answer;
+  raise({ response: { status: 500 } });
+  throw new RequestError(answer as Answer, { url });
+}
+
+function isSignedIn(user: CurrentUser | undefined): boolean {
+  return user !== undefined && new Date(user.timeout).getTime() > clock.now();
+}
+
+/** Who works for which company; nothing while signed out. */
+function sessionOf(user: CurrentUser): string | undefined {
+  return isSignedIn(user) ? [user.userId, user.tenantId, user.partnerId].join() : undefined;
+}
+
+function recommendUpdate(): void {
+  const visit = deployment.supportUrl && `<br>Visit ${supportLink()} for help.`;
+  void UI.alert("Update Available", `There is a recommended update for your Vexo app.${visit}`, wrenchGlyph);
+}

@@ -1,0 +1,28 @@
+import type { Directory } from "../ui/screens";
+import type { AttachmentsInputs } from "./attachments/AttachmentsInputs";
+import type { ConflictResolutionInputs } from "./conflicts/ConflictResolutionController";
+import type { PrintLabelInputs } from "./labels/PrintLabelController";
+import type { FormPanelInputs } from "./panel/PanelController";
+
+declare module "../ui/screens/directory" {
+  interface Screens {
+    "vexo-formpanel": { inputs: FormPanelInputs; answer: undefined };
+    "vexo-formpanel-exitdialog": { inputs: undefined; answer: "submit" | "keep" | "discard" };
+    /** Tells by `onChanged` when files came or went. */
+    "vexo-attachments": { inputs: AttachmentsInputs; answer: undefined };
+    /** Shows the 3D model that lies at an address. */
+    "vexo-viewer3d": { inputs: { src: string }; answer: undefined };
+    /** Answers whether each value and file is there only once now. */
+    conflictresolution: { inputs: ConflictResolutionInputs; answer: boolean };
+    "printlabel-dialog": { inputs: PrintLabelInputs; answer: undefined };
+  }
+}
+
+export const formScreens: Directory = {
+  "vexo-formpanel": () => import("./panel/FormPanel"),
+  "vexo-formpanel-exitdialog": () => import("./panel/ExitDialog"),
+  "vexo-attachments": () => import("./attachments/Attachments"),
+  "vexo-viewer3d": () => import("./attachments/Viewer3D"),
+  conflictresolution: () => import("./conflicts/ConflictResolution"),
+  "printlabel-dialog": () => import("./labels/PrintLabel"),
+};
