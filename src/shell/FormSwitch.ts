@@ -63,6 +63,14 @@ export class FormSwitch {
     return true;
   }
 
+  /** Opens a template in the designer, which leaves by "closeform" as a document does. */
+  async openDesigner(template: Template): Promise<void> {
+    this.viewport.clear();
+    await formController.reset();
+    this.viewport.show("formdesigner", { template });
+    this.viewport.setBrowserTitle(template.name);
+  }
+
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
     await this.viewport.setLoading();

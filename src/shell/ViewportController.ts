@@ -132,6 +132,7 @@ export class ViewportController extends ViewController {
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
     app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);
+    app.on("opendesigner", (template) => use((forms) => forms.openDesigner(template)), this.ended);
     app.on("closeform", (...given) => use((forms) => forms.closeForm(...given)), this.ended);
   }
 
