@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { test } from "vitest";
 import { Collection } from "../../src/base/records/Collection";
+import { undeclaredField } from "../../src/base/records/Entity";
 import { int, text } from "../../src/base/records/fields";
 import { record } from "../../src/base/records/record";
 import { textColumn } from "../../src/ui/grid/columns/kinds/textColumn";
@@ -59,7 +60,7 @@ function makeTable(): GridModel<Row> {
   const source = new Collection(Row);
   source.loadData(data);
   const columns = names.map((name) =>
-    textColumn<Row>({ dataIndex: name, text: name, width: 120, editor: {} }),
+    textColumn<Row>({ dataIndex: undeclaredField<Row>(name), text: name, width: 120, editor: {} }),
   );
   return new GridModel<Row>({ source, columns, fullHeight: true });
 }

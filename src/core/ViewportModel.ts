@@ -3,6 +3,10 @@ import { ZaduVoz } from "./embedding/ZaduVoz";
 import { Account } from "./session/Account";
 import { CurrentUser } from "./session/CurrentUser";
 
+declare module "../ui/screens/ViewController" {
+  interface Inherited extends ViewportModel {}
+}
+
 const listEditors = ["Admin", "TemplateDesign", "ListAdmin"];
 
 /** State of the whole application: `inherited(name)` ends here. */

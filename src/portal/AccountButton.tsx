@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { Account } from "../core/session/Account";
-import type { CurrentUser } from "../core/session/CurrentUser";
 import { Button } from "../ui/buttons/Button";
 import type { PortalController } from "./PortalController";
 
@@ -13,7 +12,7 @@ export const AccountButton = observer(({ portal }: { portal: PortalController })
       </Button>
     );
   }
-  const user = portal.inherited<CurrentUser>("currentUser");
+  const user = portal.inherited("currentUser");
   const menu = [
     { title: `${user?.name}, ${user?.tenantName}` },
     { text: "Switch Account", glyph: 0xf0ec, run: () => portal.open("vexo-switch-account") },

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { Entity } from "../base/records/Entity";
+import { undeclaredField } from "../base/records/Entity";
 import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import type { FormIO } from "../data/remoteForms/FormIO";
@@ -67,7 +68,7 @@ interface FromServerProps {
 function documentColumns<R extends Entity>(date: string): ColumnSettings<R>[] {
   return [
     textColumn({
-      dataIndex: "title",
+      dataIndex: undeclaredField<R>("title"),
       text: "Title",
       flex: 2,
       minWidth: 100,
@@ -75,14 +76,14 @@ function documentColumns<R extends Entity>(date: string): ColumnSettings<R>[] {
       emptyCellText: "Untitled",
     }),
     textColumn({
-      dataIndex: "templateId",
+      dataIndex: undeclaredField<R>("templateId"),
       text: "Template",
       flex: 1,
       minWidth: 90,
       cellWrap: true,
       toText: (id: string) => Templates.findBy("templateId", id)?.name ?? "",
     }),
-    dateColumn({ dataIndex: date, text: "Changed", width: 104 }),
+    dateColumn({ dataIndex: undeclaredField<R>(date), text: "Changed", width: 104 }),
   ];
 }
 

@@ -1,6 +1,6 @@
 import { reaction } from "mobx";
 import { afterEach, expect, test } from "vitest";
-import { Component, componentHooks, create, registerType, type Settings, settings } from "./Component";
+import { Component, componentHooks, createStored, registerType, type Settings, settings } from "./Component";
 import "./components/Container";
 
 class Lamp extends settings({ colour: "white" }, Component) {
@@ -18,7 +18,7 @@ afterEach(() => {
 });
 
 function page(items: Settings[], given: Settings = {}) {
-  return create("container", { itemId: "page", isTemplatePage: true, ...given, items });
+  return createStored("container", { itemId: "page", isTemplatePage: true, ...given, items });
 }
 
 test("the hook sees a component's raw settings and its owners before the component sets itself up", () => {
@@ -27,18 +27,18 @@ test("the hook sees a component's raw settings and its owners before the compone
   };
   const [lamp] = page([{ xtype: "lamp" }]).children as Lamp[];
   expect(lamp.seen).toEqual(["init red in page"]);
-  expect((create("lamp") as Lamp).colour).toBe("white");
+  expect((createStored("lamp") as Lamp).colour).toBe("white");
 });
 
 test("false stops an event, also for the application, and silent work is heard by nobody", () => {
-  const lamp = create("lamp");
+  const lamp = createStored("lamp");
   const heard: unknown[] = [];
   componentHooks.heard = (_, event) => heard.push(event);
-  lamp.on("lit", () => false);
-  expect(lamp.fire("lit", lamp)).toBe(false);
-  lamp.silently(() => lamp.fire("moved"));
-  lamp.fire("sold");
-  expect(heard).toEqual(["sold"]);
+  lamp.on("click", () => false);
+  expect(lamp.fire("click", lamp)).toBe(false);
+  lamp.silently(() => lamp.fire("focus"));
+  lamp.fire("blur");
+  expect(heard).toEqual(["blur"]);
 });
 
 test("components are found by kind, item id and data key", () => {
@@ -65,7 +65,7 @@ test("read-only, disabled and hidden are handed down; a locked setting keeps its
 });
 
 test("what a component shows is worked out from all rules that hold, in their order", () => {
-  const lamp = create("lamp", { colour: "white" }) as Lamp;
+  const lamp = createStored("lamp", { colour: "white" }) as Lamp;
   const red = { order: 1, style: { color: "red", width: 1 }, config: { colour: null } };
   const bold = { order: 0, style: { color: "black", fontWeight: "bold" }, config: { colour: "black" } };
   const shown = () => [lamp.colour, lamp.conditionalStyle];

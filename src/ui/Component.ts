@@ -1,12 +1,20 @@
 import { createAtom, type IAtom } from "mobx";
 import { Emitter } from "../base/events/Emitter";
+import type { ComponentEvent } from "./components/ComponentEvent";
 import { type ConditionalRule, ConditionalRules } from "./components/ConditionalRules";
 import { Configurable, optional, type Settings, settings } from "./components/Configurable";
-import { type ComponentClass, type ComponentTypes, typeOf } from "./components/types";
+import { type ComponentClass, type ComponentTypes, type SettingsOf, typeOf } from "./components/types";
 
+export type { ComponentEvent } from "./components/ComponentEvent";
 export type { ConditionalRule } from "./components/ConditionalRules";
 export { optional, type Settings, settings } from "./components/Configurable";
-export { type ComponentClass, type ComponentTypes, registerType, typeOf } from "./components/types";
+export {
+  type ComponentClass,
+  type ComponentTypes,
+  registerType,
+  type SettingsOf,
+  typeOf,
+} from "./components/types";
 
 /** Where the application steps into the life of every component. */
 export const componentHooks: {
@@ -15,7 +23,7 @@ export const componentHooks: {
   /** The type that stands in for one that isn't registered. Without it, such a component can't be made. */
   unknownType?: (type: string) => string;
   /** Hears every event that no listener of the component itself has stopped; may stop it with false, too. */
-  heard?: (component: Component, event: string, args: readonly unknown[]) => unknown;
+  heard?: (component: Component, event: ComponentEvent, args: readonly unknown[]) => unknown;
 } = {};
 
 /** What a search asks for: the name of a type, values of settings, or a test. */
@@ -128,13 +136,13 @@ export class Component extends settings(common, Configurable) {
   }
 
   /** Listens until the answered function is called or `until` is aborted. False stops the event. */
-  on(event: string, listener: Listener, until?: AbortSignal): () => void {
+  on(event: ComponentEvent, listener: Listener, until?: AbortSignal): () => void {
     this.#events ??= new Emitter();
     return this.#events.on(event, listener as (...args: never[]) => unknown, until);
   }
 
   /** Tells the listeners; false when one of them stopped the event. */
-  fire(event: string, ...args: unknown[]): boolean {
+  fire(event: ComponentEvent, ...args: unknown[]): boolean {
     if (this.#quiet || this.#destroyed) return true;
     if (this.#events?.fire(event, ...(args as never[])) === false) return false;
     return componentHooks.heard?.(this, event, args) !== false;
@@ -264,11 +272,20 @@ type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new 
 /** Makes a component: first its raw settings, then the application's hook, then its own set-up. */
 export function create<Type extends keyof ComponentTypes>(
   type: Type,
+  settings?: SettingsOf<Type>,
+  owner?: Component,
+): Made<Type> {
+  return createStored(type, settings, owner);
+}
+
+/** Like `create`, for what the compiler can't know: types and settings as a template stores them. */
+export function createStored<Type extends keyof ComponentTypes>(
+  type: Type,
   settings?: Readonly<Settings>,
   owner?: Component,
 ): Made<Type>;
-export function create(type: string, settings?: Readonly<Settings>, owner?: Component): Component;
-export function create(type: string, settings: Readonly<Settings> = {}, owner?: Component): Component {
+export function createStored(type: string, settings?: Readonly<Settings>, owner?: Component): Component;
+export function createStored(type: string, settings: Readonly<Settings> = {}, owner?: Component): Component {
   const Class: ComponentClass | undefined = typeOf(type) ?? typeOf(componentHooks.unknownType?.(type) ?? "");
   if (!Class) throw new Error(`There is no component of type "${type}".`);
   const component = new Class(type, settings, owner);

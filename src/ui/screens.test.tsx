@@ -113,6 +113,7 @@ test("a screen reads and sets what the screens around it hold", async () => {
   const login = new LoginController(undefined, new PortalController({}, viewport));
   login.setInherited("isOnline", false);
   await expect.element(page.getByText("offline")).toBeVisible();
+  // @ts-expect-error no screen holds such a value
   expect(() => login.setInherited("isOnlin", true)).toThrow("isOnlin");
 });
 

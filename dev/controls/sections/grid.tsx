@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Entity } from "../../../src/base/records/Entity";
+import type { Entity, FieldName } from "../../../src/base/records/Entity";
 import { text } from "../../../src/base/records/fields";
 import { record } from "../../../src/base/records/record";
 import { TreeCollection } from "../../../src/base/records/TreeCollection";
@@ -166,7 +166,7 @@ function Shown<R extends Entity>({ make, label }: { make: () => GridModel<R>; la
 
 /** Two grids on the same rows, as wide tables in forms are laid out. */
 function bands(): GridModel<Report>[] {
-  const columns = (...names: (keyof Report & string)[]) => [
+  const columns = (...names: FieldName<Report>[]) => [
     textColumn<Report>({ dataIndex: "title", text: "Point", width: 150, editor: {} }),
     ...names.map((name) =>
       textColumn<Report>({ dataIndex: name, text: name, flex: 1, minWidth: 90, editor: {} }),

@@ -15,7 +15,7 @@ const sourceConfig = {
   title: { displayName: "Title", group: "Description" },
   width: { displayName: "Width", group: "Layout", tip: "In pixels" },
   hidden: { displayName: "Hidden", group: "Layout", type: "boolean" as const },
-  colour: { displayName: "Colour", group: "Description", editor: { xtype: "vexo-colorfield" } },
+  colour: { displayName: "Colour", group: "Description", editor: { xtype: "vexo-colorfield" as const } },
   since: { displayName: "In use since", group: "Description" },
 };
 

@@ -27,6 +27,16 @@ export interface RecordHolder {
   recordChanged(record: Entity, names: readonly string[], reason: Reason): void;
 }
 
+/** The name of a field that the record declares; any name for a record that declares none. */
+export type FieldName<R extends Entity> = keyof R["declared"] extends never
+  ? string
+  : keyof R["declared"] & string;
+
+/** Names a member that is known at run time only, such as a custom field, where a declared one is expected. */
+export function undeclaredField<R extends Entity>(name: string): FieldName<R> {
+  return name as FieldName<R>;
+}
+
 type Values = Record<string, unknown>;
 
 let lastKey = 0;
@@ -44,6 +54,10 @@ export class Entity {
 
   /** Identity within this page. Rows, selection and editors hang on it; the id can change or be empty. */
   readonly key: string = `r${++lastKey}`;
+
+  /** For the compiler only: what `set` takes, and the declared fields by name. `record` narrows both. */
+  declare readonly settable: object;
+  declare readonly declared: object;
 
   readonly #atom: IAtom = createAtom("record");
   readonly #values: Values = {};
@@ -105,7 +119,12 @@ export class Entity {
   }
 
   /** Changes several fields in one step: one event, one write, one redraw. Answers the names that differ now. */
-  set(changes: Values, reason: Reason = "program"): string[] {
+  set(changes: this["settable"], reason: Reason = "program"): string[] {
+    return this.setByName(changes as Values, reason);
+  }
+
+  /** Like `set`, for names that are known at run time only, such as a template's keys. */
+  setByName(changes: Readonly<Values>, reason: Reason = "program"): string[] {
     const names = Object.keys(changes).filter((name) => this.#accepts(name, changes[name]));
     if (names.length)
       runInAction(() => {

@@ -56,14 +56,14 @@ test("the class of a linked or owned record depends on its data, and values are 
 test("undeclared members are changes like any other where they are kept", () => {
   const channel = new Channel({ channelId: "1" });
   channel.commit();
-  channel.set({ formgroup: ["a"] });
+  channel.setByName({ formgroup: ["a"] });
   expect([channel.changedFields, channel.toStored(["formgroup"])]).toEqual([
     ["formgroup"],
     { formgroup: ["a"] },
   ]);
   channel.reject();
   expect(channel.get("formgroup")).toBeUndefined();
-  expect(new User({ userId: "1" }).set({ formgroup: 1 })).toEqual([]);
+  expect(new User({ userId: "1" }).setByName({ formgroup: 1 })).toEqual([]);
 });
 
 test("a copy has everything but the identity, and shares no list with the original", () => {

@@ -23,7 +23,9 @@ export interface RecordClass<R extends Entity = Entity> {
 type Defined<F, Base extends RecordClass> = {
   new (
     data?: Partial<StoredValues<F>> & ConstructorParameters<Base>[0],
-  ): InstanceType<Base> & StoredValues<F> & DerivedValues<F>;
+  ): InstanceType<Base> &
+    StoredValues<F> &
+    DerivedValues<F> & { readonly settable: Partial<StoredValues<F>>; readonly declared: F };
   readonly fields: F & Base["fields"];
   readonly settings: RecordSettings;
 };
@@ -57,7 +59,7 @@ function defineProperty(prototype: Entity, name: string, readOnly: boolean): voi
     set: readOnly
       ? undefined
       : function (this: Entity, value: unknown) {
-          this.set({ [name]: value });
+          this.setByName({ [name]: value });
         },
   });
 }

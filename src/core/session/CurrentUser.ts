@@ -2,10 +2,10 @@ import { derived, flag, int, list, map, text, value } from "../../base/records/f
 import { record } from "../../base/records/record";
 
 /** A tenant or partner that the user may work for. */
-export interface AccountChoice {
+export type AccountChoice = {
   tenantId: string;
   name: string;
-}
+};
 
 /** The user of this device, signed in or not, as the server described it at the last sign-in. */
 export class CurrentUser extends record({

@@ -63,7 +63,7 @@ export const ListService = {
         : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData });
     const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
     const { listId, lastChange, ...content } = valuesOf(answer);
-    list.set({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });
+    list.setByName({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });
   },
 
   /** Deletes a list on the server, then on the device. */

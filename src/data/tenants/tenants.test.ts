@@ -22,7 +22,7 @@ test.each([
 
 test("the texts of an invitation go out trimmed, with what else was noted of it", () => {
   const tenant = new CreateTenant({ name: " Nordic Fish ", country: "NO" });
-  tenant.set({ chatPermission: "none" });
+  tenant.setByName({ chatPermission: "none" });
   expect(tenant.toStored()).toMatchObject({ name: "Nordic Fish", phone: "", chatPermission: "none" });
   expect(Object.keys(tenant.errors)).toEqual(["shortName", "category"]);
 });

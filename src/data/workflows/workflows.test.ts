@@ -31,7 +31,7 @@ test.each([
 ])("the server keeps a task %#, and gives it back as it was", async (task) => {
   expect(task.errors).toEqual({});
   const Class = task.constructor as typeof EmailTask;
-  task.set({ environments: [2] });
+  task.setByName({ environments: [2] });
   await Class.storage().create(task as EmailTask);
   const tasks = new Collection(Class, { storage: Class.storage() });
   await tasks.load();

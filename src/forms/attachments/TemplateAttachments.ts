@@ -32,7 +32,7 @@ export class TemplateAttachments extends AttachmentOwner {
   }
 
   protected set entries(attachments: readonly AttachmentEntry[]) {
-    this.template.set({ attachments });
+    this.template.set({ attachments: [...attachments] });
   }
 
   get #path(): string {

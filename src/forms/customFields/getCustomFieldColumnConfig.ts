@@ -1,5 +1,5 @@
 import { formatDate } from "../../base/dates/formatDate";
-import type { Entity } from "../../base/records/Entity";
+import { type Entity, undeclaredField } from "../../base/records/Entity";
 import type { CustomField } from "../../data/lists/CustomField";
 import "../../ui/fields/MultilineComboBox";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
@@ -12,7 +12,7 @@ import { customValueIndex } from "./customValues";
 /** A column that shows and edits the values of a custom field. */
 export function getCustomFieldColumnConfig<R extends Entity>(field: CustomField): ColumnSettings<R> {
   const { name, displayName, type, width, isMultiline } = field;
-  const dataIndex = customValueIndex(name);
+  const dataIndex = undeclaredField<R>(customValueIndex(name));
   const usualWidth = type === "string" ? 150 : 120;
   const common = {
     dataIndex,
@@ -39,7 +39,7 @@ function textOrChoice<R extends Entity>(
   const items = Object.entries(options).map(([v, t]) => ({ t, v }));
   const settings = { ...common, cellWrap: isMultiline };
   if (!items.length) return textColumn({ ...settings, editor: {} });
-  const editor = { clearable: true, ...(isMultiline && { xtype: "multilinecombo" }) };
+  const editor = { clearable: true, ...(isMultiline && { xtype: "multilinecombo" as const }) };
   return listColumn({ ...settings, items, valueField: "v", editor });
 }
 

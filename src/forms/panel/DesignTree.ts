@@ -20,3 +20,9 @@ export interface DesignTree {
   find(itemId: string): DesignNode | undefined;
   remove(node: DesignNode): void;
 }
+
+declare module "../../ui/screens/ViewController" {
+  interface Inherited {
+    inspector: DesignTree;
+  }
+}

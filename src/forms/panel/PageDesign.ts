@@ -121,7 +121,7 @@ export class PageDesign implements DropPlace {
   }
 
   get #tree(): DesignTree {
-    const tree = this.panel.inherited<DesignTree>("inspector");
+    const tree = this.panel.inherited("inspector");
     if (!tree) throw new Error("There is no designer around the form panel.");
     return tree;
   }

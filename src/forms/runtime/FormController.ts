@@ -1,7 +1,7 @@
 import { wait } from "../../base/dates/clock";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
-import type { Component } from "../../ui/Component";
+import type { Component, ComponentEvent } from "../../ui/Component";
 import { ExitCheck } from "./ExitCheck";
 import { handleEvent } from "./events";
 import { prepareComponent } from "./hooks/prepareComponent";
@@ -110,7 +110,7 @@ export class FormController {
     if (this.current) prepareComponent(this.current, component);
   }
 
-  hear(component: Component, event: string, args: readonly unknown[]): unknown {
+  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown {
     return this.current && handleEvent(this.current, component, event, args);
   }
 }

@@ -9,7 +9,9 @@ import { GridModel } from "../../ui/grid/GridModel";
 import type { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { RowRecord } from "./RowRecord";
 
-const kinds: Readonly<Record<string, typeof textColumn<RowRecord>>> = {
+const kinds: Readonly<
+  Record<string, (settings: Omit<ColumnSettings<RowRecord>, "editor">) => ColumnSettings<RowRecord>>
+> = {
   number: numberColumn,
   date: dateColumn,
 };

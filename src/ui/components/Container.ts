@@ -1,5 +1,5 @@
 import { observable, runInAction } from "mobx";
-import { Component, create, optional, registerType, type Settings, settings } from "../Component";
+import { Component, createStored, optional, registerType, type Settings, settings } from "../Component";
 
 /** A component as a template describes it, or one that is made already. */
 export type Item = Component | (Readonly<Settings> & { xtype?: string });
@@ -58,7 +58,7 @@ export class Container extends settings(containerSettings, Component) {
   #made(item: Item): Component {
     if (item instanceof Component) return item;
     const { xtype = this.defaultType, ...given } = item;
-    return create(xtype, { ...this.defaults, ...given }, this);
+    return createStored(xtype, { ...this.defaults, ...given }, this);
   }
 }
 

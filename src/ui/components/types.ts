@@ -5,6 +5,13 @@ import type { Settings } from "./Configurable";
 // biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
 export interface ComponentTypes {}
 
+/** The settings that a registered type declares. */
+export type SettingsOf<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends {
+  defaults: infer Defaults;
+}
+  ? { readonly [Name in keyof Defaults as string extends Name ? never : Name]?: Defaults[Name] }
+  : never;
+
 export interface ComponentClass<C extends Component = Component> {
   new (type: string, settings: Readonly<Settings>, owner?: Component): C;
   readonly defaults: Settings;

@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import { type Component, create, optional, registerType, type Settings, settings } from "../Component";
+import { type Component, createStored, optional, registerType, type Settings, settings } from "../Component";
 import { BaseField } from "./BaseField";
 import { type Checkbox, Radio } from "./Checkbox";
 
@@ -51,7 +51,7 @@ export class CheckboxGroup extends settings(groupSettings, BaseField) {
 
   protected createBox(item: Readonly<Settings>): Checkbox {
     const { xtype = "checkbox", ...given } = item;
-    return create(String(xtype), given, this as Component) as Checkbox;
+    return createStored(String(xtype), given, this as Component) as Checkbox;
   }
 
   /** Takes over that one of the boxes was pressed or set. */

@@ -7,7 +7,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { type ComponentTypes, create, type Settings } from "../Component";
+import { type ComponentTypes, createStored, type Settings, type SettingsOf } from "../Component";
 import { ComponentView } from "../components/ComponentView";
 import type { BaseField } from "./BaseField";
 import { bindField } from "./bindField";
@@ -19,10 +19,6 @@ export const FormOfFields = createContext<FieldForm | undefined>(undefined);
 
 /** A member of a record, a model or a controller that a field shows and changes. */
 export type Binding<Model extends object> = readonly [model: Model, member: keyof Model & string];
-
-type SettingsOf<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends { defaults: infer Defaults }
-  ? Partial<Omit<Defaults, "fieldLabel">>
-  : never;
 
 type FieldProps<Type extends keyof ComponentTypes, Model extends object> = SettingsOf<Type> & {
   type: Type;
@@ -41,7 +37,7 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
   const settings: Settings = { ...given, fieldLabel: label };
   const [field] = useState(() => {
     const value = bind ? Reflect.get(...bind) : settings.value;
-    return create(type as string, { ...defaultsInWindows, ...settings, value }) as BaseField;
+    return createStored(type as string, { ...defaultsInWindows, ...settings, value }) as BaseField;
   });
   useSettings(field, settings);
 

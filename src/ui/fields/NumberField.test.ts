@@ -2,14 +2,14 @@ import { observable } from "mobx";
 import { afterEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { separators } from "../../base/numbers/numberFormat";
-import { create } from "../Component";
+import { createStored } from "../Component";
 import { bindField } from "./bindField";
 import "./NumberField";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
 test("shows its format, and the plain number while it is edited", () => {
-  const field = create("numberfield", { format: "0,000.00", value: 1234.567 });
+  const field = createStored("numberfield", { format: "0,000.00", value: 1234.567 });
   expect(field.text).toBe("1,234.57");
   field.enter();
   expect(field.text).toBe("1234.567");
@@ -22,7 +22,7 @@ test("shows its format, and the plain number while it is edited", () => {
 });
 
 test("a read-only number keeps its digits and is copied as programs read it", () => {
-  const field = create("numberfield", { format: "0.000,00", value: 1234.567, readOnly: true });
+  const field = createStored("numberfield", { format: "0.000,00", value: 1234.567, readOnly: true });
   field.enter();
   expect([field.text, field.copyOf("1.234,57")]).toEqual(["1.234,57", "1234.57"]);
   field.leave();
@@ -30,7 +30,7 @@ test("a read-only number keeps its digits and is copied as programs read it", ()
 });
 
 test("follows the user's separators when they change", () => {
-  const field = create("numberfield", { value: 1.5 });
+  const field = createStored("numberfield", { value: 1.5 });
   Object.assign(separators, { decimal: ",", thousands: "." });
   expect(field.text).toBe("1,5");
   field.enter();
@@ -48,7 +48,7 @@ test.each([
   [{ maxValue: "5" }, "6", 6, "At most 5"],
   [{ maxValue: 5 }, "6", 6, "At most 5"],
 ])("with %j, the text %j gives %s", (settings, text, value, error) => {
-  const field = create("numberfield", settings);
+  const field = createStored("numberfield", settings);
   field.enter();
   field.enterText(text);
   field.leave();
@@ -56,7 +56,7 @@ test.each([
 });
 
 test("what is no number stays to be mended", () => {
-  const field = create("numberfield", { value: 3 });
+  const field = createStored("numberfield", { value: 3 });
   field.enter();
   field.enterText("3 kg");
   field.leave();
@@ -69,7 +69,7 @@ test("a number that is bound to a model can be typed slowly", async () => {
   const time = new ManualClock();
   setClock(time);
   const model = observable({ amount: 0 });
-  const field = create("numberfield");
+  const field = createStored("numberfield");
   const end = bindField(field, model, "amount");
   field.enter();
   field.enterText("1.");
@@ -82,7 +82,7 @@ test("a number that is bound to a model can be typed slowly", async () => {
 });
 
 test("what a phone's number input can't read is an error until there is a number", () => {
-  const field = create("numberfield", { inputType: "number", isUnreadable: true });
+  const field = createStored("numberfield", { inputType: "number", isUnreadable: true });
   expect(field.getErrors()).toEqual(["This is no number."]);
   field.setValue(5);
   expect(field.isValid()).toBe(true);

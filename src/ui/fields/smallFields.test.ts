@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { create, type Settings } from "../Component";
+import { createStored, type Settings } from "../Component";
 import "./ColorField";
 import "./Counter";
 import "./InfoField";
@@ -13,21 +13,24 @@ test.each([
   [{ prefix: "No " }, "No Not valid"],
   [{ fullPath: true }, ""],
 ])("a counter with %j shows %j", (settings, text) => {
-  expect(create("counter", settings).text).toBe(text);
+  expect(createStored("counter", settings).text).toBe(text);
 });
 
 test("a counter that stores its text tells each new one", () => {
   const told: unknown[] = [];
-  const counter = create("counter", { keyPath: "rooms.2.", saveValue: true });
+  const counter = createStored("counter", { keyPath: "rooms.2.", saveValue: true });
   counter.on("change", (_, text, before) => told.push([before, text]));
   counter.set({ keyPath: "rooms.1." });
   expect(told).toEqual([["3", "2"]]);
 });
 
 test("an info field shows its tip in the language of the linked list", () => {
-  const info = create("infofield", { value: "red" });
+  const info = createStored("infofield", { value: "red" });
   expect(info.text).toBe("red");
-  info.linkedComponent = create("combo", { translated: true, items: [{ ot: "Red wine", t: "Rotwein" }] });
+  info.linkedComponent = createStored("combo", {
+    translated: true,
+    items: [{ ot: "Red wine", t: "Rotwein" }],
+  });
   expect(info.text).toBe("Rotwein");
   info.setValue("");
   expect(info.text).toBe("");
@@ -39,22 +42,22 @@ test.each([
   ["#abcd", false],
   ["red", false],
 ])("the colour %s is valid: %s", (value, valid) => {
-  expect(create("vexo-colorfield", { value }).isValid()).toBe(valid);
+  expect(createStored("vexo-colorfield", { value }).isValid()).toBe(valid);
 });
 
 test("a colour is picked from the palette only", () => {
-  const field = create("vexo-colorfield", { colors: ["365AE7"] } satisfies Settings);
+  const field = createStored("vexo-colorfield", { colors: ["365AE7"] } satisfies Settings);
   field.pick("FFFFFF");
   field.pick("365AE7");
   expect([field.value, field.picked]).toEqual(["#365AE7", "365AE7"]);
-  const keyboard = create("vexo-colorfield");
+  const keyboard = createStored("vexo-colorfield");
   for (const key of ["ArrowDown", "ArrowDown", "ArrowRight", "ArrowDown", "ArrowLeft", "Enter"])
     keyboard.keyDown({ key } as KeyboardEvent);
   expect([keyboard.value, keyboard.isExpanded]).toEqual([`#${keyboard.colors[6]}`, false]);
 });
 
 test("a slider stays between its ends", () => {
-  const slider = create("touchslider", { maxValue: 10, value: 7 });
+  const slider = createStored("touchslider", { maxValue: 10, value: 7 });
   expect([slider.text, slider.position]).toEqual(["7", 0.7]);
   slider.setValue(12);
   expect(slider.value).toBe(10);

@@ -306,7 +306,7 @@ test("other columns take over sorting and filters by their ids", () => {
   const grid = gridOf(source);
   grid.sort(grid.columns.shown[0], "DESC");
   grid.filters.set(grid.columns.shown[1], "gt", 0);
-  const backwards = { dataIndex: "name", value: ({ id }: Item) => -(id ?? 0) };
+  const backwards = { dataIndex: "name", value: ({ id }: Item) => -(id ?? 0) } as const;
   grid.setColumns([backwards, numberColumn({ dataIndex: "size" })]);
   expect(names(grid)).toBe("b,c");
 });

@@ -4,6 +4,13 @@ import { LoadMask } from "../windows/LoadMask";
 import type { Alias, Answer, Inputs } from "./directory";
 import { openScreen } from "./openWindows";
 
+/**
+ * The state that screens hand down to those within them. A model adds what it holds:
+ * `declare module "../ui/screens/ViewController" { interface Inherited extends PortalModel {} }`.
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
+export interface Inherited {}
+
 export type AnyController = ViewController<unknown, unknown>;
 export type Given<A extends Alias> = Inputs<A> extends undefined ? [] : [Inputs<A>];
 
@@ -91,12 +98,12 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   }
 
   /** Reads a value that this screen, or else the nearest one around it, has in its model. */
-  inherited<T>(name: string): T | undefined {
-    return modelWith(name, this)?.[name] as T | undefined;
+  inherited<Name extends keyof Inherited>(name: Name): Inherited[Name] | undefined {
+    return modelWith(name, this)?.[name] as Inherited[Name] | undefined;
   }
 
   /** Changes an inherited value where it is held. */
-  setInherited(name: string, value: unknown): void {
+  setInherited<Name extends keyof Inherited>(name: Name, value: Inherited[Name]): void {
     const model = modelWith(name, this);
     if (!model) throw new Error(`No screen holds "${name}".`);
     runInAction(() => {

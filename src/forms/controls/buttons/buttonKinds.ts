@@ -1,3 +1,5 @@
+import type { ComponentEvent } from "../../../ui/Component";
+
 /** What is known of a button by its type. */
 export interface ButtonKind {
   /** Its icon, as a code point. */
@@ -5,7 +7,7 @@ export interface ButtonKind {
   /** What it does, where it shows no text. */
   readonly label: string;
   /** What a press tells the form: "click" unless given. */
-  readonly event?: string;
+  readonly event?: ComponentEvent;
   /** It changes nothing on its own page, so that it works in a document that is only read, too. */
   readonly worksReadOnly?: boolean;
 }

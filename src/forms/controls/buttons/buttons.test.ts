@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { Info } from "../../../core/settings/Info";
-import { create } from "../../../ui/Component";
+import { createStored } from "../../../ui/Component";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { DynamicPanel } from "../rows/DynamicPanel";
 import type { ActionButton } from "./ActionButton";
@@ -52,12 +52,12 @@ test("one mode locks the other buttons of the rows; buttons go with the rows, an
 
 test("links work in a document that is only read, what writes doesn't", () => {
   const types = ["vexo-formlink", "printlabel", "location", "barcode"];
-  const inert = types.map((type) => (create(type, { readOnly: true }) as ActionButton).isInert);
+  const inert = types.map((type) => (createStored(type, { readOnly: true }) as ActionButton).isInert);
   expect(inert).toEqual([false, false, true, true]);
 });
 
 test("files are named on their button, and a template's own don't make a required one valid", () => {
-  const files = create("attachmentbutton", { allowBlank: false }) as AttachmentButton;
+  const files = createStored("attachmentbutton", { allowBlank: false }) as AttachmentButton;
   files.set({ attachments: [{ name: "a".repeat(38) }, { name: "b".repeat(39) }] });
   expect(files.tip).toBe(`${"a".repeat(38)}\n${"b".repeat(35)}...`);
   expect([files.validate(), files.isInvalid]).toEqual([false, true]);
@@ -68,7 +68,7 @@ test("files are named on their button, and a template's own don't make a require
 test("with a camera, a photo button offers the choice, and takes photos for the rows that it is for", () => {
   const rows = { xtype: "dynamicpanel", key: "rows", items: [{ xtype: "textfield", key: "name" }] };
   const { find } = openTestForm([rows, button("photobutton", "rows")]);
-  const photos = create("photobutton", { picker: true });
+  const photos = createStored("photobutton", { picker: true });
   expect([photos.hasPicker, photos.takesFiles]).toEqual([false, true]);
 
   const takePhoto = vi.fn(() => false);
@@ -87,7 +87,7 @@ test("with a camera, a photo button offers the choice, and takes photos for the 
 
 test("a colour is chosen from the palette, which knows the present one", () => {
   const chosen = vi.fn();
-  const colour = create("vexo-colorbutton", { color: "#123456" });
+  const colour = createStored("vexo-colorbutton", { color: "#123456" });
   colour.on("select", chosen);
   expect(colour.chosen).toBe(undefined);
   colour.choose("FE0600");

@@ -25,7 +25,7 @@ export interface RowButton extends Component {
 }
 
 const PHOTO_TYPES = ["photofield", "canvas"];
-const PHOTO_EVENTS = ["takephoto", "getphotoalbum", "photochange"];
+const PHOTO_EVENTS = ["takephoto", "getphotoalbum", "photochange"] as const;
 
 /**
  * A group of fields that repeats: a row for each that the document has. Beside the events of rows it fires

@@ -23,7 +23,7 @@ function makePanel(settings: Settings = {}): DynamicPanel {
 /** What the rows tell whoever keeps their data. */
 function eventsOf(panel: Component): string[] {
   const told: string[] = [];
-  for (const event of ["insert", "delete", "swap"]) {
+  for (const event of ["insert", "delete", "swap"] as const) {
     panel.on(event, (_: Component, ...at: number[]) => void told.push([event, ...at].join(" ")));
   }
   return told;

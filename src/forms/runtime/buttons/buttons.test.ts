@@ -3,7 +3,7 @@ import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
-import type { Component } from "../../../ui/Component";
+import type { Component, ComponentEvent } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { type AnyController, openFrom } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
@@ -30,7 +30,7 @@ const row = (...items: PageComponent[]): PageComponent => ({
   items: [{ xtype: "container", items }],
 });
 
-function press(button: Component, event = "click") {
+function press(button: Component, event: ComponentEvent = "click") {
   button.fire(event, button);
   return clock.advance(10);
 }

@@ -1,5 +1,5 @@
 import type { CSSProperties, ReactNode } from "react";
-import type { Entity } from "../../../base/records/Entity";
+import type { Entity, FieldName } from "../../../base/records/Entity";
 import type { BaseField } from "../../fields/BaseField";
 import type { EditorSettings } from "../editing/EditorSettings";
 import type { FilterKind } from "../filters/FilterKind";
@@ -27,7 +27,7 @@ export interface ColumnSettings<R extends Entity = Entity> {
   /** Known by this in saved states; the data field by default. */
   id?: string;
   /** The record's field that the column shows. */
-  dataIndex?: string;
+  dataIndex?: FieldName<R>;
   /** Columns beneath this header. */
   columns?: readonly ColumnSettings<R>[];
 

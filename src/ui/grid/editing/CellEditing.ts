@@ -1,6 +1,6 @@
 import { action, observableRef, reaction, runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
-import { create } from "../../Component";
+import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
@@ -198,13 +198,13 @@ export class CellEditing<R extends Entity> {
     const known = this.#fields.get(column);
     if (known?.settings === settings) return known.field;
     known?.field.destroy();
-    const field = settings instanceof BaseField ? settings : this.#create(settings);
+    const field = settings instanceof BaseField ? settings : this.#createStored(settings);
     this.#fields.set(column, { settings, field });
     return field;
   }
 
-  #create({ xtype, ...settings }: Exclude<EditorSettings, BaseField>): BaseField {
-    const field = create(xtype, { selectOnFocus: true, ...settings }, this.grid.settings.owner);
+  #createStored({ xtype, ...settings }: Exclude<EditorSettings, BaseField>): BaseField {
+    const field = createStored(xtype, { selectOnFocus: true, ...settings }, this.grid.settings.owner);
     if (field instanceof BaseField) return field;
     throw new Error(`"${xtype}" is no field.`);
   }

@@ -1,5 +1,5 @@
 import { untracked } from "mobx";
-import { type Component, create, type Settings } from "../../../../ui/Component";
+import { type Component, createStored, type Settings } from "../../../../ui/Component";
 import { ComponentView } from "../../../../ui/components/ComponentView";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -25,7 +25,7 @@ export class ButtonColumn extends TableColumn {
     // What the form reads to prepare the button is no part of the cell that is being drawn.
     return untracked(() => {
       const { xtype, ...settings } = this.button;
-      const button = create(xtype, { ...settings, tableRow: row }, this);
+      const button = createStored(xtype, { ...settings, tableRow: row }, this);
       this.#buttons.set(row, button);
       this.made(button, row);
       return button;

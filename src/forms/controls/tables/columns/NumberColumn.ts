@@ -4,6 +4,7 @@ import { isMobile } from "../../../../ui/fields/device";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import { storedEditor } from "../../../../ui/grid/editing/EditorSettings";
 import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
@@ -47,7 +48,7 @@ export class NumberColumn extends settings(numberSettings, TableColumn) {
       toText: (value) => this.formatValue(value),
       renderSummary: (summary) =>
         this.summaryType === "count" ? String(summary) : this.formatValue(summary),
-      editor: editor && { ...editor, ...own },
+      editor: editor && storedEditor({ xtype: "numberfield", ...editor, ...own }),
     });
   }
 }

@@ -1,5 +1,5 @@
 import { createElement, type ReactNode } from "react";
-import { Component, create, optional, type Settings, settings } from "../../../../ui/Component";
+import { Component, createStored, optional, type Settings, settings } from "../../../../ui/Component";
 import { BaseField } from "../../../../ui/fields/BaseField";
 import { FormattedText } from "../../../../ui/fields/FormattedText";
 import type { Align, ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
@@ -119,7 +119,11 @@ export class TableColumn extends settings(columnSettings, Component) {
     if (!editor || editor instanceof BaseField || typeof editor === "function") return undefined;
     const { xtype, ...given } = editor;
     // What it holds belongs to the cell: the table tells of it when the edit is complete.
-    const field = create(xtype, { selectOnFocus: true, ...given, isCustomValue: true, column: this }, this);
+    const field = createStored(
+      xtype,
+      { selectOnFocus: true, ...given, isCustomValue: true, column: this },
+      this,
+    );
     if (!(field instanceof BaseField)) return undefined;
     // Who picks a date or an item has done what the cell was opened for.
     if (!field.get("multiSelect")) field.on("select", () => this.table.completeEdit());

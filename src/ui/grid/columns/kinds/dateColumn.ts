@@ -5,7 +5,7 @@ import "../../../fields/DateField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 
-interface DateColumnSettings<R extends Entity> extends KindSettings<R> {
+interface DateColumnSettings<R extends Entity> extends KindSettings<R, "datefield"> {
   format?: string;
 }
 

@@ -4,7 +4,7 @@ import "../../../fields/ComboBox";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 
-interface ListColumnSettings<R extends Entity> extends KindSettings<R> {
+interface ListColumnSettings<R extends Entity> extends KindSettings<R, "combo"> {
   items?: readonly ListItem[];
   store?: ItemStore;
   /** The member of an item that is shown, and the one that a cell holds. */

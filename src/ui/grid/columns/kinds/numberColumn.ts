@@ -4,7 +4,7 @@ import "../../../fields/NumberField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 
-interface NumberColumnSettings<R extends Entity> extends KindSettings<R> {
+interface NumberColumnSettings<R extends Entity> extends KindSettings<R, "numberfield"> {
   /** How numbers are shown, such as "0,000.00". */
   format?: string;
 }

@@ -1,21 +1,30 @@
 import type { Entity } from "../../../../base/records/Entity";
-import type { Settings } from "../../../Component";
-import type { EditorSettings } from "../../editing/EditorSettings";
+import type { ComponentTypes, Settings, SettingsOf } from "../../../Component";
+import { type DescribedEditor, type EditorSettings, storedEditor } from "../../editing/EditorSettings";
 import "../../../fields/TextArea";
 import type { ColumnSettings } from "../ColumnSettings";
 
 /** Settings of a column whose kind chooses the editor: given settings, even none, make its cells editable. */
-export type KindSettings<R extends Entity> = Omit<ColumnSettings<R>, "editor"> & {
-  editor?: Readonly<Settings>;
+export type KindSettings<R extends Entity, Editor extends keyof ComponentTypes = "textfield"> = Omit<
+  ColumnSettings<R>,
+  "editor"
+> & {
+  editor?: SettingsOf<Editor> | DescribedEditor;
 };
 
 /** The editor of a kind of column; none unless the column asks for one. */
-export function editorOf(xtype: string, editor: Readonly<Settings> | undefined): EditorSettings | undefined {
-  return editor && { xtype, ...editor };
+export function editorOf(
+  xtype: keyof ComponentTypes,
+  editor: Readonly<Settings> | undefined,
+): EditorSettings | undefined {
+  return editor && storedEditor({ xtype, ...editor });
 }
 
 /** Texts, of several lines where the column wraps. */
-export function textColumn<R extends Entity>({ editor, ...settings }: KindSettings<R>): ColumnSettings<R> {
+export function textColumn<R extends Entity>({
+  editor,
+  ...settings
+}: KindSettings<R, "textarea">): ColumnSettings<R> {
   // The first key would replace what is selected: right for a word, not for a paragraph.
   const area = editor && { selectOnFocus: false, ...editor };
   const field = settings.cellWrap ? editorOf("textarea", area) : editorOf("textfield", editor);

@@ -6,7 +6,7 @@ import "../../../fields/TimeField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 
-interface TimeColumnSettings<R extends Entity> extends KindSettings<R> {
+interface TimeColumnSettings<R extends Entity> extends KindSettings<R, "timefield"> {
   format?: string;
 }
 

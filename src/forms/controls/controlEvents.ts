@@ -1,0 +1,15 @@
+import "../../ui/components/ComponentEvent";
+
+declare module "../../ui/components/ComponentEvent" {
+  interface ComponentEventNames {
+    media: "load" | "error" | "takephoto" | "getphotoalbum" | "photochange" | "rotate";
+    video: "takevideo" | "videochange" | "thumbchange";
+    drawing: "clear" | "canvaschange" | "noteschange";
+    rows: "insert" | "delete" | "swap" | "edit" | "update" | "buttonrender" | "buttonclick";
+    cells: "beforeputcelldata" | "afterputcelldata";
+    buttons: "printlabel" | "mergeform" | "invitepartner";
+    page: "skipchange";
+    list: "dataViewListValueUpdate" | "initValueUpdate";
+    design: "resized" | "afterresize";
+  }
+}
