@@ -40,6 +40,6 @@ function namedIcons(): string[] {
     .filter((file) => /\.(tsx?|css)$/.test(file))
     .map((file) => join("src", file));
   const code = [...files, "index.html"].map((file) => readFileSync(file, "utf8")).join();
-  const found = code.matchAll(/(?:0x|\\u|&#x|\\)(f[0-9a-f]{3})\b/gi);
+  const found = code.matchAll(/(?:0x|\\u|&#x|\\)([ef][0-9a-f]{3})\b/gi);
   return [...new Set(Array.from(found, ([, icon]) => icon.toLowerCase()))].sort();
 }

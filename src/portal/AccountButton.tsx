@@ -7,7 +7,7 @@ import type { PortalController } from "./PortalController";
 export const AccountButton = observer(({ portal }: { portal: PortalController }) => {
   if (!portal.isSignedIn) {
     return (
-      <Button look="vexo-button-contained-primary" onClick={() => Account.promptLogin()}>
+      <Button look="primary" onClick={() => Account.promptLogin()}>
         Sign In
       </Button>
     );
@@ -19,7 +19,7 @@ export const AccountButton = observer(({ portal }: { portal: PortalController })
     { text: "Sign Out", glyph: 0xf2f5, run: () => Account.logout() },
   ];
   return (
-    <Button look="vexo-button-text-secondary" glyph={0xf2bd} menu={menu} menuAlign="tr-br?">
+    <Button look="quiet" glyph={0xf2bd} menu={menu} menuAlign="tr-br?">
       {user?.name}
     </Button>
   );

@@ -50,7 +50,7 @@ function StartFailure() {
       <Typography>
         Something that it needs could not be loaded. Nothing that is kept on this device is lost.
       </Typography>
-      <Button look="vexo-button-contained-primary" onClick={() => location.reload()}>
+      <Button look="primary" onClick={() => location.reload()}>
         Try Again
       </Button>
     </div>

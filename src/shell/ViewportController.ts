@@ -1,8 +1,8 @@
 import { action, autorun, observable, observableRef, runInAction } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
+import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
-import { ensureStoresLoaded } from "../core/requests/ensureStoresLoaded";
 import { forgetOfflineAnswers } from "../core/requests/offlineAnswers";
 import { Account } from "../core/session/Account";
 import type { CurrentUser } from "../core/session/CurrentUser";

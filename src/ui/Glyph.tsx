@@ -1,9 +1,9 @@
 import type { HTMLAttributes } from "react";
 import { classNames } from "./classNames";
+import { glyphOf, type Icon } from "./icons";
 
 interface GlyphProps extends Omit<HTMLAttributes<HTMLSpanElement>, "children"> {
-  /** Code point of the character in the icon font. */
-  code: number;
+  code: Icon;
   /** The outlined form, where the font has one. */
   outlined?: boolean;
 }
@@ -13,7 +13,7 @@ export function Glyph({ code, outlined, className, ...rest }: GlyphProps) {
   const classes = classNames("glyph", outlined && "glyph-outlined", className);
   return (
     <span aria-hidden className={classes} {...rest}>
-      {String.fromCodePoint(code)}
+      {glyphOf(code)}
     </span>
   );
 }

@@ -2,24 +2,21 @@ import { encodeHtml } from "../base/text/encodeHtml";
 import { messageBox } from "./boxes/messageBox";
 import { notice } from "./boxes/notice";
 import type { ButtonLook } from "./buttons/Button";
+import type { Icon } from "./icons";
 
 /** The application's notices and questions. Messages are markup: encode names before they go into one. */
 export const UI = {
-  /** Shows a short message that goes by itself, with an icon given as a code point of the icon font. */
-  ghostMsg(markup: string, glyph?: number): void {
+  /** Shows a short message that goes by itself, with an icon in front. */
+  ghostMsg(markup: string, glyph?: Icon): void {
     notice.show({ markup, glyph });
   },
 
-  async alert(title: string, message: string, glyph?: number): Promise<void> {
+  async alert(title: string, message: string, glyph?: Icon): Promise<void> {
     await messageBox({ title, glyph, message, buttons: { ok: "OK" } });
   },
 
   /** Asks a question. True only for "Yes". */
-  async confirm(
-    title: string,
-    message: string,
-    yesCls: ButtonLook = "vexo-button-contained-primary",
-  ): Promise<boolean> {
+  async confirm(title: string, message: string, yesCls: ButtonLook = "primary"): Promise<boolean> {
     const buttons = { no: "No", yes: "Yes" };
     const { button } = await messageBox({ title, message, buttons, buttonCls: { yes: yesCls } });
     return button === "yes";
@@ -27,7 +24,7 @@ export const UI = {
 
   /** Asks before something is removed or left. */
   confirmWarning(title: string, message: string): Promise<boolean> {
-    return UI.confirm(title, message, "vexo-button-contained-error");
+    return UI.confirm(title, message, "danger");
   },
 
   /** A box with other buttons, without a close tool, or with a text to type. */

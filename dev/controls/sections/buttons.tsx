@@ -31,25 +31,25 @@ function Draw() {
         </Example>
       ))}
       <Example title="With an icon, a tip, a menu, as a switch">
-        <Button glyph={0xf067}>New</Button>
+        <Button glyph="plus">New</Button>
         <Button
           disabled
-          glyph={0xf067}
+          glyph="plus"
           tip={"Not compatible with different templates.\nSelect one template only."}
         >
           Disabled, says why
         </Button>
-        <Button glyph={0xf141} menu={menu}>
+        <Button glyph="ellipsis" menu={menu}>
           Menu
         </Button>
-        <Button glyph={0xf0b0} pressed={pressed} onClick={() => setPressed(!pressed)}>
+        <Button glyph="filter" pressed={pressed} onClick={() => setPressed(!pressed)}>
           Filters
         </Button>
-        <SplitButton glyph={0xf0ea} menu={menu} onClick={() => UI.ghostMsg("Pasted")}>
+        <SplitButton glyph="paste" menu={menu} onClick={() => UI.ghostMsg("Pasted")}>
           Paste
         </SplitButton>
         <FileButton
-          glyph={0xf093}
+          glyph="upload"
           files={{
             multiple: true,
             accept: "image/*",
@@ -60,10 +60,10 @@ function Draw() {
         </FileButton>
       </Example>
       <Example title="Icons only">
-        <IconButton glyph={0xf303} label="Edit" />
-        <IconButton glyph={0xf1f8} label="Delete" disabled tip="Locked by somebody else" />
-        <IconButton glyph={0xf06e} label="Watch" pressed />
-        <IconButton glyph={0xf142} label="More" menu={menu} menuAlign="tr-br?" />
+        <IconButton glyph="pencil" label="Edit" />
+        <IconButton glyph="trash" label="Delete" disabled tip="Locked by somebody else" />
+        <IconButton glyph="eye" label="Watch" pressed />
+        <IconButton glyph="ellipsis-vertical" label="More" menu={menu} menuAlign="tr-br?" />
       </Example>
       <Example title="Exactly one, or at most one">
         <ToggleGroup
@@ -72,8 +72,8 @@ function Draw() {
           onChange={setView}
           iconsOnly
           choices={[
-            { value: "list", text: "List", glyph: 0xf03a },
-            { value: "tiles", text: "Tiles", glyph: 0xf009 },
+            { value: "list", text: "List", glyph: "list" },
+            { value: "tiles", text: "Tiles", glyph: "table-cells-large" },
           ]}
         />
         <ToggleGroup
@@ -87,11 +87,11 @@ function Draw() {
       <Example title="A toolbar that shows only icons when there is little room">
         <div style={{ width: "100%", border: "1px solid var(--palette-divider)" }}>
           <Toolbar label="Document" iconsBelow={600}>
-            <Button glyph={0xf303}>Edit</Button>
-            <Button glyph={0xf0c0}>Manage Access</Button>
-            <Button glyph={0xf064}>Share To Partner</Button>
+            <Button glyph="pencil">Edit</Button>
+            <Button glyph="users">Manage Access</Button>
+            <Button glyph="share">Share To Partner</Button>
             <span className="space" />
-            <Button glyph={0xf00d} look="vexo-button-text-primary">
+            <Button glyph="xmark" look="text">
               Exit
             </Button>
           </Toolbar>

@@ -53,13 +53,13 @@ function documentGrid(): GridModel<Report> {
       numberColumn({ dataIndex: "pieces", text: "Pieces", width: 90, hideable: true }),
       actionColumn<Report>([
         {
-          glyph: 0xf303,
+          glyph: "pencil",
           label: "Edit",
           press: ({ title }) => UI.ghostMsg(title),
           isDisabled: (one) => one.isApproved,
         },
         {
-          glyph: 0xf142,
+          glyph: "ellipsis-vertical",
           label: "More",
           menu: ({ title }) => [{ title }, { text: "Share" }, { text: "Delete" }],
         },

@@ -21,7 +21,7 @@ const page = (id: string, rest?: Partial<TabPage>): TabPage => ({
   ...rest,
 });
 const few = [
-  page("General", { glyph: 0xf013 }),
+  page("General", { glyph: "gear" }),
   page("Access"),
   page("History", { disabled: true, tip: "Upload the document first" }),
   page("Hidden", { hidden: true }),

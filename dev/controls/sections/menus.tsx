@@ -11,22 +11,22 @@ const languages = observable.map<string, boolean>({ German: true, English: false
 const said = (text: string) => () => UI.ghostMsg(text);
 
 const actions: MenuEntry[] = [
-  { text: "Edit", glyph: 0xf303, run: said("Edit") },
+  { text: "Edit", glyph: "pencil", run: said("Edit") },
   {
     text: "New",
-    glyph: 0xf067,
+    glyph: "plus",
     menu: [
       { text: "Form", run: said("Form") },
       { text: "Task", menu: [{ text: "For me" }, { text: "For a partner" }] },
     ],
   },
-  { text: "Unlock", glyph: 0xf09c, disabled: true, tip: "Only who locked it can do that" },
+  { text: "Unlock", glyph: "unlock", disabled: true, tip: "Only who locked it can do that" },
   "-",
   { text: "Hidden", hidden: true },
   "-",
   { title: "Files" },
-  { text: "Replace", glyph: 0xf093, files: { accept: ".pdf", pick: ([file]) => UI.ghostMsg(file.name) } },
-  { text: "Delete", glyph: 0xf1f8, run: said("Delete") },
+  { text: "Replace", glyph: "upload", files: { accept: ".pdf", pick: ([file]) => UI.ghostMsg(file.name) } },
+  { text: "Delete", glyph: "trash", run: said("Delete") },
 ];
 
 const checks = (): MenuEntry[] => [

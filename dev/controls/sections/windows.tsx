@@ -26,7 +26,7 @@ function Opener({ name, children, ...settings }: { name: string; children?: Reac
           buttons={
             <>
               <Button onClick={close}>Cancel</Button>
-              <Button look="vexo-button-contained-primary" onClick={close}>
+              <Button look="primary" onClick={close}>
                 Save
               </Button>
             </>
@@ -97,11 +97,17 @@ function Draw() {
         <Opener name="Small" />
         <Opener
           name="With everything in its header"
-          icon={0xf15c}
+          icon="file-lines"
           subtitle="Inspection 4711, supplier Northwind"
           width={720}
           height={420}
-          tools={<IconButton glyph={0xf142} label="More" menu={[{ text: "Print" }, { text: "Share" }]} />}
+          tools={
+            <IconButton
+              glyph="ellipsis-vertical"
+              label="More"
+              menu={[{ text: "Print" }, { text: "Share" }]}
+            />
+          }
         >
           {text.repeat(20)}
         </Opener>
@@ -134,7 +140,9 @@ function Draw() {
       </Example>
       <Example title="Short messages">
         <Button onClick={() => UI.ghostMsg("Saved")}>Short</Button>
-        <Button onClick={() => UI.ghostMsg(`Not saved.<br>${text}`, 0xf071)}>Long, with an icon</Button>
+        <Button onClick={() => UI.ghostMsg(`Not saved.<br>${text}`, "triangle-exclamation")}>
+          Long, with an icon
+        </Button>
       </Example>
       <Example title="Panels">
         <PanelExample />

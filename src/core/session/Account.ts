@@ -32,7 +32,7 @@ export interface LoginOptions {
   failure?(reason?: unknown): void;
 }
 
-const wrenchGlyph = 0xf0ad;
+const wrenchGlyph = "wrench";
 
 /** The session: who is signed in, and everything about signing in and out. */
 class Session {

@@ -12,7 +12,7 @@ import { Info } from "../settings/Info";
 import { LoginController } from "./LoginController";
 import "./login.css";
 
-const microsoftGlyph = 0xf3ca;
+const microsoftGlyph = "microsoft";
 const hasKeyboard = Info.os !== "Android" && Info.os !== "iOS";
 
 export default view(LoginController, (login: LoginController) => (
@@ -85,7 +85,7 @@ function PasswordSignIn({ login }: { login: LoginController }) {
         activeErrors={login.passwordErrors}
         onChange={login.onPasswordChange}
       />
-      <Button type="submit" size="large" look="vexo-button-contained-primary">
+      <Button type="submit" size="large" look="primary">
         Sign In
       </Button>
       <Link

@@ -13,7 +13,7 @@ export default view(SetPasswordController, (window: SetPasswordController) => (
     width={320}
     onClose={() => window.close()}
     buttons={
-      <Button look="vexo-button-contained-primary" disabled={!window.maySubmit} onClick={window.submit}>
+      <Button look="primary" disabled={!window.maySubmit} onClick={window.submit}>
         Submit
       </Button>
     }

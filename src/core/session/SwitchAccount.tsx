@@ -11,11 +11,7 @@ export default view(SwitchAccountController, (account: SwitchAccountController) 
     width={450}
     onClose={() => account.close()}
     buttons={
-      <Button
-        look="vexo-button-contained-primary"
-        disabled={!account.enableSwitchButton}
-        onClick={account.switchAccount}
-      >
+      <Button look="primary" disabled={!account.enableSwitchButton} onClick={account.switchAccount}>
         Switch Account
       </Button>
     }

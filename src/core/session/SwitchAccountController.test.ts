@@ -45,7 +45,7 @@ test.each<[Partial<Profile>, string]>([
   account.onPartnerEnabledChange(true);
   await account.switchAccount();
   expect(switchTo).toHaveBeenCalledWith("T1", "P1");
-  expect(ghostMsg).toHaveBeenCalledWith(message, 0xf058);
+  expect(ghostMsg).toHaveBeenCalledWith(message, "circle-check");
   expect(account.ended.aborted).toBe(true);
 });
 

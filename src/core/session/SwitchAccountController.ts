@@ -6,7 +6,7 @@ import { UI } from "../../ui/UI";
 import { Account } from "./Account";
 import { type AccountChoice, CurrentUser } from "./CurrentUser";
 
-const checkGlyph = 0xf058;
+const checkGlyph = "circle-check";
 
 /** Moves the user on to another company, or to work with a partner. */
 export class SwitchAccountController extends ViewController {

@@ -60,7 +60,7 @@ const Content = observer(({ attachments }: Props) => {
         <Grid grid={grid} label="Attachments" />
       ) : (
         <p className="attachments-none">
-          <Glyph code={0xf0ee} />
+          <Glyph code="cloud-arrow-up" />
           Drag and drop files here or click Browse
         </p>
       )}
@@ -85,7 +85,7 @@ const Actions = observer(({ attachments }: Props) => {
         </Button>
       )}
       {!model.readOnly && (
-        <FileButton look="vexo-button-contained-primary" files={{ multiple: true, pick: upload }}>
+        <FileButton look="primary" files={{ multiple: true, pick: upload }}>
           Browse
         </FileButton>
       )}

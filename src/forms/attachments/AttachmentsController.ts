@@ -1,9 +1,9 @@
 import { reaction, runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
+import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { encodeHtml } from "../../base/text/encodeHtml";
 import { getFileExtension } from "../../base/transfer/files";
 import { RequestError } from "../../base/transfer/http";
-import { ensureStoresLoaded } from "../../core/requests/ensureStoresLoaded";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { Partners } from "../../data/partners/Partners";

@@ -20,7 +20,7 @@ type AttachmentColumn = ColumnSettings<Attachment>;
 const smallScreen = 640;
 /** What the actions take there, and enough of the next column to show that there is one. */
 const besideNames = 156;
-const questionMark = 0xf059;
+const questionMark = "circle-question";
 
 /** The columns that the window has at present. */
 export function attachmentColumns(window: AttachmentsController): AttachmentColumn[] {
@@ -140,10 +140,10 @@ function actions(window: AttachmentsController, isSmall: boolean): AttachmentCol
   const isDeleted = ({ deletedAt }: Attachment) => Boolean(deletedAt);
   return actionColumn<Attachment>(
     [
-      { glyph: 0xf06e, label: "View", isHidden: isDeleted, press: window.view },
-      { glyph: 0xf019, label: "Download", isHidden: isDeleted, press: window.download },
+      { glyph: "eye", label: "View", isHidden: isDeleted, press: window.view },
+      { glyph: "download", label: "Download", isHidden: isDeleted, press: window.download },
       {
-        glyph: 0xf1f8,
+        glyph: "trash",
         label: (row) => model.refusalToDelete(row) ?? "Delete this attachment",
         isHidden: (row) => !model.isDeletable(row),
         isDisabled: (row) => model.refusalToDelete(row) !== undefined,

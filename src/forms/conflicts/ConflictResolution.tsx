@@ -20,7 +20,7 @@ export default view(ConflictResolutionController, (resolution) => {
       className="conflict-resolution"
       onClose={() => resolution.close()}
       buttons={
-        <Button look="vexo-button-contained-primary" className="tb-shadow" onClick={commit}>
+        <Button look="primary" className="tb-shadow" onClick={commit}>
           Commit ({chosen.size} Selected / {conflicts.length - chosen.size} Ignored)
         </Button>
       }

@@ -14,19 +14,14 @@ export default view(PrintLabelController, (dialog: PrintLabelController) => (
     origin={dialog.inputs.origin}
     onClose={() => dialog.close()}
     buttons={
-      <Button look="vexo-button-contained-primary" disabled={!dialog.canPrint} onClick={dialog.print}>
+      <Button look="primary" disabled={!dialog.canPrint} onClick={dialog.print}>
         Print
       </Button>
     }
   >
     <div className="print-label">
       <Grid grid={dialog.grid} label="Printers" className="print-label-printers" />
-      <Button
-        look="vexo-button-text-primary"
-        className="print-label-edit"
-        pressed={dialog.editMode}
-        onClick={dialog.toggleEdit}
-      >
+      <Button look="text" className="print-label-edit" pressed={dialog.editMode} onClick={dialog.toggleEdit}>
         {dialog.editMode ? "Done" : "Edit"}
       </Button>
       <div className="print-label-pages">

@@ -37,7 +37,7 @@ export function printerGrid(
       actionColumn(
         [
           {
-            glyph: 0xf1f8,
+            glyph: "trash",
             label: "Delete",
             isDisabled: (printer: Printer) => printer.isBlank,
             press: remove,

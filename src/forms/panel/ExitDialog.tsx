@@ -11,11 +11,11 @@ export default view(ExitDialogController, (dialog) => (
   <Window title="Unsaved Changes" width={280} onClose={() => dialog.close()}>
     <div className="exit-dialog">
       <p>What do you want to do?</p>
-      <Button glyph={0xf093} look="vexo-button-contained-primary" onClick={() => dialog.close("submit")}>
+      <Button glyph="upload" look="primary" onClick={() => dialog.close("submit")}>
         Submit
       </Button>
       <Button onClick={() => dialog.close("keep")}>Work Offline</Button>
-      <Button glyph={0xf1f8} look="vexo-button-contained-error" onClick={() => dialog.close("discard")}>
+      <Button glyph="trash" look="danger" onClick={() => dialog.close("discard")}>
         Discard
       </Button>
     </div>

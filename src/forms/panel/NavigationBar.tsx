@@ -26,25 +26,25 @@ export const NavigationBar = observer(({ panel, width, isSmallScreen }: Props) =
       <div role="toolbar" aria-label="Document" className="form-bar" style={room}>
         <div className="form-bar-pages">{!isSmallScreen && pageButtons}</div>
         {mode !== "design" && (
-          <IconButton glyph={0xf141} label="More Options" menu={() => optionsOf(panel)} menuAlign="tr-br?" />
+          <IconButton
+            glyph="ellipsis"
+            label="More Options"
+            menu={() => optionsOf(panel)}
+            menuAlign="tr-br?"
+          />
         )}
         <span className="space" />
         {enableFormEdit && (
-          <Button glyph={0xf040} onClick={panel.edit}>
+          <Button glyph="pencil" onClick={panel.edit}>
             Edit
           </Button>
         )}
         {showFormUpload && (
-          <Button
-            glyph={0xf093}
-            look="vexo-button-contained-primary"
-            disabled={isValidating}
-            onClick={() => panel.uploadForm()}
-          >
+          <Button glyph="upload" look="primary" disabled={isValidating} onClick={() => panel.uploadForm()}>
             Submit
           </Button>
         )}
-        <Button glyph={0xf00d} disabled={isValidating} onClick={() => panel.exit()}>
+        <Button glyph="xmark" disabled={isValidating} onClick={() => panel.exit()}>
           Exit
         </Button>
       </div>
@@ -63,7 +63,7 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
   return (
     <nav className="page-buttons" aria-label="Pages">
       <IconButton
-        glyph={0xf053}
+        glyph="chevron-left"
         label="Previous Page"
         disabled={!previousPage}
         onClick={() => panel.setCard(previousPage!)}
@@ -72,7 +72,7 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
         {activePage?.caption}
       </Button>
       <IconButton
-        glyph={0xf054}
+        glyph="chevron-right"
         label="Next Page"
         disabled={!nextPage}
         onClick={() => panel.setCard(nextPage!)}
@@ -85,16 +85,16 @@ function optionsOf(panel: PanelController): MenuEntry[] {
   const { form, template, enableWatchlist, enableDataViews } = panel.inputs;
   const { watching } = form;
   return [
-    { text: "Tags", glyph: 0xf02c, menu: tagMenu([form]) },
+    { text: "Tags", glyph: "tags", menu: tagMenu([form]) },
     {
       text: "Attachments",
-      glyph: 0xf0c6,
+      glyph: "paperclip",
       hidden: form.phantom && Boolean(template.syncFrom),
       run: panel.showAttachments,
     },
     {
       text: watching ? "Unwatch" : "Watch",
-      glyph: watching ? 0xf070 : 0xf06e,
+      glyph: watching ? "eye-slash" : "eye",
       hidden: !enableWatchlist,
       disabled: form.phantom, // the server has nothing to watch yet
       run: panel.toggleWatchForm,
@@ -102,7 +102,7 @@ function optionsOf(panel: PanelController): MenuEntry[] {
     "-",
     {
       text: "Views",
-      glyph: 0xf00a,
+      glyph: "table-cells",
       hidden: !enableDataViews || form.phantom,
       menu: dataViewMenu([form], panel),
     },

@@ -21,7 +21,7 @@ export const Properties = observer(({ panel }: { panel: PanelController }) => {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the tags in it are pressed
     <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form)}>
       <h2>
-        <Glyph code={0xf02c} /> Tags
+        <Glyph code="tags" /> Tags
       </h2>
       <div className="tags-container">
         <Markup>{hasTags ? form.getTagDisplayHtmlString(true) : NO_TAGS}</Markup>

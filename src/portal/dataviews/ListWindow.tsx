@@ -28,7 +28,7 @@ const Actions = observer(({ list }: { list: ListWindowController }) => (
       Clear Selection
     </Button>
     <span className="space" />
-    <Button look="vexo-button-contained-primary" disabled={!list.grid} onClick={list.confirm}>
+    <Button look="primary" disabled={!list.grid} onClick={list.confirm}>
       Confirm Selection
     </Button>
   </>

@@ -42,7 +42,7 @@ const ProgressWindow = view(Progress, (progress: Progress) => (
     buttons={
       <Button
         fullWidth
-        glyph={progress.cancelled ? 0xf110 : 0xf05e}
+        glyph={progress.cancelled ? "spinner" : "ban"}
         className={progress.cancelled ? "cancelled" : undefined}
         disabled={progress.cancelled}
         onClick={progress.cancel}

@@ -1,6 +1,7 @@
 import { observable } from "mobx";
 import { Button, type ButtonLook } from "../buttons/Button";
 import { Field } from "../fields/Field";
+import type { Icon } from "../icons";
 import { Markup } from "../Markup";
 import { openView } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";
@@ -11,8 +12,8 @@ export type BoxButton = "cancel" | "no" | "yes" | "ok";
 
 export interface BoxSettings {
   title: string;
-  /** Icon in front of the title, as a code point. */
-  glyph?: number;
+  /** Icon in front of the title. */
+  glyph?: Icon;
   /** Markup: names in it are encoded by the caller. */
   message: string;
   /** The buttons that the box has, each with its text. They stand in the order Cancel, No, Yes, OK. */
@@ -32,10 +33,10 @@ export interface BoxAnswer {
 
 const order: BoxButton[] = ["cancel", "no", "yes", "ok"];
 const usualCls: Record<BoxButton, ButtonLook> = {
-  cancel: "vexo-button-outlined-primary",
-  no: "vexo-button-outlined-primary",
-  yes: "vexo-button-contained-error",
-  ok: "vexo-button-outlined-primary",
+  cancel: "outlined",
+  no: "outlined",
+  yes: "danger",
+  ok: "outlined",
 };
 
 export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer> {

@@ -1,12 +1,13 @@
 import { action, observable, observableRef } from "mobx";
 import { clock, type Timer } from "../../base/dates/clock";
+import type { Icon } from "../icons";
 
 const shownFor = 3000;
 const fadesFor = 500;
 
 export interface Message {
   markup: string;
-  glyph?: number;
+  glyph?: Icon;
 }
 
 /** The short message over the page. There is one at a time; a newer one takes its place. */

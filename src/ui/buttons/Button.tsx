@@ -1,18 +1,24 @@
 import MuiButton, { type ButtonProps as MuiButtonProps } from "@mui/material/Button";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
+import type { Icon } from "../icons";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
 import "./buttons.css";
 
-type Variant = "contained" | "outlined" | "text";
-type Color = "primary" | "secondary" | "error" | "success" | "warning" | "info";
-/** How a button is drawn, as its style class says it. */
-export type ButtonLook = `vexo-button-${Variant}-${Color}`;
+const looks = {
+  primary: { variant: "contained", color: "primary" },
+  danger: { variant: "contained", color: "error" },
+  outlined: { variant: "outlined", color: "primary" },
+  text: { variant: "text", color: "primary" },
+  quiet: { variant: "text", color: "secondary" },
+} as const;
+
+export type ButtonLook = keyof typeof looks;
 
 export interface ButtonProps extends Omit<MuiButtonProps, "variant" | "color">, MenuButtonProps {
   look?: ButtonLook;
-  /** Icon in front of the text, as a code point. */
-  glyph?: number;
+  /** Icon in front of the text. */
+  glyph?: Icon;
   /** What it does, or why it is disabled. */
   tip?: string;
   /** Makes it a switch: whether it is on. */
@@ -21,9 +27,9 @@ export interface ButtonProps extends Omit<MuiButtonProps, "variant" | "color">, 
 
 /** A button with a text. With a menu, a click opens that. */
 export function Button(props: ButtonProps) {
-  const { look = "vexo-button-outlined-primary", glyph, tip, pressed, className, ...others } = props;
+  const { look = "outlined", glyph, tip, pressed, className, ...others } = props;
   const { menu, menuAlign, onClick, ...rest } = others;
-  const [, , variant, color] = look.split("-") as [string, string, Variant, Color];
+  const { variant, color } = looks[look];
   const { attributes, opened } = useMenu({ menu, menuAlign }, onClick);
   return (
     <>
@@ -33,7 +39,7 @@ export function Button(props: ButtonProps) {
         aria-pressed={pressed}
         data-tip={tip}
         aria-description={tip}
-        className={classNames(look, pressed && "pressed", className)}
+        className={classNames(`vexo-button-${variant}-${color}`, pressed && "pressed", className)}
         startIcon={glyph && <Glyph code={glyph} />}
         {...rest}
         {...attributes}

@@ -1,6 +1,7 @@
 import MuiIconButton, { type IconButtonProps as MuiIconButtonProps } from "@mui/material/IconButton";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
+import type { Icon } from "../icons";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
 import { FileInput, type PickedFiles } from "./FileInput";
 import "./buttons.css";
@@ -8,7 +9,7 @@ import "./buttons.css";
 export interface IconButtonProps
   extends Omit<MuiIconButtonProps, "children" | "aria-label">,
     MenuButtonProps {
-  glyph: number;
+  glyph: Icon;
   /** What it does: its tip, and its name for those who can't see the icon. */
   label: string;
   /** Says more than the label, or why it is disabled. */

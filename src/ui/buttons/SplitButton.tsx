@@ -20,7 +20,7 @@ export function SplitButton({ menu, menuAlign = "tr-br?", menuLabel = "More", ..
         menuAlign={menuAlign}
         aria-label={menuLabel}
       >
-        <Glyph code={0xf0d7} />
+        <Glyph code="caret-down" />
       </Button>
     </span>
   );

@@ -1,10 +1,11 @@
+import type { Icon } from "../icons";
 import { Button } from "./Button";
 import { IconButton } from "./IconButton";
 
 interface Choice<Value> {
   value: Value;
   text: string;
-  glyph?: number;
+  glyph?: Icon;
   hidden?: boolean;
   disabled?: boolean;
 }
@@ -37,7 +38,7 @@ export function ToggleGroup<Value extends string | number>(props: ToggleGroupPro
           const shared = { pressed: own === value, disabled, onClick: () => press(own) };
           if (iconsOnly && glyph) return <IconButton key={own} glyph={glyph} label={text} {...shared} />;
           return (
-            <Button key={own} look="vexo-button-text-primary" glyph={glyph} {...shared}>
+            <Button key={own} look="text" glyph={glyph} {...shared}>
               {text}
             </Button>
           );

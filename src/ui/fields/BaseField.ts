@@ -276,7 +276,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
 const clearButton: FieldButton = {
   id: "clear",
-  glyph: 0xf00d,
+  glyph: "xmark",
   label: "Clear",
   press: (field) => field.clear(),
 };

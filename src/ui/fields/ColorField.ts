@@ -1,4 +1,5 @@
 import { optional, registerType, settings } from "../Component";
+import type { Icon } from "../icons";
 import { accentColours } from "../theme/accentColours";
 import { PickerField } from "./PickerField";
 
@@ -6,7 +7,7 @@ const colorSettings = {
   regex: /^#(?:[\da-f]{3}|[\da-f]{6})$/i,
   regexText: 'This is no colour such as "#365AE7".',
   matchFieldWidth: false,
-  triggerGlyph: 0xf53f,
+  triggerGlyph: "palette" as Icon,
   /** Six hexadecimal digits each. */
   colors: accentColours as readonly string[],
   /** The one of them that the keyboard is at. */

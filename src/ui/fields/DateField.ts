@@ -3,6 +3,7 @@ import { addDays, dateFormat, isSameDay, parseDate, readDate, startOfDay } from 
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
 import { optional, registerType, settings } from "../Component";
+import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
 import { PickerField } from "./PickerField";
 
@@ -27,7 +28,7 @@ const dateSettings = {
   /** The first day of a week; 1 is Monday. */
   startDay: 1,
   showToday: true,
-  triggerGlyph: 0xf133,
+  triggerGlyph: "calendar" as Icon,
   matchFieldWidth: false,
   /** Under this id, the device remembers the text. */
   stateId: optional<string>(),

@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from "react";
 import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
+import { glyphOf } from "../icons";
 import { Markup } from "../Markup";
 import type { BaseField } from "./BaseField";
 import { TextField } from "./TextField";
@@ -114,7 +115,7 @@ function buttonsOf(field: BaseField) {
       onMouseDown={(event) => event.preventDefault()}
       onClick={() => button.press(field)}
     >
-      {String.fromCodePoint(button.glyph)}
+      {glyphOf(button.glyph)}
     </button>
   ));
 }

@@ -51,7 +51,7 @@ export class LookupField extends settings(lookupSettings, PickerField) {
 
 const searchButton: FieldButton = {
   id: "search",
-  glyph: 0xf002,
+  glyph: "magnifying-glass",
   label: "Search",
   press: (field) => (field as LookupField).askForSearch(),
 };

@@ -124,8 +124,8 @@ export class NumberField extends settings(numberSettings, TextField) {
 const notANumber = "This is no number.";
 const plainMarks: NumberMarks = { decimal: ".", thousands: "" };
 const spinButtons: FieldButton[] = [
-  { id: "down", glyph: 0xf068, label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
-  { id: "up", glyph: 0xf067, label: "More", press: (field) => (field as NumberField).stepBy(1) },
+  { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
+  { id: "up", glyph: "plus", label: "More", press: (field) => (field as NumberField).stepBy(1) },
 ];
 
 /** A limit that a rule of the template works out can be a text. */

@@ -1,4 +1,5 @@
 import { settings } from "../Component";
+import type { Icon } from "../icons";
 import type { FieldButton } from "./FieldButton";
 import { TextField } from "./TextField";
 
@@ -8,7 +9,7 @@ const pickerSettings = {
   /** The picker is at least as wide as the input. */
   matchFieldWidth: true,
   hideTrigger: false,
-  triggerGlyph: 0xf0d7,
+  triggerGlyph: "caret-down" as Icon,
   /** Opens as soon as the field gets the focus. */
   openOnFocus: false,
   isExpanded: false,

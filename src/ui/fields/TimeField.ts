@@ -2,6 +2,7 @@ import { clock } from "../../base/dates/clock";
 import { parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { optional, registerType, settings } from "../Component";
+import type { Icon } from "../icons";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
 import { readTime, storedTime } from "./readTime";
@@ -12,7 +13,7 @@ const timeSettings = {
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
   increment: 15,
-  triggerGlyph: 0xf017,
+  triggerGlyph: "clock" as Icon,
 };
 
 /** A time of day. Its value is a text such as "09:30", or null. */

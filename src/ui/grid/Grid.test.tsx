@@ -109,8 +109,8 @@ test("the keyboard starts at the first cell, reaches what cells hold, and comes 
   grid.setColumns([
     { dataIndex: "name" },
     actionColumn<Item>([
-      { glyph: 0xf303, label: "Edit", press },
-      { glyph: 0xf1f8, label: "Delete", press: ({ id }) => press(id) },
+      { glyph: "pencil", label: "Edit", press },
+      { glyph: "trash", label: "Delete", press: ({ id }) => press(id) },
     ]),
   ]);
   show(grid);

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
 import { IconButton } from "../buttons/IconButton";
+import type { Icon } from "../icons";
 import { startDrag } from "../startDrag";
 import type { Region } from "./Region";
 import "./split.css";
@@ -24,11 +25,11 @@ interface SplitProps {
 
 /** What the main part keeps at least. */
 const leastRest = 48;
-const arrows: Record<Side, [open: number, collapsed: number]> = {
-  left: [0xf104, 0xf105],
-  right: [0xf105, 0xf104],
-  top: [0xf106, 0xf107],
-  bottom: [0xf107, 0xf106],
+const arrows: Record<Side, [open: Icon, collapsed: Icon]> = {
+  left: ["angle-left", "angle-right"],
+  right: ["angle-right", "angle-left"],
+  top: ["angle-up", "angle-down"],
+  bottom: ["angle-down", "angle-up"],
 };
 
 /** Two parts with a bar between them that can be dragged. Splits within splits make a whole border layout. */

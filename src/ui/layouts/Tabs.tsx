@@ -61,7 +61,7 @@ export function Tabs({ label, pages, active, onActivate, tools, maxText }: TabsP
         </MuiTabs>
         {overflows && shown.length > 1 && (
           <IconButton
-            glyph={0xf03a}
+            glyph="list"
             label="All tabs"
             menuAlign="tr-br?"
             menu={() => tabListEntries(shown, active, onActivate, maxText)}

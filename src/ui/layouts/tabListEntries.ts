@@ -1,9 +1,10 @@
+import type { Icon } from "../icons";
 import type { MenuItem } from "../menus/MenuEntry";
 
 export interface ListedTab {
   id: string;
   text: string;
-  glyph?: number;
+  glyph?: Icon;
   disabled?: boolean;
 }
 

@@ -1,11 +1,12 @@
 import type { ReactNode } from "react";
 import type { PickedFiles } from "../buttons/FileInput";
+import type { Icon } from "../icons";
 
 /** One line of a menu that can be chosen. */
 export interface MenuItem {
   text: ReactNode;
-  /** Icon in front of the text, as a code point. */
-  glyph?: number;
+  /** Icon in front of the text. */
+  glyph?: Icon;
   /** Anything else in front of the text. */
   icon?: ReactNode;
   hidden?: boolean;

@@ -68,13 +68,13 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
 }
 
 function Content({ text, glyph, icon, checked, menu }: MenuItem) {
-  const mark = checked === "mixed" ? 0xf068 : 0xf00c;
+  const mark = checked === "mixed" ? "minus" : "check";
   return (
     <>
       {checked !== undefined && <span className="menu-check">{checked && <Glyph code={mark} />}</span>}
       {(glyph || icon) && <span className="menu-icon">{glyph ? <Glyph code={glyph} /> : icon}</span>}
       <span className="menu-text">{text}</span>
-      {menu && <Glyph className="menu-arrow" code={0xf105} />}
+      {menu && <Glyph className="menu-arrow" code="angle-right" />}
     </>
   );
 }

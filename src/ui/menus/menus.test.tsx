@@ -39,7 +39,7 @@ const item = (name: string) => page.getByRole("menuitem", { name, exact: true })
 test("the keyboard reaches every entry, also of menus within it", async () => {
   await page.viewport(800, 600);
   const run = vi.fn();
-  const task = { text: "Task", glyph: 0xf0ae, run };
+  const task = { text: "Task", glyph: "list-check", run } as const;
   await open([
     { text: "Edit" },
     { text: "Locked", disabled: true },

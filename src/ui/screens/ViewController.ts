@@ -1,4 +1,6 @@
 import { action, actionBound, observable, observableRef, runInAction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
+import { ensureStoresLoaded, type Loadable } from "../../base/records/ensureStoresLoaded";
 import { painted } from "../painted";
 import { LoadMask } from "../windows/LoadMask";
 import type { Alias, Answer, Inputs } from "./directory";
@@ -95,6 +97,43 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
     if (text === false) return this.mask.remove();
     this.mask.add(text ?? this.loadingText, overWindows);
     await painted();
+  }
+
+  /** Whether work goes on under the mask. */
+  get isBusy(): boolean {
+    return this.mask.text !== undefined;
+  }
+
+  /** Runs work under the mask and returns whether it succeeded. A failure is reported here, once. */
+  async attempt(work: () => unknown, text?: string): Promise<boolean> {
+    try {
+      await this.underMask(work, text);
+      return true;
+    } catch (error) {
+      reportFailure(error);
+      return false;
+    }
+  }
+
+  /** Runs one step of a longer action under the mask. The caller gets its result, or its failure. */
+  async underMask<T>(work: () => T | Promise<T>, text?: string, { overWindows = false } = {}): Promise<T> {
+    await this.setLoading(text, { overWindows });
+    try {
+      return await work();
+    } finally {
+      this.mask.remove();
+    }
+  }
+
+  /**
+   * Loads what the screen can't do without, side by side: collections that aren't loaded yet, and whatever the
+   * functions fetch. The first failure ends the screen. Returns whether the screen is still there.
+   */
+  async loadOrClose(...needs: (Loadable | (() => Promise<unknown>))[]): Promise<boolean> {
+    const load = () =>
+      Promise.all(needs.map((need) => (typeof need === "function" ? need() : ensureStoresLoaded(need))));
+    if (!(await this.attempt(load))) this.end();
+    return !this.ended.aborted;
   }
 
   /** Reads a value that this screen, or else the nearest one around it, has in its model. */

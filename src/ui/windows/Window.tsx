@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import {
   type CSSProperties,
+  type ReactElement,
   type ReactNode,
   useContext,
   useEffect,
@@ -12,6 +13,7 @@ import { createPortal } from "react-dom";
 import { IconButton } from "../buttons/IconButton";
 import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
+import type { Icon } from "../icons";
 import { pageSize } from "../pageSize";
 import { ScreenContext } from "../screens/ScreenContext";
 import { growFrom } from "./growFrom";
@@ -25,8 +27,8 @@ import { windowStack } from "./WindowStack";
 
 export interface WindowProps extends FrameSettings {
   title?: ReactNode;
-  /** Icon in front of the title: a code point, or anything else. */
-  icon?: ReactNode;
+  /** Icon in front of the title, or any other element. */
+  icon?: Icon | ReactElement;
   /** Second line under the title. */
   subtitle?: ReactNode;
   /** Tools in the header, before the close tool. */
@@ -136,7 +138,7 @@ function Header({
       onPointerDown={movable ? frame.move : undefined}
       onDoubleClick={maximizable ? frame.toggleMaximized : undefined}
     >
-      {typeof icon === "number" ? <Glyph code={icon} /> : icon}
+      {typeof icon === "object" ? icon : icon && <Glyph code={icon} />}
       <div className="window-titles">
         <h2 id={titleId}>{title}</h2>
         {subtitle && <p>{subtitle}</p>}
@@ -144,12 +146,12 @@ function Header({
       {tools}
       {maximizable && (
         <IconButton
-          glyph={frame.maximized ? 0xf2d2 : 0xf2d0}
+          glyph={frame.maximized ? "window-restore" : "window-maximize"}
           label={frame.maximized ? "Restore" : "Maximize"}
           onClick={frame.toggleMaximized}
         />
       )}
-      {onClose && <IconButton glyph={0xf00d} label="Close" onClick={() => onClose("tool")} />}
+      {onClose && <IconButton glyph="xmark" label="Close" onClick={() => onClose("tool")} />}
     </header>
   );
 }

@@ -1,4 +1,5 @@
 import { Component, optional, registerType, settings } from "../../../ui/Component";
+import { type Icon, storedIcon } from "../../../ui/icons";
 import { type ButtonKind, buttonKinds } from "./buttonKinds";
 
 const buttonSettings = {
@@ -10,8 +11,8 @@ const buttonSettings = {
 
 /** A small button on a page. The form does what it asks for. */
 export class FormButton extends settings(buttonSettings, Component) {
-  get glyph(): number {
-    return Number.parseInt(this.icon ?? "", 16) || this.kind.glyph;
+  get glyph(): Icon {
+    return storedIcon(this.icon) ?? this.kind.glyph;
   }
 
   /** What it is called where it shows no text. */

@@ -96,8 +96,8 @@ function filesFor(button: PhotoButton): PickedFiles {
 }
 
 function PhotoPicker({ button, at }: { button: PhotoButton; at: Element }) {
-  const look = "vexo-button-text-primary";
-  const album = { look, glyph: 0xf03e } as const;
+  const look = "text";
+  const album = { look, glyph: "image" } as const;
   return (
     <FloatingPanel
       at={at}
@@ -106,7 +106,7 @@ function PhotoPicker({ button, at }: { button: PhotoButton; at: Element }) {
       className="photo-picker"
       onClose={() => button.set({ isPicking: false })}
     >
-      <Button look={look} glyph={0xf030} onClick={() => button.takePhoto()}>
+      <Button look={look} glyph="camera" onClick={() => button.takePhoto()}>
         Photo
       </Button>
       {Info.supportsNativeFileDialog ? (

@@ -16,7 +16,7 @@ interface ToolbarProps {
   rowTools?: ReactNode;
 }
 
-const look = "vexo-button-text-primary";
+const look = "text";
 
 export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: ToolbarProps) => {
   if (tools.group) return <GroupBar tools={tools} field={tools.group} />;
@@ -27,16 +27,21 @@ export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: To
       {table.blockSizeAdjust && <ComponentView component={tools.size} />}
       {blockTools}
       {table.enableGroups && (
-        <Button look={look} glyph={0xf247} tip="Combines several into one" onClick={() => tools.openGroup()}>
+        <Button
+          look={look}
+          glyph="object-group"
+          tip="Combines several into one"
+          onClick={() => tools.openGroup()}
+        >
           Add Group
         </Button>
       )}
       {canEditRows && (
         <>
-          <Button look={look} glyph={0xf067} onClick={() => table.addRow()}>
+          <Button look={look} glyph="plus" onClick={() => table.addRow()}>
             Add Row
           </Button>
-          <Button look={look} glyph={0xf068} onClick={() => void table.removeRows()}>
+          <Button look={look} glyph="minus" onClick={() => void table.removeRows()}>
             Delete Row
           </Button>
         </>
@@ -44,8 +49,8 @@ export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: To
       {rowTools}
       {canEditRows && table.enableRowMove && (
         <>
-          <IconButton glyph={0xf062} label="Move Up" onClick={() => table.moveRows(-1)} />
-          <IconButton glyph={0xf063} label="Move Down" onClick={() => table.moveRows(1)} />
+          <IconButton glyph="arrow-up" label="Move Up" onClick={() => table.moveRows(-1)} />
+          <IconButton glyph="arrow-down" label="Move Down" onClick={() => table.moveRows(1)} />
         </>
       )}
     </Toolbar>
@@ -61,7 +66,7 @@ function GroupBar({ tools, field }: { tools: BlockTools; field: BlocksField }) {
   return (
     <Toolbar label="New group" className="block-toolbar">
       <ComponentView component={field} />
-      <Button look="vexo-button-contained-primary" onClick={() => tools.createGroup()}>
+      <Button look="primary" onClick={() => tools.createGroup()}>
         Create Group
       </Button>
       <Button look={look} onClick={() => tools.closeGroup()}>

@@ -9,7 +9,7 @@ import { ChemicalTable } from "./ChemicalTable";
 import type { DeviationPicker } from "./DeviationPicker";
 import { MeasurementTable } from "./MeasurementTable";
 
-const look = "vexo-button-text-primary";
+const look = "text";
 
 drawComponents(BlockTable, (table) => titledBox(table, <BlockTableBody table={table} />));
 
@@ -37,7 +37,7 @@ drawComponents(ChemicalTable, (table) =>
 const PickSwitch = observer(({ table }: { table: MeasurementTable }) => (
   <Button
     look={look}
-    glyph={0xf0a6}
+    glyph="hand-point-up"
     tip="A press on a value offers steps to count it up and down"
     pressed={table.isPicking}
     onClick={() => table.set({ isPicking: !table.isPicking })}
@@ -49,7 +49,7 @@ const PickSwitch = observer(({ table }: { table: MeasurementTable }) => (
 const UnitSwitch = observer(({ table }: { table: MeasurementTable }) => (
   <Button
     look={look}
-    glyph={0xf545}
+    glyph="ruler"
     tip="Shows fractions of inches"
     pressed={table.format === "imperial"}
     onClick={() => table.switchUnits()}
@@ -61,7 +61,7 @@ const UnitSwitch = observer(({ table }: { table: MeasurementTable }) => (
 const MethodSwitch = observer(({ table }: { table: ChemicalTable }) => (
   <Button
     look={look}
-    glyph={0xf304}
+    glyph="pen"
     pressed={table.methodEditable}
     onClick={() => table.editMethods(!table.methodEditable)}
   >

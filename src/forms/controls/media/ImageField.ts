@@ -7,6 +7,7 @@ import { Info } from "../../../core/settings/Info";
 import { takePicture } from "../../../platform/camera";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { BaseField } from "../../../ui/fields/BaseField";
+import type { Icon } from "../../../ui/icons";
 import { UI } from "../../../ui/UI";
 
 const imageSettings = {
@@ -17,7 +18,7 @@ const imageSettings = {
   photoQuality: optional<number>(),
   saveToPhotoAlbum: optional<boolean>(),
   /** Shown while there is no picture. */
-  emptyGlyph: 0xf030,
+  emptyGlyph: "camera" as Icon,
 };
 
 /**

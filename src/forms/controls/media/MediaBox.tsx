@@ -5,6 +5,7 @@ import { classNames } from "../../../ui/classNames";
 import { readStyle } from "../../../ui/components/boxStyle";
 import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
+import type { Icon } from "../../../ui/icons";
 import type { MediaField } from "./MediaField";
 import { mediaStyle, sizeOnPage } from "./mediaStyle";
 import "./media.css";
@@ -15,7 +16,7 @@ interface MediaBoxProps {
   /** What it is called, unless the template says so. */
   label: string;
   /** Lies over the box, for example while it is empty. */
-  glyph?: number;
+  glyph?: Icon;
   /** What its file chooser offers while it is empty. */
   files?: PickedFiles;
   /** The window opens together with the file chooser, and is there when the file comes. */
@@ -82,7 +83,7 @@ export const MediaBox = observer((props: MediaBoxProps) => {
 function Problem({ children }: { children: string }) {
   return (
     <span className="media-problem">
-      <Glyph code={0xf071} />
+      <Glyph code="triangle-exclamation" />
       <span className="media-label">{children}</span>
     </span>
   );

@@ -12,7 +12,7 @@ drawComponents(PhotoField, (field) => {
         field={field}
         className="photofield"
         label="Photo"
-        glyph={field.isEmpty && field.canCapture ? 0xf030 : undefined}
+        glyph={field.isEmpty && field.canCapture ? "camera" : undefined}
         files={{ accept: "image/*", capture: true, pick: change }}
         drop={change}
       >

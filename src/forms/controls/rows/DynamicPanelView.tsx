@@ -10,6 +10,7 @@ import { componentAt } from "../../../ui/components/componentAt";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
+import type { Icon } from "../../../ui/icons";
 import { useWidth } from "../../../ui/useWidth";
 import { bodyStyle, titledBox } from "../boxes/boxViews";
 import { DynamicPanel, type RowMode } from "./DynamicPanel";
@@ -18,7 +19,12 @@ import { pasteRows } from "./pasteRows";
 import { useAlbumSpans } from "./useAlbumSpans";
 import "./rows.css";
 
-const ARROWS: Readonly<Record<Direction, number>> = { up: 0xf0d8, right: 0xf0da, down: 0xf0d7, left: 0xf0d9 };
+const ARROWS: Readonly<Record<Direction, Icon>> = {
+  up: "caret-up",
+  right: "caret-right",
+  down: "caret-down",
+  left: "caret-left",
+};
 const SMALL = 76;
 
 drawComponents(DynamicPanel, (panel) => titledBox(panel, <PanelBody panel={panel} />));
@@ -42,7 +48,7 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
 /** The panel's own buttons. While one mode is on, the others rest. */
 const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
   const { mode, photoPattern } = panel;
-  const toggle = (own: RowMode, glyph: number, label: string) => (
+  const toggle = (own: RowMode, glyph: Icon, label: string) => (
     <IconButton
       glyph={glyph}
       label={label}
@@ -58,7 +64,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
       {toggle("move", 61660, "Move")}
       {photoPattern && Info.camera && (
         <IconButton
-          glyph={0xf030}
+          glyph="camera"
           label="Take Photos"
           disabled={mode !== undefined}
           onClick={() => panel.fire("takephoto", panel)}
@@ -109,7 +115,7 @@ const RowTools = observer(({ panel, mode }: { panel: DynamicPanel; mode: RowMode
 function RemoveTool({ panel, row }: { panel: DynamicPanel; row: Component }) {
   return (
     <button type="button" className="row-remove" aria-label="Remove" onClick={() => panel.removeChild(row)}>
-      <Glyph code={0xf146} />
+      <Glyph code="square-minus" />
     </button>
   );
 }

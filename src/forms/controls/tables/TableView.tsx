@@ -17,9 +17,9 @@ const TableBody = observer(({ table }: { table: Table }) => (
 
 const RowBar = observer(({ table }: { table: Table }) => (
   <div role="toolbar" className="form-table-bar">
-    <IconButton glyph={0xf067} label="Add Row" disabled={table.isRepeated} onClick={() => table.addRows()} />
+    <IconButton glyph="plus" label="Add Row" disabled={table.isRepeated} onClick={() => table.addRows()} />
     <IconButton
-      glyph={0xf068}
+      glyph="minus"
       label="Delete Row"
       disabled={table.isRepeated || table.rowCount === 0}
       onClick={() => void table.removeRows()}

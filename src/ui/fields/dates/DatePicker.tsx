@@ -3,6 +3,7 @@ import { clock } from "../../../base/dates/clock";
 import { isSameDay } from "../../../base/dates/dates";
 import { formatDate } from "../../../base/dates/formatDate";
 import { classNames } from "../../classNames";
+import { glyphOf, type Icon } from "../../icons";
 import type { DateField } from "../DateField";
 import { PickerPanel } from "../PickerPanel";
 import type { Calendar } from "./Calendar";
@@ -21,11 +22,11 @@ export const DatePicker = observer(({ field, calendar }: CalendarProps) => {
     <PickerPanel field={field} label="Calendar">
       <div className="date-picker week-numbers">
         <header>
-          <Arrow glyph={0xf053} label="Previous month" press={() => calendar.moveMonths(-1)} />
+          <Arrow glyph="chevron-left" label="Previous month" press={() => calendar.moveMonths(-1)} />
           <button type="button" onClick={() => calendar.toggleMonths()} aria-expanded={calendar.showsMonths}>
             {formatDate(calendar.active, "F Y")}
           </button>
-          <Arrow glyph={0xf054} label="Next month" press={() => calendar.moveMonths(1)} />
+          <Arrow glyph="chevron-right" label="Next month" press={() => calendar.moveMonths(1)} />
         </header>
         {calendar.showsMonths ? <Months calendar={calendar} /> : <Weeks field={field} calendar={calendar} />}
         {field.showToday && (
@@ -99,9 +100,9 @@ const Months = observer(({ calendar }: { calendar: Calendar }) => {
   return (
     <>
       <div className="years">
-        <Arrow glyph={0xf053} label="Previous year" press={() => calendar.moveMonths(-12)} />
+        <Arrow glyph="chevron-left" label="Previous year" press={() => calendar.moveMonths(-12)} />
         {year}
-        <Arrow glyph={0xf054} label="Next year" press={() => calendar.moveMonths(12)} />
+        <Arrow glyph="chevron-right" label="Next year" press={() => calendar.moveMonths(12)} />
       </div>
       <div className="months">
         {Array.from({ length: 12 }, (_, month) => new Date(year, month, 1)).map((month) => (
@@ -119,10 +120,10 @@ const Months = observer(({ calendar }: { calendar: Calendar }) => {
   );
 });
 
-function Arrow({ glyph, label, press }: { glyph: number; label: string; press: () => void }) {
+function Arrow({ glyph, label, press }: { glyph: Icon; label: string; press: () => void }) {
   return (
     <button type="button" className="arrow" aria-label={label} onClick={press}>
-      {String.fromCodePoint(glyph)}
+      {glyphOf(glyph)}
     </button>
   );
 }

@@ -10,14 +10,14 @@ export const ListPages = observer(({ field, list }: { field: ComboBox; list: Ope
   return (
     <div className="bound-list-pages">
       <IconButton
-        glyph={0xf053}
+        glyph="chevron-left"
         label="Previous page"
         disabled={page === 1}
         onClick={() => field.showPage(page - 1)}
       />
       <span>{rows.length ? `${before + 1} - ${before + rows.length}` : "0"}</span>
       <IconButton
-        glyph={0xf054}
+        glyph="chevron-right"
         label="Next page"
         disabled={!hasNextPage}
         onClick={() => field.showPage(page + 1)}

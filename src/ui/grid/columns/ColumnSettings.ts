@@ -1,6 +1,7 @@
 import type { CSSProperties, ReactNode } from "react";
 import type { Entity, FieldName } from "../../../base/records/Entity";
 import type { BaseField } from "../../fields/BaseField";
+import type { Icon } from "../../icons";
 import type { EditorSettings } from "../editing/EditorSettings";
 import type { FilterKind } from "../filters/FilterKind";
 import type { filterKinds } from "../filters/filterKinds";
@@ -34,8 +35,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   text?: ReactNode;
   /** Second line of the header. */
   subtext?: ReactNode;
-  /** Icon in the header, as a code point. */
-  glyph?: number;
+  /** Icon in the header. */
+  glyph?: Icon;
   tooltip?: string;
 
   width?: number;

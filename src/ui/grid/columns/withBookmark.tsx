@@ -15,7 +15,7 @@ export function withBookmark<R extends Entity>(
         {column.render ? column.render(value, record, cell) : cell.column.textOf(record)}
         {lastViewed.has(record) && (
           <span className="grid-bookmark" data-tip="Last viewed">
-            <Sign code={0xf02e} />
+            <Sign code="bookmark" />
           </span>
         )}
       </>

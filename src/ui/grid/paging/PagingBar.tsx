@@ -29,13 +29,13 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
     />
     <span>{paging.range}</span>
     <IconButton
-      glyph={0xf053}
+      glyph="chevron-left"
       label="Previous page"
       disabled={paging.page === 1}
       onClick={() => paging.load(paging.page - 1)}
     />
     <IconButton
-      glyph={0xf054}
+      glyph="chevron-right"
       label="Next page"
       disabled={!paging.hasNext}
       onClick={() => paging.load(paging.page + 1)}

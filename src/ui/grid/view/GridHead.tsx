@@ -16,9 +16,9 @@ interface HeadProps<R extends Entity> {
   grid: GridModel<R>;
 }
 
-const arrowUp = 0xf062;
-const arrowDown = 0xf063;
-const filterSign = 0xf0b0;
+const arrowUp = "arrow-up";
+const arrowDown = "arrow-down";
+const filterSign = "filter";
 
 export const GridHead = observer(function GridHead<R extends Entity>({ grid }: HeadProps<R>) {
   const ref = useRef<HTMLDivElement>(null);
@@ -109,7 +109,7 @@ const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column
           open(column);
         }}
       >
-        <Sign code={0xf078} />
+        <Sign code="chevron-down" />
       </button>
       {isOpen && ref.current && (
         <Menu

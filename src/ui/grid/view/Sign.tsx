@@ -1,8 +1,9 @@
+import { glyphOf, type Icon } from "../../icons";
 /** A character of the icon font, without anything else: a grid may draw hundreds of them. */
-export function Sign({ code, className = "grid-sign" }: { code: number; className?: string }) {
+export function Sign({ code, className = "grid-sign" }: { code: Icon; className?: string }) {
   return (
     <span aria-hidden className={className}>
-      {String.fromCodePoint(code)}
+      {glyphOf(code)}
     </span>
   );
 }

@@ -16,8 +16,8 @@ export function headerMenu<R extends Entity>(grid: GridModel<R>, column: Column<
 function sorting<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
   if (!column.isSortable) return [];
   return [
-    { text: "Sort Ascending", glyph: 0xf160, run: () => grid.sort(column, "ASC") },
-    { text: "Sort Descending", glyph: 0xf161, run: () => grid.sort(column, "DESC") },
+    { text: "Sort Ascending", glyph: "arrow-down-wide-short", run: () => grid.sort(column, "ASC") },
+    { text: "Sort Descending", glyph: "arrow-up-wide-short", run: () => grid.sort(column, "DESC") },
   ];
 }
 
@@ -39,7 +39,7 @@ function filters<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuE
   return [
     {
       text: "Filter",
-      glyph: 0xf0b0,
+      glyph: "filter",
       menu: () => [
         { content: <FilterFields grid={grid} column={column} /> },
         { text: "Clear", disabled: !isFiltered, run: () => grid.filters.replace(column) },
@@ -57,5 +57,5 @@ function columns<R extends Entity>({ columns: { every, shown } }: GridModel<R>):
       const run = () => column.change({ hidden: !column.hidden });
       return { text: column.label, checked: !column.hidden, disabled: isLast, keepOpen: true, run };
     });
-  return [{ text: "Columns", glyph: 0xf0db, menu: entries }];
+  return [{ text: "Columns", glyph: "table-columns", menu: entries }];
 }

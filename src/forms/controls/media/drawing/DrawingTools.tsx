@@ -32,14 +32,14 @@ export const DrawingTools = observer(({ field, change }: DrawingToolsProps) => {
       )}
       <ColorTool field={field} />
       <ToolMenu field={field} />
-      <Button look={look} glyph={0xf2ed} onClick={() => void eraseDrawing(field)}>
+      <Button look={look} glyph="trash-can" onClick={() => void eraseDrawing(field)}>
         Clear
       </Button>
     </>
   );
 });
 
-const look = "vexo-button-text-secondary";
+const look = "quiet";
 
 const ColorTool = observer(({ field }: { field: DrawingField }) => {
   const [button] = useState(() => {

@@ -14,7 +14,7 @@ drawComponents(DrawingField, (field) => {
         field={field}
         className={notes.length > 0 && !showsTexts ? "canvas vexo-has-notes" : "canvas"}
         label="Drawing"
-        glyph={field.isEmpty && field.isEditable ? 0xf303 : undefined}
+        glyph={field.isEmpty && field.isEditable ? "pencil" : undefined}
         drop={(files) => field.fire("photochange", field, files)}
       >
         <Picture field={field} />

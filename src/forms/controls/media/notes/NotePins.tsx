@@ -102,7 +102,7 @@ const NoteText = observer(({ note, editing }: NoteProps) => {
           data-tip="Delete"
           onClick={() => void editing.remove(note)}
         >
-          <Glyph code={0xf1f8} />
+          <Glyph code="trash" />
         </button>
       )}
     </div>

@@ -47,7 +47,7 @@ export const MediaPopup = observer((props: MediaPopupProps) => {
           <span className="space" />
           {field.isEditable && tools}
           <span className="space" />
-          <IconButton glyph={0xf00d} label="Close" onClick={close} />
+          <IconButton glyph="xmark" label="Close" onClick={close} />
         </Toolbar>
       }
     >

@@ -11,8 +11,8 @@ interface RotateButtonProps {
 /** Turns a picture a quarter to the left. Not while only a reduced one is there: that would replace the full one. */
 export const RotateButton = observer(({ field, onRotate }: RotateButtonProps) => (
   <Button
-    look="vexo-button-text-secondary"
-    glyph={0xf0e2}
+    look="quiet"
+    glyph="arrow-rotate-left"
     disabled={!field.loaded || field.initialURLs !== undefined}
     onClick={() => {
       onRotate();

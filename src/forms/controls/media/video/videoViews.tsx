@@ -6,14 +6,14 @@ import { VideoPopup } from "./VideoPopup";
 
 drawComponents(VideoField, (field) => {
   const change = (files: File[]) => field.fire("videochange", field, files);
-  const emptyGlyph = field.canCapture ? 0xf03d : undefined;
+  const emptyGlyph = field.canCapture ? "video" : undefined;
   return (
     <>
       <MediaBox
         field={field}
         className="video"
         label="Video"
-        glyph={field.isEmpty ? emptyGlyph : 0xf04b}
+        glyph={field.isEmpty ? emptyGlyph : "play"}
         files={{ accept: "video/*", capture: true, pick: change }}
         opensWithFiles
       >

@@ -13,7 +13,7 @@ export class InfoColumn extends TableColumn {
       align: common.align ?? "center",
       filter: false,
       readOnly: true,
-      render: (value) => (value ? <Sign code={0xf059} /> : ""),
+      render: (value) => (value ? <Sign code="circle-question" /> : ""),
       cellClass: (value) => (value ? "infocol" : undefined),
       cellTip: (value) => (value ? String(value) : undefined),
     };

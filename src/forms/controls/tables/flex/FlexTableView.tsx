@@ -29,9 +29,9 @@ const Bands = observer(({ table }: { table: FlexTable }) => {
   );
 });
 
-const look = "vexo-button-text-primary";
-const plus = 0xf067;
-const minus = 0xf068;
+const look = "text";
+const plus = "plus";
+const minus = "minus";
 
 function CommandBar({ table }: { table: FlexTable }) {
   return (

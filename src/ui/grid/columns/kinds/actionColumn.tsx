@@ -1,6 +1,7 @@
 import type { MouseEvent } from "react";
 import type { Entity } from "../../../../base/records/Entity";
 import { classNames } from "../../../classNames";
+import type { Icon } from "../../../icons";
 import type { MenuEntries } from "../../../menus/MenuEntry";
 import { openMenu } from "../../../menus/openMenu";
 import { Sign } from "../../view/Sign";
@@ -8,7 +9,7 @@ import type { Cell, ColumnSettings } from "../ColumnSettings";
 
 /** An icon in every row. What depends on the row is given as a function of it. */
 export interface RowAction<R extends Entity> {
-  glyph: number | ((record: R) => number);
+  glyph: Icon | ((record: R) => Icon);
   label: string | ((record: R) => string);
   className?: string;
   isHidden?(record: R): boolean;

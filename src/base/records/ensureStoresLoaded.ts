@@ -1,5 +1,5 @@
 /** A collection, whatever its records are. */
-interface Loadable {
+export interface Loadable {
   readonly isLoaded: boolean;
   readonly isLoading: boolean;
   readonly events: { once(name: "load", listener: (success: boolean) => void): unknown };
