@@ -1,4 +1,4 @@
-import { action, autorun, observable, observableRef, runInAction } from "mobx";
+import { action, autorun, observable, observableRef, runInAction, when } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { app } from "../core/app";
@@ -49,7 +49,13 @@ export class ViewportController extends ViewController {
     stopWaiting();
     this.#listen();
     if (hasMissedLogin) await this.onLogin();
-    const leftOpen = Forms.records.find((form) => form.editCached);
+    else
+      when(
+        () => this.model.isOnline,
+        () => void ResourceService.finishSync(),
+        { signal: this.ended },
+      );
+    const leftOpen = Forms.shown.find((form) => form.editCached);
     try {
       if (leftOpen) await this.#withForms((forms) => forms.openSavedForm(leftOpen));
     } finally {

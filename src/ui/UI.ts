@@ -1,10 +1,10 @@
-import { encodeHtml } from "../base/text/encodeHtml";
+import { html, trusted } from "../base/text/html";
 import { messageBox } from "./boxes/messageBox";
 import { notice } from "./boxes/notice";
 import type { ButtonLook } from "./buttons/Button";
 import type { Icon } from "./icons";
 
-/** The application's notices and questions. Messages are markup: encode names before they go into one. */
+/** The application's notices and questions. Messages are markup: write them with `html`, which encodes names. */
 export const UI = {
   /** Shows a short message that goes by itself, with an icon in front. */
   ghostMsg(markup: string, glyph?: Icon): void {
@@ -27,12 +27,24 @@ export const UI = {
     return UI.confirm(title, message, "danger");
   },
 
+  /** Asks before something is deleted that others depend on. True only for "Yes" with its name typed again. */
+  async confirmByName(title: string, message: string, name: string | undefined): Promise<boolean> {
+    const { button, text } = await messageBox({
+      title,
+      message,
+      buttons: { no: "No", yes: "Yes" },
+      input: "",
+    });
+    if (button === "yes" && text !== name) UI.ghostMsg("Name mismatch.");
+    return button === "yes" && text === name;
+  },
+
   /** A box with other buttons, without a close tool, or with a text to type. */
   messageBox,
 
   /** Tells a template's author that a component is set up wrongly. */
   templateConfigurationError(message: string, component: { keyName?: string; key?: string }): Promise<void> {
-    const field = `${encodeHtml(component.keyName ?? "")} (${encodeHtml(component.key ?? "")})`;
-    return UI.alert("Template configuration error", `${message}<br>Field: ${field}`);
+    const text = html`${trusted(message)}<br>Field: ${component.keyName} (${component.key})`;
+    return UI.alert("Template configuration error", text);
   },
 };

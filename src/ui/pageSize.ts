@@ -1,4 +1,4 @@
-import { actionBound, observable } from "mobx";
+import { actionBound, computed, observable } from "mobx";
 
 /** How much room the page has, without the on-screen keyboard. A view that reads it is drawn again when it changes. */
 class PageSize {
@@ -10,6 +10,11 @@ class PageSize {
     this.measure();
     window.addEventListener("resize", this.measure);
     window.visualViewport?.addEventListener("resize", this.measure);
+  }
+
+  /** Too narrow for things to stand side by side. */
+  @computed get isSmall(): boolean {
+    return this.width < 640;
   }
 
   @actionBound

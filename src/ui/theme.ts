@@ -30,7 +30,7 @@ export const appTheme = createTheme({
   shadows: createShadows(inkChannels),
   typography: {
     htmlFontSize: 10, // the root's font size is 62.5%: 1rem is 10 px
-    fontFamily: "'Helvetica Neue', 'Helvetica', 'Arial', sans-serif, FontAwesome, FontAwesomeBrands",
+    fontFamily: "Arimo, 'Helvetica Neue', Helvetica, Arial, FontAwesome, FontAwesomeBrands, sans-serif",
     fontWeightLight: 300,
     fontWeightRegular: regular,
     fontWeightMedium: 500,

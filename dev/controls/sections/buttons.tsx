@@ -8,8 +8,7 @@ import { Toolbar } from "../../../src/ui/layouts/Toolbar";
 import { UI } from "../../../src/ui/UI";
 import { Example } from "../Example";
 
-const colors = ["primary", "secondary", "error", "success", "warning", "info"] as const;
-const variants = ["contained", "outlined", "text"] as const;
+const looks: ButtonLook[] = ["primary", "danger", "outlined", "text", "quiet"];
 
 function Draw() {
   const [pressed, setPressed] = useState(true);
@@ -18,18 +17,14 @@ function Draw() {
   const menu = [{ text: "With identical key" }, { text: "With new key" }];
   return (
     <>
-      {variants.map((variant) => (
-        <Example key={variant} title={`Looks: ${variant}`}>
-          {colors.map((color) => (
-            <Button key={color} look={`vexo-button-${variant}-${color}` as ButtonLook}>
-              {color}
-            </Button>
-          ))}
-          <Button look={`vexo-button-${variant}-primary`} disabled>
-            disabled
+      <Example title="Looks">
+        {looks.map((look) => (
+          <Button key={look} look={look}>
+            {look}
           </Button>
-        </Example>
-      ))}
+        ))}
+        <Button disabled>disabled</Button>
+      </Example>
       <Example title="With an icon, a tip, a menu, as a switch">
         <Button glyph="plus">New</Button>
         <Button

@@ -116,6 +116,12 @@ export class Collection<R extends Entity> extends RecordList<R> {
     return this.#writes.save(record);
   }
 
+  /** The records that the storage has, once the writes that are under way have ended. */
+  async savedRecords(): Promise<R[]> {
+    await this.#writes.ended();
+    return this.list.filter((record) => !record.isNew);
+  }
+
   /** Deletes what was removed, and saves every new or changed record that is valid. */
   async saveAll(): Promise<void> {
     const open = this.list.filter((record) => (record.isNew || record.isChanged) && this.#maySave(record));

@@ -1,4 +1,4 @@
-import { type Answer, decodeJson, type RequestOptions, send } from "../transfer/http";
+import { type RequestOptions, sendForJson } from "../transfer/http";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 
@@ -47,6 +47,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
       method: byPost ? "POST" : "GET",
       ...(byPost ? { jsonData: params } : { params }),
       silentRefresh: request.silent,
+      accepts: (body) => typeof body === "object",
     });
     return this.#readAnswer(answer);
   }
@@ -54,17 +55,18 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   create(record: R): Promise<void> {
     const byPut = this.settings.createBy === "PUT";
     const url = byPut ? this.urlOf(record.getId()) : this.url;
-    return this.#write(record, { url, method: byPut ? "PUT" : "POST" }, record.toStored());
+    return this.#write(record, { url, method: byPut ? "PUT" : "POST", accepts: isRow }, record.toStored());
   }
 
   update(record: R): Promise<void> {
     const { settings } = record.constructor as typeof Entity;
     const names = settings.update === "changed" ? [settings.id, ...record.changedFields] : undefined;
-    return this.#write(record, { url: this.urlOf(record.getId()), method: "PUT" }, record.toStored(names));
+    const url = this.urlOf(record.getId());
+    return this.#write(record, { url, method: "PUT", accepts: isRow }, record.toStored(names));
   }
 
   async erase(record: R): Promise<void> {
-    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE" });
+    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", mayBeEmpty: true });
   }
 
   /** The address of one record, or of the list. */
@@ -73,17 +75,14 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     return `${this.url.replace(/\/$/, "")}/${encodeURIComponent(id)}`;
   }
 
-  #send(options: RequestOptions): Promise<Answer> {
-    return send({ timeout: this.settings.timeout, ...options });
+  #send(options: RequestOptions): Promise<unknown> {
+    return sendForJson({ timeout: this.settings.timeout, ...options });
   }
 
   async #write(record: R, options: RequestOptions, stored: Row): Promise<void> {
     const sent = record.snapshot();
     const jsonData = this.settings.body?.(stored, record) ?? stored;
-    const { responseText } = await this.#send({ ...options, jsonData });
-    const answer = responseText ? decodeJson(responseText) : null;
-    // A page about maintenance, say: the server has taken nothing.
-    if (answer === undefined) throw new Error(`${options.url} did not take the record`);
+    const answer = await this.#send({ ...options, jsonData });
     record.commit(sent);
     if (isRow(answer)) record.load(answer);
   }
@@ -99,11 +98,10 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     return Object.fromEntries(named.filter(([name, value]) => name && value !== undefined));
   }
 
-  #readAnswer({ responseText }: Answer): ReadAnswer {
-    const answer = decodeJson(responseText);
+  #readAnswer(answer: unknown): ReadAnswer {
     const { root = "", total = "total", reshape } = this.settings;
     const refused = isRow(answer) && String(answer.success) === "false";
-    if (answer === undefined || refused) throw new Error(`No list came from ${this.url}`);
+    if (refused) throw new Error(`No list came from ${this.url}`);
     const rows = listOf(root && !Array.isArray(answer) ? memberOf(answer, root) : answer);
     const count = Number.parseInt(String(memberOf(answer, total)), 10);
     return {

@@ -51,7 +51,8 @@ export class View<R extends Entity> {
 
   @computed get #accepted(): readonly R[] {
     const accepted = this.#acceptance;
-    return accepted.length ? this.source.records.filter((_, index) => accepted[index]) : this.source.records;
+    // Always a list of its own: the source's stays the same object while its content changes.
+    return this.source.records.filter((_, index) => accepted[index] ?? true);
   }
 
   @computed({ equals: sameKeys }) get #sortKeys(): unknown[][] {

@@ -17,6 +17,11 @@ export class WriteQueue<R extends Entity> {
     return this.#last.has(record);
   }
 
+  /** Resolves when the writes that are under way have ended, well or not. */
+  async ended(): Promise<void> {
+    await Promise.allSettled(this.#last.values());
+  }
+
   save(record: R): Promise<void> {
     const waiting = this.#waiting.get(record);
     if (waiting) return waiting;

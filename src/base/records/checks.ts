@@ -9,11 +9,6 @@ export function present(message = "Must be present"): Check<unknown> {
   return (value) => (isEmpty(value) ? message : undefined);
 }
 
-/** The field must have been set, be it to an empty list. */
-export function given(value: unknown): string | undefined {
-  return value === undefined || value === null ? "Must be present" : undefined;
-}
-
 /** An e-mail address, or nothing. */
 export function email(value: unknown): string | undefined {
   return isEmpty(value) || isAddress(value) ? undefined : "Is not a valid email address";

@@ -1,4 +1,4 @@
-import { given } from "../../base/records/checks";
+import { arraynotempty } from "../../base/records/checks";
 import { value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { restrictor } from "../restrictor";
@@ -8,7 +8,7 @@ import { TaskBase } from "./TaskBase";
 export class AbstractTrigger extends record(
   {
     /** What has to happen. */
-    triggers: value<(string | number)[]>(undefined, { checks: [given] }),
+    triggers: value<(string | number)[]>(undefined, { checks: [arraynotempty] }),
     /** To which documents. */
     restrictor: restrictor(),
   },

@@ -1,4 +1,4 @@
-import { given } from "../../base/records/checks";
+import { arraynotempty } from "../../base/records/checks";
 import { flag, value } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
@@ -8,7 +8,7 @@ import { AbstractTrigger } from "./AbstractTrigger";
 /** Sets tags on a document, or takes them away. */
 export class TagTask extends record(
   {
-    tagIds: value<string[]>(undefined, { checks: [given] }),
+    tagIds: value<string[]>(undefined, { checks: [arraynotempty] }),
     /** Takes them away. */
     unset: flag(),
   },

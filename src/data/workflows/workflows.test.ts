@@ -23,7 +23,7 @@ test.each([
   new EmailTask({ ...trigger, subject: "{title}" }),
   new NotificationTask(trigger),
   new WatchlistTask(trigger),
-  new TagTask({ ...trigger, tagIds: [] }),
+  new TagTask({ ...trigger, tagIds: ["1"] }),
   new TaskManagementTask({ ...trigger, taskEventTypeId: "1" }),
   new FileHook({ ...trigger, server: "files.example", username: "a", password: "b" }),
   new Webhook({ ...trigger, url: "https://hook.example" }),
@@ -43,5 +43,8 @@ test("an export that the company arranges needs its arrangement", () => {
   const errorsOf = (exportType: string) =>
     Object.keys(new Webhook({ ...trigger, url: "x", exportType }).errors);
   expect([errorsOf("mapping"), errorsOf("list")]).toEqual([["exportMappingId"], []]);
-  expect(Object.keys(new TagTask(target).errors)).toEqual(["triggers", "tagIds"]);
+  expect(Object.keys(new TagTask({ ...target, triggers: [], tagIds: [] }).errors)).toEqual([
+    "triggers",
+    "tagIds",
+  ]);
 });

@@ -73,6 +73,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
       {input !== undefined && (
         <Field
           type="textfield"
+          ariaLabel={title}
           autoFocus
           bind={[box, "text"]}
           field={(field) => field.on("specialkey", (_, { key }) => key !== "Enter" || box.agree())}

@@ -22,6 +22,8 @@ const fieldSettings = {
   /** Marks the label of a field that has a tip: a question mark of the icon font. */
   tooltipFieldLabelSuffix: " \uf059",
   emptyText: optional<string>(),
+  /** Names a field that has no label, for those who can't see it. */
+  ariaLabel: optional<string>(),
   autoFocus: false,
 
   allowBlank: true,

@@ -30,7 +30,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** All items, before any filter. */
   get allItems(): readonly ListItem[] {
-    return this.store ? this.store.records : this.items;
+    return this.store ? (this.store.shown ?? this.store.records) : this.items;
   }
 
   /** The items that can be chosen now, in a tree those of its first level. */

@@ -2,8 +2,8 @@ import type { CSSProperties, ReactNode } from "react";
 import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { glyphOf } from "../icons";
-import { Markup } from "../Markup";
 import type { BaseField } from "./BaseField";
+import { FormattedText } from "./FormattedText";
 import { TextField } from "./TextField";
 import "./fields.css";
 
@@ -61,7 +61,7 @@ export function inputProps(field: BaseField) {
     "aria-required": !field.allowBlank || undefined,
     "aria-invalid": activeErrors.length > 0 || undefined,
     "aria-describedby": activeErrors.length && msgTarget === "under" ? `${field.id}-error` : undefined,
-    "aria-label": field.fieldLabel ? undefined : ((field.get("ariaLabel") as string) ?? field.emptyText),
+    "aria-label": field.fieldLabel ? undefined : (field.ariaLabel ?? field.emptyText),
     onFocus: () => field.enter(),
     onBlur: () => field.leave(),
   };
@@ -83,7 +83,7 @@ function fieldLabelOf(field: BaseField) {
       style={{ width, ...readStyle(labelStyle) }}
       data-tip={tooltip}
     >
-      {/[<&]/.test(fieldLabel) ? <Markup>{fieldLabel}</Markup> : fieldLabel}
+      <FormattedText>{fieldLabel}</FormattedText>
       {labelSeparator}
       {tooltip && <span className="field-help">{field.tooltipFieldLabelSuffix}</span>}
     </label>

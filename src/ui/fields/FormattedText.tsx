@@ -1,45 +1,14 @@
 import DOMPurify from "dompurify";
 import { useMemo } from "react";
 
+const TAGS = `a b big br code div em font h1 h2 h3 h4 h5 h6 hr i li ol p pre s small span strong sub sup
+  table tbody td th thead tr u ul`;
 const formatting = {
-  ALLOWED_TAGS: [
-    "a",
-    "b",
-    "big",
-    "br",
-    "code",
-    "div",
-    "em",
-    "font",
-    "h1",
-    "h2",
-    "h3",
-    "h4",
-    "h5",
-    "h6",
-    "hr",
-    "i",
-  ].concat(
-    [
-      "li",
-      "ol",
-      "p",
-      "pre",
-      "s",
-      "small",
-      "span",
-      "strong",
-      "sub",
-      "sup",
-      "table",
-      "tbody",
-      "td",
-      "th",
-      "thead",
-    ],
-    ["tr", "u", "ul"],
-  ),
+  ALLOWED_TAGS: TAGS.split(/\s+/),
   ALLOWED_ATTR: ["align", "color", "colspan", "face", "href", "rowspan", "size", "style", "title"],
+  // The page gives such attributes a meaning: one of them holds the markup of a tip.
+  ALLOW_DATA_ATTR: false,
+  ALLOW_ARIA_ATTR: false,
 };
 const harmlessStyles = /^(?:color|background-color|font|text|line-height|white-space|vertical-align)/;
 

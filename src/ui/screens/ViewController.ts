@@ -50,6 +50,12 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
     return this.#end.signal;
   }
 
+  /** Runs work when the screen ends. A failure is reported. */
+  whenEnded(work: () => unknown): void {
+    const run = async () => work();
+    this.ended.addEventListener("abort", () => run().catch(reportFailure));
+  }
+
   /** Opens a window above everything that is open. Resolves when it is gone, with what it was closed with. */
   open<A extends Alias>(alias: A, ...[inputs]: Given<A>): Promise<Answer<A> | undefined> {
     return openScreen(alias, inputs as Inputs<A>, this);

@@ -6,6 +6,8 @@ export type ListItem = Readonly<Record<string, unknown>> | Entity;
 /** A live source of items, such as a collection. */
 export interface ItemStore {
   readonly records: readonly ListItem[];
+  /** Its records in an order of its own, in which they are offered. */
+  readonly shown?: readonly ListItem[];
   readonly isLoading?: boolean;
 }
 

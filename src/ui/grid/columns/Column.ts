@@ -42,7 +42,7 @@ export class Column<R extends Entity = Entity> {
   /** Its header as text, for menus and labels. */
   get label(): string {
     const { text, tooltip } = this.settings;
-    return typeof text === "string" && text ? text : (tooltip ?? this.id);
+    return typeof text === "string" && text ? text.replace("\n", " ") : (tooltip ?? this.id);
   }
 
   /** Changes settings while the grid is shown. */

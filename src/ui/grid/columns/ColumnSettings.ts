@@ -32,12 +32,15 @@ export interface ColumnSettings<R extends Entity = Entity> {
   /** Columns beneath this header. */
   columns?: readonly ColumnSettings<R>[];
 
+  /** The header. A line break in a text gives it two lines. */
   text?: ReactNode;
   /** Second line of the header. */
   subtext?: ReactNode;
   /** Icon in the header. */
   glyph?: Icon;
   tooltip?: string;
+  /** A tooltip that a question mark after the header points to. */
+  help?: string;
 
   width?: number;
   minWidth?: number;

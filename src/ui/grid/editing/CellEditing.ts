@@ -197,7 +197,7 @@ export class CellEditing<R extends Entity> {
   #fieldOf(column: Column<R>, settings: EditorSettings): BaseField {
     const known = this.#fields.get(column);
     if (known?.settings === settings) return known.field;
-    known?.field.destroy();
+    if (known && known.field !== known.settings) known.field.destroy(); // one that was given may be needed again
     const field = settings instanceof BaseField ? settings : this.#createStored(settings);
     this.#fields.set(column, { settings, field });
     return field;

@@ -16,6 +16,8 @@ import { type Order, sortByKeys } from "./sortByKeys";
 /** A collection, a view on one, or any list that tells of its changes. */
 export interface RecordSource<R extends Entity> {
   readonly records: readonly R[];
+  /** Its records in an order of its own, which the grid starts from. */
+  readonly shown?: readonly R[];
   readonly isLoading?: boolean;
   /** Makes everything done inside one change for those who listen to the source. */
   batch?<T>(work: () => T): T;
@@ -174,6 +176,16 @@ export class Rows<R extends Entity> {
     if (!this.#turnedGroups.delete(row.key)) this.#turnedGroups.set(row.key, true);
   }
 
+  get groups(): GroupRow<R>[] {
+    return this.all.filter((row) => row.kind === "group");
+  }
+
+  /** Opens the groups that pass the test, and closes the others. */
+  @action
+  openGroups(isOpen: (group: GroupRow<R>) => boolean): void {
+    for (const group of this.groups) if (group.isOpen !== isOpen(group)) this.toggleGroup(group);
+  }
+
   /** Opens whatever hides a record. */
   @action
   reveal(record: R): void {
@@ -197,7 +209,7 @@ export class Rows<R extends Entity> {
       filters: arranges ? [...this.filters.values()] : [],
       tree,
     };
-    const records = this.source.records.slice();
+    const records = (this.source.shown ?? this.source.records).slice();
     return Array.from({ length: Math.max(1, Math.ceil(records.length / partSize)) }, (_, index) => {
       const part = records.slice(index * partSize, (index + 1) * partSize);
       return computed(() => readLevel(part, reading), { equals: sameLevel });

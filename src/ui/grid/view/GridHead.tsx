@@ -1,4 +1,3 @@
-import { runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type CSSProperties, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
@@ -15,10 +14,6 @@ import { useColumnDrag } from "./useColumnDrag";
 interface HeadProps<R extends Entity> {
   grid: GridModel<R>;
 }
-
-const arrowUp = "arrow-up";
-const arrowDown = "arrow-down";
-const filterSign = "filter";
 
 export const GridHead = observer(function GridHead<R extends Entity>({ grid }: HeadProps<R>) {
   const ref = useRef<HTMLDivElement>(null);
@@ -37,7 +32,7 @@ const Header = observer(function Header<R extends Entity>({
   header,
 }: HeadProps<R> & { header: HeaderCell<R> }) {
   const { column, at } = header;
-  const { text, subtext, glyph, tooltip, resizable = true } = column.settings;
+  const { text, subtext, glyph, help, tooltip = help, resizable = true } = column.settings;
   const sorter = grid.rows.sorters.find(({ id }) => id === column.id);
   return (
     <div
@@ -64,8 +59,9 @@ const Header = observer(function Header<R extends Entity>({
         {text}
         {subtext && <small>{subtext}</small>}
       </span>
-      {sorter && <Sign code={sorter.descending ? arrowDown : arrowUp} />}
-      {grid.filters.of(column) && <Sign code={filterSign} />}
+      {help && <Sign code="circle-question" />}
+      {sorter && <Sign code={sorter.descending ? "arrow-down" : "arrow-up"} />}
+      {grid.filters.of(column) && <Sign code="filter" />}
       {!column.columns && <MenuButton grid={grid} column={column} />}
       {!column.columns && resizable && <Resizer grid={grid} column={column} />}
     </div>
@@ -88,10 +84,9 @@ interface ColumnProps<R extends Entity> extends HeadProps<R> {
 /** Opens the column's menu. From the keyboard it opens by Alt and the arrow down. */
 const MenuButton = observer(function MenuButton<R extends Entity>({ grid, column }: ColumnProps<R>) {
   const ref = useRef<HTMLButtonElement>(null);
-  const open = (opened?: Column<R>) =>
-    runInAction(() => {
-      grid.openedHeader = opened;
-    });
+  const open = (opened?: Column<R>) => {
+    grid.openedHeader = opened;
+  };
   if (!headerMenu(grid, column).length) return null;
   const isOpen = grid.openedHeader === column;
   return (

@@ -20,6 +20,7 @@ export function checkColumn<R extends Entity>({
     render: (value, _record, { grid, column }) => (
       <CheckMark
         part="toggle"
+        label={column.label}
         checked={Boolean(value)}
         disabled={grid.isReadOnly || column.settings.readOnly}
       />

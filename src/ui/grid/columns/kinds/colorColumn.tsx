@@ -1,4 +1,5 @@
 import type { Entity } from "../../../../base/records/Entity";
+import "../../../fields/ColorField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
 

@@ -1,0 +1,53 @@
+import type { Entity } from "../base/records/Entity";
+import type { ColumnSettings } from "../ui/grid/columns/ColumnSettings";
+import { checkColumn } from "../ui/grid/columns/kinds/checkColumn";
+import { type IdsColumnSettings, idsColumn } from "../ui/grid/columns/kinds/idsColumn";
+import type { CellChange } from "../ui/grid/editing/CellChange";
+import { UI } from "../ui/UI";
+import { dividerNames, templateNames } from "./names";
+
+// Columns that several of the administrators' grids have.
+
+type Own<R extends Entity> = Partial<IdsColumnSettings<R>>;
+
+/** Hidden at first for a company that has no dividers. */
+export function dividersColumn<R extends Entity>(settings: Own<R>): ColumnSettings<R> {
+  return idsColumn({
+    text: "Dividers",
+    names: dividerNames,
+    separator: ", ",
+    emptyCellText: "Global",
+    hidden: !dividerNames.records.length,
+    width: 130,
+    editor: {},
+    ...settings,
+  });
+}
+
+export function templatesColumn<R extends Entity>(settings: Own<R>): ColumnSettings<R> {
+  return idsColumn({
+    text: "Apply to Templates",
+    names: templateNames,
+    emptyCellText: "All",
+    editor: {},
+    ...settings,
+  });
+}
+
+/** Goes with `askBeforeWithdrawing`. */
+export function sharingColumn<R extends Entity>(settings: ColumnSettings<R>): ColumnSettings<R> {
+  return checkColumn({ text: "Share To\nPartners", width: 92, ...settings });
+}
+
+/** Listens to "beforeedit": a tag or role that is shared with partners is withdrawn only after a question. */
+export function askBeforeWithdrawing<R extends Entity>(
+  kind: string,
+  { record, field, originalValue }: CellChange<R>,
+): boolean {
+  if (field !== "syncInject" || !originalValue) return true;
+  const warning = `By withdrawing this ${kind}, you will irreversibly delete this ${kind} for your partners.`;
+  void UI.confirmWarning("Remove for Partners?", `${warning}<br>Do you want to proceed?`).then(
+    (agreed) => agreed && record.setByName({ syncInject: false }, "edit"),
+  );
+  return false;
+}

@@ -1,0 +1,23 @@
+import { Account } from "../core/session/Account";
+import { Roles } from "../data/roles/Roles";
+import { Tags } from "../data/tags/Tags";
+import { Templates } from "../data/templates/Templates";
+import { UserProfiles } from "../data/users/UserProfiles";
+import { Names } from "../ui/grid/columns/Names";
+
+// What the ids in the administrators' grids stand for. Only what the server has is offered.
+
+const id = (record: { getId(): string | undefined }) => record.getId();
+const name = (record: { name?: string }) => record.name;
+
+export const roleNames = Names.of(Roles, id, name);
+export const tagNames = Names.of(Tags, id, name);
+export const templateNames = Names.of(Templates, (template) => template.templateId, name);
+export const userNames = Names.of(UserProfiles, id, name);
+export const userEmails = Names.of(UserProfiles, id, (user) => user.email);
+
+/** The company's dividers, of all categories. */
+export const dividerNames = new Names(() => {
+  const dividers = Object.values(Account.getUser()?.dividers ?? {}).flat();
+  return [...new Set(dividers.map(String))].map((divider) => ({ value: divider, name: divider }));
+});

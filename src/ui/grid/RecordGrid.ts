@@ -1,0 +1,68 @@
+import { action, observable } from "mobx";
+import type { Collection } from "../../base/records/Collection";
+import type { Entity } from "../../base/records/Entity";
+import { searchFor } from "../../base/text/searchFor";
+import { painted } from "../painted";
+import { GridModel, type GridSettings } from "./GridModel";
+
+export interface RecordGridSettings<R extends Entity> extends GridSettings<R> {
+  source: Collection<R>;
+  /** The texts of a record that a search looks through. */
+  searchIn?(record: R): readonly (string | null | undefined)[];
+  /** A search of three characters or more looks at the record's id, too. */
+  searchesIds?: boolean;
+  /** A record that belongs to somebody else is grayed and refuses every change, pasted and ticked ones too. */
+  isForeign?(record: R): unknown;
+}
+
+/** A grid of records that save themselves: it searches, adds and deletes, and marks what isn't saved yet. */
+export class RecordGrid<R extends Entity> extends GridModel<R> {
+  declare readonly settings: RecordGridSettings<R>;
+  /** Rows that were added or edited during a search stay in view, whether they match or not. */
+  readonly #touched = observable.map<string, true>();
+
+  constructor(settings: RecordGridSettings<R>) {
+    const rowClass = (record: R) => (settings.isForeign?.(record) ? "grid-row-disabled" : undefined);
+    super({ markDirty: true, rowClass, ...settings });
+    this.events.on("beforeedit", ({ record }) => !settings.isForeign?.(record));
+    this.events.on("validateedit", ({ record }) => this.#touched.set(record.key, true));
+  }
+
+  /** The selected record; the first one when there are several. */
+  get selected(): R | undefined {
+    return this.selection.records[0];
+  }
+
+  /** Shows only the records in which the term is found, whatever its case and accents. */
+  @action
+  search(term: string): void {
+    const { searchIn, searchesIds } = this.settings;
+    const { length } = term.trim();
+    const contains = searchFor(term);
+    const matches = (record: R) =>
+      searchIn?.(record).some(contains) || (searchesIds && length > 2 && contains(record.getId()));
+    this.#touched.clear();
+    if (length) this.rows.filters.set("search", (record) => matches(record) || this.#touched.has(record.key));
+    else this.rows.filters.delete("search");
+  }
+
+  /** Appends a record, selects it and brings it into view. It is sent as soon as it is valid. */
+  async add(record: R = new this.settings.source.Class()): Promise<void> {
+    this.#touched.set(record.key, true);
+    this.settings.source.add(record);
+    this.selection.select(record);
+    this.focus.set({ row: record });
+    await painted(); // only a row that the grid knows can be scrolled to
+    this.reveal(record);
+  }
+
+  /**
+   * Deletes the selected records if the user agrees; those that were never saved need no question.
+   * A record whose deletion fails comes back to its place.
+   */
+  async deleteSelected(confirm: (...records: R[]) => Promise<boolean>): Promise<void> {
+    const records = [...this.selection.records];
+    if (records.every((record) => record.isNew) || (await confirm(...records)))
+      this.settings.source.remove(records);
+  }
+}
