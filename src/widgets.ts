@@ -1,11 +1,12 @@
 import { adminScreens } from "./admin/screens";
 import { chatScreens } from "./chat/screens";
+import type { ComponentDirectory } from "./core/embedding/EmbeddedLayer";
 import { sessionScreens } from "./core/screens";
 import { designerScreens } from "./designer/screens";
 import { documentScreens } from "./documents/screens";
 import { formScreens } from "./forms/screens";
 import { portalScreens } from "./portal/screens";
-import { taskScreens } from "./tasks/screens";
+import { taskComponents, taskScreens } from "./tasks/screens";
 import type { Directory } from "./ui/screens";
 
 /** The directory of all screens. Each area declares its own; their code loads when they are first shown. */
@@ -18,4 +19,9 @@ export const screens: Directory = {
   ...documentScreens,
   ...chatScreens,
   ...adminScreens,
+};
+
+/** The components that the areas add to the embedded layer's export table. They load when first shown, too. */
+export const embeddedComponents: ComponentDirectory = {
+  ...taskComponents,
 };

@@ -1,25 +1,21 @@
 import type { Environment } from "./environment";
-import type { AuthADService } from "./services/AuthADService";
-import type { CurrentUserService } from "./services/CurrentUserService";
-import type { FetchApiService } from "./services/FetchApiService";
-import type { LocalFormService } from "./services/LocalFormService";
-import type { TemplateService } from "./services/TemplateService";
+import { service } from "./services";
 
 /** The services that the main layer uses: the same ones that the embedded pages get. */
 export class AppService {
-  constructor(
-    private readonly environment: Environment,
-    private readonly fetchApi: FetchApiService,
-    private readonly localForms: LocalFormService,
-    private readonly authAD: AuthADService,
-    private readonly currentUser: CurrentUserService,
-    private readonly templates: TemplateService,
-  ) {}
+  constructor(private readonly environment: Environment) {
+    service("ICurrentUserService"); // its first lookup brings the stored user into the store
+  }
 
   getEnv = () => this.environment.NODE_ENV;
-  getFetchApiService = () => this.fetchApi;
-  getLocalFormService = () => this.localForms;
-  getAuthADService = () => this.authAD;
-  getCurrentUserService = () => this.currentUser;
-  getTemplateService = () => this.templates;
+  getFetchApiService = () => service("IFetchApiService");
+  getLocalFormService = () => service("ILocalFormService");
+  getAuthADService = () => service("IAuthADService");
+  getCurrentUserService = () => service("ICurrentUserService");
+  getFormGroupService = () => service("IFormGroupService");
+  getTagService = () => service("ITagService");
+  getTaskService = () => service("ITaskService");
+  getTenantUserService = () => service("ITenantUserService");
+  getTemplateService = () => service("ITemplateService");
+  getUserRoleService = () => service("IUserRoleService");
 }

@@ -8,11 +8,18 @@ import { Windows } from "../../ui/screens";
 import { EmbeddedHost } from "./EmbeddedHost";
 import { EmbeddedLayerLoader, ZaduVoz } from "./ZaduVoz";
 
+declare module "./EmbeddedLayer" {
+  interface EmbeddedComponents {
+    VexoExample: { title: string; onClick: () => void };
+    VexoNothing: object;
+  }
+}
+
 const exports: Record<string, unknown> = {
   EventName: { triggerGhostMessage: "triggerGhostMessage" },
   getTheme: () => ({ palette: { accent: { red: { main: "#ff0000" }, lime: { main: "#00ff00" }, own: {} } } }),
   applyThemeToPage: () => {},
-  VexoFormTiles: ({ title, onClick }: { title: string; onClick: () => void }) => (
+  VexoExample: ({ title, onClick }: { title: string; onClick: () => void }) => (
     <button type="button" onClick={onClick}>
       {title}
     </button>
@@ -25,7 +32,7 @@ test("a host shows a component of the layer, follows its props and reports a mis
   const user = observable({ name: "Minh" });
   const onClick = vi.fn();
   const Tiles = observer(() => (
-    <EmbeddedHost componentName="VexoFormTiles" props={{ title: user.name, onClick }} />
+    <EmbeddedHost componentName="VexoExample" props={{ title: user.name, onClick }} />
   ));
   createRoot(document.body.appendChild(document.createElement("div"))).render(
     <>

@@ -1,18 +1,21 @@
 import { useEffect, useState } from "react";
 import { raise } from "../../base/events/raise";
 import { Guard } from "../../ui/screens/Guard";
-import type { EmbeddedComponent } from "./EmbeddedLayer";
+import type { EmbeddedComponent, EmbeddedComponents } from "./EmbeddedLayer";
 import { ZaduVoz } from "./ZaduVoz";
 
-interface EmbeddedHostProps {
+interface EmbeddedHostProps<Name extends keyof EmbeddedComponents> {
   /** The name under which the embedded layer exports it. */
-  componentName: string;
+  componentName: Name;
   /** What the component takes, callbacks included. */
-  props?: Record<string, unknown>;
+  props?: EmbeddedComponents[Name];
 }
 
 /** Shows a component of the embedded layer within a screen of the main one. */
-export function EmbeddedHost({ componentName, props }: EmbeddedHostProps) {
+export function EmbeddedHost<Name extends keyof EmbeddedComponents>({
+  componentName,
+  props,
+}: EmbeddedHostProps<Name>) {
   const [Embedded, show] = useState<EmbeddedComponent>();
 
   useEffect(() => {

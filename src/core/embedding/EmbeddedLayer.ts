@@ -17,7 +17,21 @@ export interface EmbeddedExports {
   resetStore: () => void;
 }
 
-export type EmbeddedComponent = ComponentType<Record<string, unknown>>;
+/**
+ * The props of every exported component, by its name. Each area adds its own in its `screens.ts`:
+ * `declare module "../core/embedding/EmbeddedLayer" { interface EmbeddedComponents { … } }`.
+ */
+export interface EmbeddedComponents {
+  VexoExportPartnersAsCSVButton: object;
+  VexoExportUsersAsCSVButton: object;
+}
+
+/** How each component's code is loaded. */
+export type ComponentDirectory = {
+  [Name in keyof EmbeddedComponents]?: () => Promise<ComponentType<EmbeddedComponents[Name]>>;
+};
+
+export type EmbeddedComponent = ComponentType<object>;
 
 /** The layer's services, into which the main layer pushes what the embedded pages show. */
 export interface AppService {
@@ -36,6 +50,11 @@ export interface AppService {
     updateForm(form: LocalFormSummary): void;
     removeForms(formIds: readonly string[]): void;
   };
+  getFormGroupService(): { loadFormGroups(force?: boolean): Promise<void> };
+  getTagService(): { setTags(tags: readonly { tagId?: string; name?: string }[]): void };
+  getTaskService(): { reloadTasks(): Promise<void> };
+  getTenantUserService(): { loadUserProfiles(force?: boolean): Promise<void> };
+  getUserRoleService(): { setUserRoles(roles: readonly { name?: string }[]): void };
   getTemplateService(): {
     setTemplates(templates: readonly TemplateSummary[]): void;
     setIsTemplatesCollectionLoaded(isLoaded: boolean): void;

@@ -16,7 +16,9 @@ export interface ApiRequest {
   headers?: Record<string, string>;
   /** How the answer is read; "json" when not given. */
   responseType?: keyof typeof readers;
-  /** Joins the same request that is still on its way. */
+  /** Whether the answer is what was asked for. A network may answer with a page of its own, and status 200. */
+  accepts?: (data: unknown, headers: Headers) => boolean;
+  /** Joins the same request that is still on its way, unless something was written or the store reset since. */
   share?: boolean;
   /** Doesn't wait for the anti-forgery token. */
   skipXsrf?: boolean;
@@ -36,7 +38,10 @@ const readers = {
   arrayBuffer: (response: Response) => response.arrayBuffer(),
   formData: (response: Response) => response.formData(),
   stream: async (response: Response) => response.body,
-  none: async () => undefined,
+  none: async (response: Response) => {
+    const text = await response.text();
+    if (text.trim()) JSON.parse(text); // throws for a web page, which the server would not have sent
+  },
 };
 
 /** The one way from the embedded pages to the server. It holds the anti-forgery token for both layers. */
@@ -62,6 +67,8 @@ export class FetchApiService {
     if (!response.ok) throw await refusal(response);
     const read = readers[request.responseType ?? "json"];
     const data = (await read(response).catch(failWithoutAnswer)) as T;
+    if (request.accepts?.(data, response.headers) === false)
+      failWithoutAnswer(new Error("The answer is not the server's."));
     return { data, headers: response.headers, status: response.status };
   }
 
@@ -97,9 +104,12 @@ export class FetchApiService {
   /** Whoever joins a request reads a copy of its answer. */
   async #roundTrip(method: Method, request: ApiRequest): Promise<Response> {
     const path = this.addQueryParams(request.path, request.params);
-    if (!request.share) return this.#send(method, path, request);
+    if (!request.share) {
+      const answer = this.#send(method, path, request);
+      return method === "GET" ? answer : answer.finally(() => this.#shared.clear());
+    }
 
-    const key = `${method}:${path}`;
+    const key = `${store.currentUser.resets}:${method}:${path}`;
     const running = this.#shared.get(key) ?? this.#send(method, path, request);
     this.#shared.set(key, running);
     try {

@@ -4,6 +4,9 @@ import { Slice } from "./Slice";
 export interface EmbeddedUser {
   tenantId?: string;
   partnerId?: string;
+  userId?: string;
+  roles?: readonly string[];
+  locale?: string;
   /** End of the session; 0 after a sign-out. */
   timeout?: number | string;
   [field: string]: unknown;

@@ -3,7 +3,10 @@ import { observableRef, runInAction } from "mobx";
 /** One part of the layer's state. A change makes a new state: what was read before stays as it was. */
 export class Slice<State extends object> {
   @observableRef accessor state: Readonly<State>;
+  /** How often it has been reset. */
+  resets = 0;
   readonly #initial: Readonly<State>;
+  #newestLoad: Promise<void> | undefined;
 
   constructor(initial: State) {
     this.#initial = initial;
@@ -11,7 +14,23 @@ export class Slice<State extends object> {
   }
 
   reset(): void {
+    this.resets += 1;
+    this.#newestLoad = undefined;
     this.update(this.#initial);
+  }
+
+  /** Keeps an answer, unless a later load or a reset has overtaken it. An overtaken load ends as the later one does. */
+  load<T>(answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
+    const settle = (step: () => void) => (this.#newestLoad === load ? runInAction(step) : this.#newestLoad);
+    const load: Promise<void> = answer.then(
+      (value) => settle(() => keep(value)),
+      (error) =>
+        settle(() => {
+          throw error;
+        }),
+    );
+    this.#newestLoad = load;
+    return load;
   }
 
   protected update(changes: Partial<State>): void {

@@ -1,20 +1,49 @@
-import { compareStructural, reaction } from "mobx";
+import { compareStructural, reaction, runInAction } from "mobx";
+import type { Named } from "../records/directory";
+import type { BusinessCategory, QuickFilterSetting } from "../records/taskSettings";
 import { CurrentUserSlice } from "./CurrentUserSlice";
+import { ListSlice } from "./ListSlice";
 import { LocalFormsSlice } from "./LocalFormsSlice";
+import { TagsSlice } from "./TagsSlice";
+import { TaskManagementSlice } from "./TaskManagementSlice";
+import { TaskStatusesSlice } from "./TaskStatusesSlice";
+import { TasksSlice } from "./TasksSlice";
+import { TaskTypesSlice } from "./TaskTypesSlice";
 import { TemplatesSlice } from "./TemplatesSlice";
+import { TenantUsersSlice } from "./TenantUsersSlice";
 
 /** Everything that the embedded pages know. The main layer pushes in what it holds itself. */
 export const store = {
   currentUser: new CurrentUserSlice(),
   localForms: new LocalFormsSlice(),
   templates: new TemplatesSlice(),
+  tasks: new TasksSlice(),
+  taskManagement: new TaskManagementSlice(),
+  taskTypes: new TaskTypesSlice(),
+  taskStatuses: new TaskStatusesSlice(),
+  tenantUsers: new TenantUsersSlice(),
+  tags: new TagsSlice(),
+  partners: new ListSlice<Named>(),
+  businessCategories: new ListSlice<BusinessCategory>(),
+  quickFilters: new ListSlice<QuickFilterSetting>(),
+  formGroups: new ListSlice<Named>(),
+  userRoles: new ListSlice<Named>(),
 };
 
 export type Store = typeof store;
 
 /** Forgets everything, so that the next user sees nothing of the last one's. */
 export function resetStore(): void {
-  for (const slice of Object.values(store)) slice.reset();
+  runInAction(() => {
+    for (const slice of Object.values(store)) slice.reset();
+  });
+}
+
+/** Keeps the answer to a write, unless the store has been reset since: it is the former user's then. */
+export async function unlessReset<T>(answer: Promise<T>, keep: (answer: T) => void): Promise<void> {
+  const { resets } = store.currentUser;
+  const value = await answer;
+  if (store.currentUser.resets === resets) keep(value);
 }
 
 /** Tells the present value, unless there is none, and then each one that differs. Answers how to end it. */

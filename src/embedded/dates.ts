@@ -1,0 +1,55 @@
+import dayjs from "dayjs";
+import utc from "dayjs/plugin/utc";
+import { clock } from "../base/dates/clock";
+
+dayjs.extend(utc);
+
+/** A text without a zone is read as UTC. */
+type Moment = string | number | Date;
+
+const apiFormat = "YYYY-MM-DDTHH:mm:ss[Z]";
+const displayFormat = "D MMM YYYY";
+
+/** The moment as the server takes it. A whole day ends at the next midnight, unless `shiftMidnight` is false. */
+export function toApiDateTime(value: Moment, shiftMidnight?: boolean): string;
+export function toApiDateTime(value: Moment | undefined, shiftMidnight?: boolean): string | undefined;
+export function toApiDateTime(value: Moment | undefined, shiftMidnight = true): string | undefined {
+  return isGiven(value) ? moveMidnight(value, shiftMidnight ? 1 : 0) : undefined;
+}
+
+/** The due date that users see: a task that ends at midnight is due the day before. */
+export function fromApiEndDate(value: Moment | undefined): string | undefined {
+  return isGiven(value) ? moveMidnight(value, -1) : undefined;
+}
+
+export function toDisplayTask<T extends { endAt?: string }>(task: T): T {
+  return { ...task, endAt: fromApiEndDate(task.endAt) };
+}
+
+/** In the device's time, in which a text without a zone is read, too. */
+export function formatDisplayDate(value: Moment | undefined): string {
+  return isGiven(value) ? dayjs(value).format(displayFormat) : "";
+}
+
+export function formatDisplayDateTime(value: Moment | undefined): string {
+  return isGiven(value) ? dayjs(value).format(`${displayFormat}, HH:mm`) : "";
+}
+
+/** The UTC day of a moment: tasks are planned in days that are the same everywhere. */
+export function formatUtcDate(value: Moment | undefined, format = displayFormat): string {
+  return isGiven(value) ? dayjs.utc(value).format(format) : "";
+}
+
+export function todayUtcStart(): string {
+  return dayjs.utc(clock.now()).startOf("day").format(apiFormat);
+}
+
+function moveMidnight(value: Moment, days: number): string {
+  const moment = dayjs.utc(value);
+  const isMidnight = moment.hour() === 0 && moment.minute() === 0;
+  return (isMidnight ? moment.add(days, "day") : moment).format(apiFormat);
+}
+
+function isGiven(value: Moment | undefined | null): value is Moment {
+  return value !== undefined && value !== null && value !== "";
+}

@@ -1,0 +1,48 @@
+import type { BusinessCategory, New } from "../records/taskSettings";
+import { store } from "../store/store";
+import type { ById } from "./api/ApiClient";
+import type { BusinessCategoryApiService } from "./api/BusinessCategoryApiService";
+import { authGuard, writes } from "./authGuard";
+import { reportApiFailure } from "./reportApiFailure";
+
+/** After every change the whole list is loaded again, so that its order is always the server's. */
+@authGuard
+export class BusinessCategoryService {
+  constructor(private readonly api: BusinessCategoryApiService) {}
+
+  async loadBusinessCategories(force = false): Promise<void> {
+    await store.businessCategories.loadList(this.api.getBusinessCategories, force);
+  }
+
+  async fetchBusinessCategoryById(request: ById): Promise<BusinessCategory | undefined> {
+    return (await this.api.getBusinessCategoryById(request)).data;
+  }
+
+  @writes
+  async createBusinessCategory(request: { body: New<BusinessCategory> }): Promise<void> {
+    await this.api.postBusinessCategory(request);
+    this.#reload();
+  }
+
+  @writes
+  async updateBusinessCategory(request: { body: BusinessCategory }): Promise<void> {
+    await this.api.putBusinessCategory(request);
+    this.#reload();
+  }
+
+  @writes
+  async removeBusinessCategory(request: ById): Promise<void> {
+    await this.api.deleteBusinessCategoryById(request);
+    this.#reload();
+  }
+
+  @writes
+  async updateBusinessCategoriesOrder(request: { body: { ids: readonly string[] } }): Promise<void> {
+    await this.api.putBusinessCategoriesOrder(request);
+    this.#reload();
+  }
+
+  #reload(): void {
+    this.loadBusinessCategories(true).catch(reportApiFailure);
+  }
+}

@@ -1,0 +1,161 @@
+import { toApiDateTime } from "../dates";
+import { memberKey, type Profile } from "../records/directory";
+import type { DateCondition, LinkedForms, StoredTask, Task, TaskQuery, TaskSummary } from "../records/Task";
+import type { New } from "../records/taskSettings";
+import type { Dictionary } from "../store/dictionaries";
+import {
+  selectCurrentUser,
+  selectIsTasksCollectionLoaded,
+  selectProfiles,
+  selectProfilesByMemberKey,
+  selectTaskById,
+  selectTasks,
+  selectTasksLoadQuery,
+  selectTaskTypeById,
+  selectTaskTypes,
+} from "../store/selectors";
+import { store, subscribeToSelector, unlessReset } from "../store/store";
+import type { TaskApiService } from "./api/TaskApiService";
+import { authGuard, ignoreAuthGuard, writes } from "./authGuard";
+import { reportApiFailure } from "./reportApiFailure";
+import type { TaskStatusService } from "./TaskStatusService";
+import type { TaskTypeService } from "./TaskTypeService";
+import type { TenantUserService } from "./TenantUserService";
+
+/** The one way in which pages read and change tasks. A write has succeeded once it is stored. */
+@authGuard
+export class TaskService {
+  constructor(
+    private readonly api: TaskApiService,
+    private readonly users: TenantUserService,
+    private readonly statuses: TaskStatusService,
+    private readonly types: TaskTypeService,
+  ) {
+    subscribeToSelector(selectProfiles, () => this.onRelatedDataChange());
+    subscribeToSelector(selectTaskTypes, () => this.onRelatedDataChange());
+  }
+
+  async loadTasks({ query = {} }: { query?: TaskQuery } = {}): Promise<void> {
+    const { tasks } = store;
+    tasks.setIsTasksCollectionLoaded(false);
+    const request = this.api.getTasks({ query: convertToTaskQuery(query) });
+    await tasks.load(Promise.all([request, this.#loadRelatedData()]), ([{ data }]) => {
+      tasks.setTasks(formatTasks(data));
+      tasks.setIsTasksCollectionLoaded(true);
+    });
+  }
+
+  /** Asks again for what the task page shows. */
+  async reloadTasks(): Promise<void> {
+    await this.loadTasks({ query: selectTasksLoadQuery(store) });
+  }
+
+  @writes
+  async createTask(task: New<StoredTask>): Promise<Task> {
+    const { data } = await this.api.postTask({ body: convertToTaskApiModel(task) });
+    await this.#reloadAfterWrite();
+    return formatTasks([data])[0];
+  }
+
+  @writes
+  async updateTask(task: StoredTask): Promise<void> {
+    // The list shows what is stored, also when the reload fails.
+    await unlessReset(this.api.putTask({ body: convertToTaskApiModel(task) }), ({ data }) => {
+      const [stored] = formatTasks([data]);
+      store.tasks.setTasks(selectTasks(store).map((other) => (other.id === stored.id ? stored : other)));
+    });
+    await this.#reloadAfterWrite();
+  }
+
+  @writes
+  async removeTask(id: string): Promise<void> {
+    await this.api.deleteTask({ path: { id } });
+    await this.#reloadAfterWrite();
+  }
+
+  async fetchTaskById(id: string): Promise<Task | undefined> {
+    const [{ data }] = await Promise.all([this.api.getTaskById({ path: { id } }), this.#loadRelatedData()]);
+    return formatTasks([data])[0];
+  }
+
+  async fetchLinkedFormsByTaskId(id: string): Promise<LinkedForms | undefined> {
+    return (await this.api.getLinkedFormsByTaskId({ path: { id } })).data;
+  }
+
+  async fetchTasksSummariesByFormId(request: {
+    query: { formId: string };
+  }): Promise<TaskSummary[] | undefined> {
+    const summaries = this.api.getTasksSummariesByFormId(request);
+    const [{ data }] = await Promise.all([summaries, this.statuses.loadTaskStatuses()]);
+    return data;
+  }
+
+  /** Not guarded: whoever goes on to save the task must hear that the session has ended. */
+  @ignoreAuthGuard
+  selectTaskById(id: string): Task | undefined {
+    return selectTaskById(store, id);
+  }
+
+  /** Lets the loaded tasks follow their people and types. */
+  @ignoreAuthGuard
+  onRelatedDataChange(): void {
+    if (selectIsTasksCollectionLoaded(store)) store.tasks.setTasks(formatTasks(selectTasks(store)));
+  }
+
+  #loadRelatedData(): Promise<unknown> {
+    return Promise.all([
+      this.users.loadUserProfiles(),
+      this.statuses.loadTaskStatuses(),
+      this.types.loadTaskTypes(),
+    ]);
+  }
+
+  #reloadAfterWrite(): Promise<void> {
+    return this.reloadTasks().catch(reportApiFailure);
+  }
+}
+
+/** The tasks with the people and types that the store knows for their ids. */
+export function formatTasks(tasks: readonly StoredTask[]): Task[] {
+  const profiles = selectProfilesByMemberKey(store);
+  const tenantId = selectCurrentUser(store)?.tenantId;
+  return tasks.map((task) => ({
+    ...task,
+    taskMembers: getTaskMembers(task, profiles, tenantId),
+    taskTypeInfo: selectTaskTypeById(store, task.taskEventTypeId),
+    assignee: getTaskAssignee(task, profiles, tenantId),
+  }));
+}
+
+function getTaskMembers(
+  { memberIds }: StoredTask,
+  profiles: Dictionary<Profile>,
+  tenantId?: string,
+): Profile[] {
+  return (memberIds ?? []).flatMap((userId) => profiles[memberKey({ tenantId, userId })] ?? []);
+}
+
+function getTaskAssignee(
+  task: StoredTask,
+  profiles: Dictionary<Profile>,
+  tenantId?: string,
+): Profile | undefined {
+  if (task.assigneeUserId) return profiles[memberKey({ tenantId, userId: task.assigneeUserId })];
+  return task.assigneePartnerId ? profiles[task.assigneePartnerId] : undefined;
+}
+
+function convertToTaskApiModel<T extends Partial<Task>>(task: T) {
+  const { taskMembers: _members, taskTypeInfo: _type, assignee: _assignee, ...stored } = task;
+  return stored;
+}
+
+/** Days become moments: a start its midnight, an end the midnight after. */
+function convertToTaskQuery(query: TaskQuery): TaskQuery {
+  const converted = { ...query };
+  for (const field of ["startAt", "endAt"] as const)
+    for (const comparison of ["eq", "gte", "lte"] as const) {
+      const key: DateCondition = `${field}.${comparison}`;
+      if (query[key]) converted[key] = toApiDateTime(query[key], field === "endAt");
+    }
+  return converted;
+}

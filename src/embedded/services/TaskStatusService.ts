@@ -1,0 +1,31 @@
+import type { New, TaskStatus } from "../records/taskSettings";
+import { store, unlessReset } from "../store/store";
+import type { TaskStatusApiService } from "./api/TaskStatusApiService";
+
+/** The store takes what the server answers, not what was sent. */
+export class TaskStatusService {
+  constructor(private readonly api: TaskStatusApiService) {}
+
+  async loadTaskStatuses(force = false): Promise<void> {
+    const statuses = store.taskStatuses;
+    if (statuses.state.isTaskStatusesCollectionLoaded && !force) return;
+    await statuses.load(this.api.getTaskStatuses(), ({ data }) => statuses.setTaskStatusesDict(data));
+  }
+
+  async createTaskStatus(body: New<TaskStatus>): Promise<void> {
+    await unlessReset(this.api.postTaskStatus({ body }), ({ data }) =>
+      store.taskStatuses.addTaskStatus(data),
+    );
+  }
+
+  async updateTaskStatus(body: TaskStatus): Promise<void> {
+    await unlessReset(this.api.putTaskStatus({ body }), ({ data }) =>
+      store.taskStatuses.updateTaskStatus(data),
+    );
+  }
+
+  async removeTaskStatus({ id }: TaskStatus): Promise<void> {
+    await this.api.deleteTaskStatus({ path: { id } });
+    store.taskStatuses.deleteTaskStatus(id);
+  }
+}

@@ -1,0 +1,20 @@
+import { store } from "../store/store";
+import type { TenantUserApiService } from "./api/directoryClients";
+import { authGuard } from "./authGuard";
+import { type Download, downloadOf } from "./Download";
+
+@authGuard
+export class TenantUserService {
+  constructor(private readonly api: TenantUserApiService) {}
+
+  async loadUserProfiles(force = false): Promise<void> {
+    const users = store.tenantUsers;
+    if (users.state.isProfilesCollectionLoaded && !force) return;
+    users.setIsProfilesCollectionLoaded(false);
+    await users.load(this.api.getUserProfiles(), ({ data }) => users.setProfiles(data));
+  }
+
+  async getUsersDataForDownload(): Promise<Download | undefined> {
+    return downloadOf(await this.api.getExportCsv(), "VexoUsersExport");
+  }
+}

@@ -1,0 +1,12 @@
+import type { New, TaskType } from "../../records/taskSettings";
+import { ApiClient, type ById, pathOf } from "./ApiClient";
+
+const resource = "/taskeventtype";
+
+export class TaskTypeApiService extends ApiClient {
+  getTaskTypes = () => this.list<TaskType>(resource, { share: true });
+  postTaskType = ({ body }: { body: New<TaskType> }) => this.write<TaskType>("POST", resource, body);
+  putTaskType = ({ body }: { body: TaskType }) =>
+    this.write<TaskType>("PUT", pathOf(resource, body.id), body);
+  deleteTaskType = ({ path }: ById) => this.remove(pathOf(resource, path.id));
+}
