@@ -46,20 +46,19 @@ export class FormSwitch {
     if (!template) return false;
     const isLocal = Forms.records.includes(form);
     const mode = isLocal ? "enabled" : "disabled";
-    await this.viewport.setLoading();
-    try {
-      this.viewport.clear();
-      await formController.reset();
-      const isReady = formController.setup(mode, form, template);
-      this.viewport.show("vexo-formpanel", this.#createFormPanel(form, template, isLocal, options));
-      this.viewport.setBrowserTitle(form.title);
-      await isReady;
-    } catch (error) {
-      await this.closeForm();
-      throw error;
-    } finally {
-      void this.viewport.setLoading(false);
-    }
+    await this.viewport.underMask(async () => {
+      try {
+        this.viewport.clear();
+        await formController.reset();
+        const isReady = formController.setup(mode, form, template);
+        this.viewport.show("vexo-formpanel", this.#createFormPanel(form, template, isLocal, options));
+        this.viewport.setBrowserTitle(form.title);
+        await isReady;
+      } catch (error) {
+        await this.closeForm();
+        throw error;
+      }
+    });
     return true;
   }
 
@@ -73,8 +72,7 @@ export class FormSwitch {
 
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
-    await this.viewport.setLoading();
-    try {
+    await this.viewport.underMask(async () => {
       await formController.reset();
       const upload = actions.find((action) => action.type === "upload");
       const sent = upload && (await this.#upload(upload.form));
@@ -82,22 +80,17 @@ export class FormSwitch {
       if (next && (await this.#openFromServer(next.formId))) return;
       const created = actions.find((action) => action.type === "newForm");
       this.viewport.showPortal({ focusedForm: sent, mergeResult: created?.mergeResult });
-    } finally {
-      void this.viewport.setLoading(false);
-    }
+    });
   }
 
   /** Takes a document for editing, at the page that was being read. */
   async edit({ formId }: Form, activePage: number): Promise<void> {
-    await this.viewport.setLoading();
-    try {
+    await this.viewport.underMask(async () => {
       const local = Forms.findBy("formId", formId) ?? (await this.#download(formId));
       if (!local) return;
       local.set({ editCached: true });
       await this.openSavedForm(local, { activePage });
-    } finally {
-      void this.viewport.setLoading(false);
-    }
+    });
   }
 
   async #download(formId: string | undefined): Promise<Form | undefined> {

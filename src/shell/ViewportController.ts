@@ -74,8 +74,13 @@ export class ViewportController extends ViewController {
   }
 
   /** Takes the stored user over. One update follows the other, however quickly they are asked for. */
+  @action
   updateUserState(signedIn: boolean): Promise<void> {
-    this.#update = this.#update.catch(() => undefined).then(() => this.#updateUserState(signedIn));
+    this.model.userUpdates += 1;
+    this.#update = this.#update
+      .catch(() => undefined)
+      .then(() => this.#updateUserState(signedIn))
+      .finally(action(() => this.model.userUpdates--));
     return this.#update;
   }
 
@@ -144,13 +149,10 @@ export class ViewportController extends ViewController {
 
   /** Most of the application's code is there for forms: it loads with the first one that is opened. */
   async #withForms(use: (forms: FormSwitch) => Promise<unknown>): Promise<void> {
-    await this.setLoading();
-    try {
+    await this.underMask(async () => {
       const { FormSwitch } = await import("./FormSwitch");
       await use(new FormSwitch(this));
-    } finally {
-      void this.setLoading(false);
-    }
+    });
   }
 
   @action

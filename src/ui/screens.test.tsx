@@ -1,12 +1,10 @@
 import { observable } from "mobx";
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { handleErrorsWith } from "../base/events/raise";
-import { AppThemeProvider } from "./AppThemeProvider";
-import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view, Windows } from "./screens";
+import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view } from "./screens";
 import type { Inputs } from "./screens/directory";
-import { appTheme } from "./theme";
+import { draw } from "./testing/draw";
 import { Window } from "./windows/Window";
 
 class Viewport extends ViewController {
@@ -77,26 +75,17 @@ const screens: Directory = {
   portal: async () => ({ default: Portal }),
 };
 
-let root: Root;
 let viewport: Viewport;
 
 beforeEach(() => {
   viewport = new Viewport(undefined);
   openFrom(screens, viewport);
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <Screen alias="portal" inputs={{}} parent={viewport} />
-      <Windows />
-    </AppThemeProvider>,
-  );
+  draw(<Screen alias="portal" inputs={{}} parent={viewport} />);
 });
 
 afterEach(() => {
   viewport.end();
   created.mockReset();
-  root.unmount();
-  document.body.replaceChildren();
 });
 
 test("a screen inside another opens a window and gets its answer", async () => {

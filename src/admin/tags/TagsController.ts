@@ -57,5 +57,7 @@ function mayRestrict({ record, field }: CellChange<Tag>): boolean {
 async function handOverTags(): Promise<void> {
   if (!Tags.isLoaded) return;
   const [tags, layer] = await Promise.all([Tags.savedRecords(), ZaduVoz.getAppService()]);
-  layer.getTagService().setTags(tags.map((tag) => ({ ...tag.getData(), color: tag.color })));
+  layer
+    .getTagService()
+    .setTags(tags.map((tag) => ({ ...tag.getData(), tagId: tag.tagId, color: tag.color })));
 }

@@ -67,9 +67,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     if (!add) this.#dropReplacingLoads(); // their answers come too late
     this.#loads.add(load);
     this.lastParams = request.params;
-    runInAction(() => {
-      this.isLoading = true;
-    });
+    this.isLoading = true;
     try {
       const { data, total } = await this.storage.read(request);
       if (this.#loads.delete(load)) {

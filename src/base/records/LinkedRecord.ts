@@ -1,4 +1,4 @@
-import { observableRef, reaction, runInAction } from "mobx";
+import { observableRef, reaction } from "mobx";
 import { reportFailure } from "../events/reportFailure";
 import type { Entity } from "./Entity";
 
@@ -24,8 +24,6 @@ export class LinkedRecord<R extends Entity> {
   }
 
   #show(record: R | undefined): void {
-    runInAction(() => {
-      this.record = record;
-    });
+    this.record = record;
   }
 }

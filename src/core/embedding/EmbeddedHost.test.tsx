@@ -1,10 +1,9 @@
 import { observable } from "mobx";
 import { observer } from "mobx-react-lite";
-import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { handleErrorsWith } from "../../base/events/raise";
-import { Windows } from "../../ui/screens";
+import { draw } from "../../ui/testing/draw";
 import { EmbeddedHost } from "./EmbeddedHost";
 import { EmbeddedLayerLoader, ZaduVoz } from "./ZaduVoz";
 
@@ -34,11 +33,10 @@ test("a host shows a component of the layer, follows its props and reports a mis
   const Tiles = observer(() => (
     <EmbeddedHost componentName="VexoExample" props={{ title: user.name, onClick }} />
   ));
-  createRoot(document.body.appendChild(document.createElement("div"))).render(
+  draw(
     <>
       <Tiles />
       <EmbeddedHost componentName="VexoNothing" />
-      <Windows />
     </>,
   );
   expect(ZaduVoz.isLoaded).toBe(false);

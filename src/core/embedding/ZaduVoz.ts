@@ -1,5 +1,5 @@
-import { computed, observable, observableRef, runInAction } from "mobx";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { computed, observable, observableRef } from "mobx";
+import { html } from "../../base/text/html";
 import { accentNames } from "../../ui/theme/accentColours";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
@@ -19,9 +19,7 @@ export class EmbeddedLayerLoader {
   async load(loader: () => Promise<EmbeddedLayer>): Promise<void> {
     this.#settle?.(loader());
     await this.#layer;
-    runInAction(() => {
-      this.isLoaded = true;
-    });
+    this.isLoaded = true;
     await Promise.all([this.#listenToMessages(), this.#readAccentColors(), this.#applyTheme()]);
   }
 
@@ -50,15 +48,13 @@ export class EmbeddedLayerLoader {
 
   async #listenToMessages(): Promise<void> {
     const { triggerGhostMessage } = await this.get("EventName");
-    const show = (event: Event) => UI.ghostMsg(encodeHtml(String((event as CustomEvent).detail.message)));
+    const show = (event: Event) => UI.ghostMsg(html`${(event as CustomEvent).detail.message}`);
     window.addEventListener(triggerGhostMessage, show, { capture: true });
   }
 
   async #readAccentColors(): Promise<void> {
     const getTheme = await this.get("getTheme");
-    runInAction(() => {
-      this.accents = getTheme().palette.accent;
-    });
+    this.accents = getTheme().palette.accent;
   }
 
   async #applyTheme(): Promise<void> {

@@ -1,10 +1,10 @@
 import { action, actionBound, computed, observable } from "mobx";
-import { reportFailure } from "../../base/events/reportFailure";
 import { regex } from "../../base/text/strings";
 import { RequestError } from "../../base/transfer/http";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
+import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { Account } from "./Account";
 
@@ -69,34 +69,32 @@ export class LoginController extends ViewController<undefined, boolean> {
   async login(): Promise<void> {
     this.isChecked = true;
     if (this.userNameErrors.length || this.passwordErrors.length) return;
-    await this.#masked("Signing in...", () => Account.login(this.userName.trim(), this.password));
+    await this.#ask("Signing in...", () => Account.login(this.userName.trim(), this.password));
   }
 
   @actionBound
   async loginAD(): Promise<void> {
-    await this.#masked("Signing in...", () => Account.loginAD());
+    if (!deployment.microsoftClientId)
+      return UI.ghostMsg("Signing in with Microsoft is not set up for this installation.");
+    await this.#ask("Signing in...", () => Account.loginAD());
   }
 
   @actionBound
   async resetPassword(): Promise<void> {
     if (!regex.email.test(this.userName.trim()))
       return UI.ghostMsg("Enter valid email.<br>输入有效的电子邮件。");
-    await this.#masked(this.loadingText, async () => {
+    await this.#ask(this.loadingText, async () => {
       await Account.resetPassword(this.userName.trim());
       UI.ghostMsg("We will send an email.");
     });
   }
 
-  async #masked(text: string, work: () => Promise<unknown>): Promise<void> {
-    await this.setLoading(text);
-    try {
-      await work();
-    } catch (error) {
-      reportFailure(error);
+  async #ask(text: string, request: () => Promise<unknown>): Promise<void> {
+    const explain = (error: unknown) => {
       this.#explain(error);
-    } finally {
-      await this.setLoading(false);
-    }
+      throw error;
+    };
+    await this.attempt(() => request().catch(explain), text);
   }
 
   /** Shows in the form what the server has refused. */

@@ -1,6 +1,5 @@
 import { actionBound, computed, observable } from "mobx";
 import { wait } from "../../base/dates/clock";
-import { reportFailure } from "../../base/events/reportFailure";
 import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { Request } from "../requests/Request";
@@ -21,24 +20,19 @@ export class SetPasswordController extends ViewController {
   }
 
   @computed get maySubmit(): boolean {
-    return this.isPasswordValid && this.agrees && !this.isSent;
+    return this.isPasswordValid && this.agrees && !this.isSent && !this.isBusy;
   }
 
   @actionBound
   async submit(): Promise<void> {
     if (!this.maySubmit) return;
-    this.isSent = true;
-    await this.setLoading("Sending...");
-    try {
-      await Request.post({ url: "account/setpassword/", jsonData: this.#body });
-      UI.ghostMsg("Password successfully set.");
-      void wait(1000).then(() => this.close());
-    } catch (error) {
-      reportFailure(error);
-      this.isSent = false;
-    } finally {
-      await this.setLoading(false);
-    }
+    this.isSent = await this.attempt(
+      () => Request.send("POST", { url: "account/setpassword/", jsonData: this.#body }),
+      "Sending...",
+    );
+    if (!this.isSent) return;
+    UI.ghostMsg("Password successfully set.");
+    void wait(1000).then(() => this.close());
   }
 
   /** The token has served: the page starts anew without it. */

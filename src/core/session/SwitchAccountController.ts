@@ -1,12 +1,9 @@
 import { actionBound, computed, observable } from "mobx";
-import { reportFailure } from "../../base/events/reportFailure";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { Account } from "./Account";
 import { type AccountChoice, CurrentUser } from "./CurrentUser";
-
-const checkGlyph = "circle-check";
 
 /** Moves the user on to another company, or to work with a partner. */
 export class SwitchAccountController extends ViewController {
@@ -16,7 +13,6 @@ export class SwitchAccountController extends ViewController {
   @observable accessor tenantId = this.user.tenantId ?? "";
   @observable accessor partnerId = this.user.partnerId ?? "";
   @observable accessor partnerEnabled = Boolean(this.user.partnerId);
-  @observable accessor isSwitching = false;
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -35,7 +31,7 @@ export class SwitchAccountController extends ViewController {
   }
 
   @computed get enableSwitchButton(): boolean {
-    if (this.isSwitching) return false;
+    if (this.isBusy) return false;
     if (this.tenantChanged) return true;
     if (!this.partnerEnabled) return Boolean(this.user.partnerId);
     return Boolean(this.partnerId) && this.partnerId !== this.user.partnerId;
@@ -51,22 +47,14 @@ export class SwitchAccountController extends ViewController {
   @actionBound
   async switchAccount(): Promise<void> {
     const partnerId = this.partnerAvailable && this.partnerEnabled ? this.partnerId : undefined;
-    this.isSwitching = true;
-    await this.setLoading();
-    try {
+    await this.attempt(async () => {
       const profile = await Account.switch(this.tenantId, partnerId);
       await this.close();
       const { partnerName, tenantName } = profile;
       const chosenForUser = partnerName && (profile.partnerId ?? "") !== (partnerId ?? "");
-      const where = encodeHtml(partnerName || tenantName);
       const what = chosenForUser ? "You were automatically signed into" : "You successfully switched to";
-      UI.ghostMsg(`${what} ${where}`, checkGlyph);
-    } catch (error) {
-      reportFailure(error);
-    } finally {
-      this.isSwitching = false;
-      await this.setLoading(false);
-    }
+      UI.ghostMsg(html`${what} ${partnerName || tenantName}`, "circle-check");
+    });
   }
 }
 

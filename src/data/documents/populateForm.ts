@@ -1,6 +1,6 @@
 import { compareStructural } from "mobx";
 import { Const } from "../../base/reference/Const";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
@@ -160,5 +160,5 @@ function isSame(one: unknown, other: unknown): boolean {
 }
 
 function quote(value: unknown): string {
-  return `"${encodeHtml(typeof value === "object" ? JSON.stringify(value) : String(value))}"`;
+  return html`"${typeof value === "object" ? JSON.stringify(value) : String(value)}"`;
 }

@@ -1,6 +1,6 @@
 import { textColor } from "../../base/colors/textColor";
 import { compareTexts } from "../../base/text/compareTexts";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 
 /** What a document shows of a tag that is attached to it. */
 export interface TagInfo {
@@ -13,13 +13,25 @@ export interface TagInfo {
 
 const COLOUR = /^[#\w(),.%\s/-]+$/;
 
+type Tags = Readonly<Record<string, TagInfo>>;
+
 /** The markup of a document's tags. Those with an icon are left out unless asked for. */
-export function tagPills(tags: Readonly<Record<string, TagInfo>>, withIcons: boolean): string {
-  return Object.entries(tags)
+export function tagPills(tags: Tags, withIcons: boolean): string {
+  return orderedTags(tags)
     .filter(([, tag]) => withIcons || !tag.icon)
-    .sort(([, a], [, b]) => compareTags(a, b))
     .map(([tagId, tag]) => pill(tagId, tag))
     .join("");
+}
+
+/** A document's tags with their ids, in the order in which they are shown. */
+export function orderedTags(tags: Tags): [tagId: string, tag: TagInfo][] {
+  return Object.entries(tags).sort(([, a], [, b]) => compareTags(a, b));
+}
+
+/** The colours of a tag's pill. */
+export function pillColors({ bgColor }: TagInfo): { backgroundColor: string; color: string } {
+  const backgroundColor = bgColor && COLOUR.test(bgColor) ? bgColor : "#FFF";
+  return { backgroundColor, color: textColor(backgroundColor) };
 }
 
 /** By group, tags without one last; then by name. */
@@ -30,8 +42,8 @@ function compareTags(a: TagInfo, b: TagInfo): number {
   return compareTexts(ours, theirs);
 }
 
-function pill(tagId: string, { name, bgColor }: TagInfo): string {
-  const background = bgColor && COLOUR.test(bgColor) ? bgColor : "#FFF";
-  const style = `background-color:${background};color:${textColor(background)}`;
-  return `<div data-tagId="${encodeHtml(tagId)}" class="pill tag" style="${style}">${encodeHtml(name)}</div>`;
+function pill(tagId: string, tag: TagInfo): string {
+  const { backgroundColor, color } = pillColors(tag);
+  const style = `background-color:${backgroundColor};color:${color}`;
+  return html`<div data-tagId="${tagId}" class="pill tag" style="${style}">${tag.name}</div>`;
 }

@@ -73,11 +73,10 @@ export class AttachmentEditing {
     const { key } = this.window.model;
     const changes: AttachmentEntry =
       tick === "selected" ? { keys: keysOf(row, key, isOn) } : { [tick]: isOn };
-    const save = async () => {
-      await document?.change(row, changes);
-      return true;
-    };
-    const isKept = await (document?.isPhantom ? save() : this.window.masked(savingText, save));
+    const save = async () => document?.change(row, changes);
+    const isKept = await (document?.isPhantom
+      ? save().then(() => true)
+      : this.window.attempt(save, savingText));
     row.set(isKept ? changes : { [tick]: !isOn });
     if (isKept && tick === "selected" && key) this.window.tell([key]);
   }
@@ -97,7 +96,7 @@ export class AttachmentEditing {
       try {
         const url = `attachments/${encodeURIComponent(attachmentId)}/`;
         const params = { formId: isForeign ? form?.formId : undefined };
-        await Request.put({ url, params, jsonData: changes });
+        await Request.send("PUT", { url, params, jsonData: changes });
       } catch {
         row.set(before); // the failure has been reported
         return;

@@ -1,9 +1,8 @@
 import { reaction, runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { getFileExtension } from "../../base/transfer/files";
-import { RequestError } from "../../base/transfer/http";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { Partners } from "../../data/partners/Partners";
@@ -78,25 +77,27 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     const { key, attachmentTypeFilter: attachmentTypeId = "" } = model;
     const { passToChildren = false, passToPartners = false } = inputs;
     const settings = { key, attachmentTypeId, passToChildren, passToPartners };
-    const entries = await this.masked("Uploading...", () => owner.upload(files, settings));
-    if (!entries) return;
-    this.tell(key === undefined ? [] : [key]);
-    runInAction(() => {
-      if (model.isDesignMode && model.isTypeChosen) model.attachmentTypeFilter = undefined;
-      model.attachments.add(...entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true })));
-    });
+    await this.attempt(async () => {
+      const entries = await owner.upload(files, settings);
+      this.tell(key === undefined ? [] : [key]);
+      runInAction(() => {
+        if (model.isDesignMode && model.isTypeChosen) model.attachmentTypeFilter = undefined;
+        model.attachments.add(
+          ...entries.map((entry) => this.#rowFor(entry, { isNew: true, selected: true })),
+        );
+      });
+    }, "Uploading...");
   };
 
   remove = async (row: Attachment): Promise<void> => {
     const { owner, model } = this;
-    if (!owner || !(await UI.confirmWarning("Delete Attachment?", encodeHtml(row.name)))) return;
-    const isDone = await this.masked("Deleting...", async () => {
+    if (!owner || !(await UI.confirmWarning("Delete Attachment?", html`${row.name}`))) return;
+    await this.attempt(async () => {
       const left = await owner.remove(row);
       if (left) row.load(left);
       else model.attachments.remove(row);
-      return true;
-    });
-    if (isDone) this.tell(row.keys);
+      this.tell(row.keys);
+    }, "Deleting...");
   };
 
   view = async (row: Attachment): Promise<void> => {
@@ -111,26 +112,16 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     const address = await this.#addressOf(row);
     if (!address) return;
     if (phoneShell())
-      await this.masked("Downloading...", () => downloadToPhone(address, row.name, this.model.isPhantomForm));
+      await this.attempt(
+        () => downloadToPhone(address, row.name, this.model.isPhantomForm),
+        "Downloading...",
+      );
     else location.assign(address);
   };
 
   /** Tells the opener which fields have got or lost attachments. */
   tell(keys: readonly string[]): void {
     this.inputs.onChanged?.(keys);
-  }
-
-  /** Masks the window while the work goes on. Answers nothing when a request failed, which has been reported. */
-  async masked<T>(text: string, work: () => Promise<T>): Promise<T | undefined> {
-    await this.setLoading(text);
-    try {
-      return await work();
-    } catch (error) {
-      if (error && !(error instanceof RequestError)) throw error;
-      return undefined;
-    } finally {
-      void this.setLoading(false);
-    }
   }
 
   async #start(): Promise<void> {
@@ -140,17 +131,13 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
       this.end();
       return;
     }
-    const entries = await this.masked(this.loadingText, async () => {
+    const load = async () => {
       await this.#loadTypes();
-      return this.#readEntries();
-    });
-    if (!entries) {
-      this.end();
-      return;
-    }
-    this.#show(entries);
+      this.#show(await this.#readEntries());
+    };
+    if (!(await this.loadOrClose(load))) return;
     // Tips name who uploaded a file.
-    void ensureStoresLoaded(UserProfiles, Partners).catch((error) => error && reportFailure(error));
+    void ensureStoresLoaded(UserProfiles, Partners).catch(reportFailure);
     if (!model.readOnly || model.hasDeletedAttachments || model.shown.length) return;
     this.end();
     await UI.alert("No Attachments Found", "Edit the form with access rights to upload attachments.");
@@ -212,7 +199,7 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
   #addressOf(row: Attachment, inline?: true): Promise<string | undefined> {
     const { template } = this.model;
     const holder = row.type === "template" ? template && new TemplateAttachments(template) : this.document;
-    return this.masked("Downloading...", async () => holder?.addressOf(row, inline));
+    return this.underMask(() => holder?.addressOf(row, inline), "Downloading...");
   }
 }
 

@@ -14,15 +14,12 @@ export class Viewer3DController extends ViewController<{ src: string }> {
   }
 
   async #load(): Promise<void> {
-    await this.setLoading();
     try {
-      await ModelViewer.ensureLibrary();
+      await this.underMask(() => ModelViewer.ensureLibrary());
       this.isReady = true;
     } catch {
       UI.ghostMsg("Failed to load Model Viewer.");
       this.end();
-    } finally {
-      void this.setLoading(false);
     }
   }
 }

@@ -1,5 +1,5 @@
 import { formatDate } from "../../base/dates/formatDate";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { Partners } from "../../data/partners/Partners";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { Attachment } from "./Attachment";
@@ -7,10 +7,10 @@ import type { Attachment } from "./Attachment";
 /** Where an attachment comes from and what became of it, as markup. */
 export function describeAttachment(row: Attachment): string {
   const { name, createdAt, owner, partnerId, deletedAt, deletedBy } = row;
-  const partner = partnerId && ` from partner ${encodeHtml(Partners.find(partnerId)?.shortName ?? "")}`;
+  const partner = partnerId && html` from partner ${Partners.find(partnerId)?.shortName}`;
   const created = `Created${at(createdAt)}${by(owner)}${partner || ""}`;
   const deleted = deletedAt && `<br>Deleted${at(deletedAt)}${by(deletedBy)}`;
-  return `${encodeHtml(name)}<br><br>${created}${deleted || ""}`;
+  return html`${name}<br><br>` + created + (deleted || "");
 }
 
 function at(time: string | undefined): string {

@@ -1,5 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
-import type { Answer } from "../../base/transfer/http";
+import { html } from "../../base/text/html";
 import { Request } from "../../core/requests/Request";
 import { browserFacts } from "../../platform/browser";
 import { phoneShell } from "../../platform/phoneShell";
@@ -11,7 +10,7 @@ const timeout = 230_000;
 
 /** Puts an attachment into the phone's folder "Download", and tells the user how that went. */
 export async function downloadToPhone(address: string, name: string, isPhantom: boolean): Promise<void> {
-  const quoted = `"${encodeHtml(name)}".`;
+  const quoted = html`"${name}".`;
   try {
     const folder = await openDownloads();
     const content = await orElse(`Failed to download ${quoted}`, () => fetchFile(address, isPhantom));
@@ -51,7 +50,7 @@ async function openDownloads(): Promise<SharedFolder> {
 /** The address itself lets the file go: the session's cookie isn't for the place where files lie. */
 async function fetchFile(url: string, isPhantom: boolean): Promise<Blob> {
   const params = { phantom: isPhantom || undefined };
-  const answer = await Request.get<Answer>({ url, params, binary: true, withCredentials: false, timeout });
+  const answer = await Request.raw({ url, params, binary: true, withCredentials: false, timeout });
   return new Blob([answer.responseBytes ?? ""], { type: answer.contentType });
 }
 

@@ -1,5 +1,5 @@
 import { computed, observable, runInAction } from "mobx";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import type { Template } from "../../data/templates/Template";
@@ -32,7 +32,6 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
   @observable accessor copies: number | null = 1;
   /** The list of printers is being edited. */
   @observable accessor editMode = false;
-  @observable accessor isPrinting = false;
   readonly selection = new RowSelection<Printer>();
   readonly grid = printerGrid(this.selection, (printer) => this.remove(printer));
 
@@ -43,9 +42,9 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
   }
 
   @computed get canPrint(): boolean {
-    const { copies, editMode, isPrinting, selection } = this;
+    const { copies, editMode, isBusy, selection } = this;
     const hasCopies = copies === null || (copies >= 1 && copies <= MOST_COPIES);
-    return hasCopies && !editMode && !isPrinting && selection.record !== undefined;
+    return hasCopies && !editMode && !isBusy && selection.record !== undefined;
   }
 
   toggleEdit = async (): Promise<void> => {
@@ -67,7 +66,7 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
 
   remove = async (printer: Printer): Promise<void> => {
     this.selection.select(printer);
-    const question = `Do you want to delete "${encodeHtml(printer.name ?? "")}"?`;
+    const question = html`Do you want to delete "${printer.name}"?`;
     if (!(await UI.confirmWarning("Confirm Delete Printer", question))) return;
     await Printers.erase(printer);
     if (this.editMode) this.#offerRow();
@@ -76,21 +75,20 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
   print = async (): Promise<void> => {
     const printer = this.selection.record;
     if (!printer || !this.canPrint) return;
-    this.#setPrinting(true);
-    await this.setLoading("Printing...");
+    await this.attempt(() => this.#send(printer.url ?? ""), "Printing...");
+  };
+
+  async #send(address: string): Promise<void> {
     try {
       await FormService.ensureServerFormId(this.inputs.form);
-      const { isPrinted, problems } = await sendLabels(printer.url ?? "", this.#createJob());
+      const { isPrinted, problems } = await sendLabels(address, this.#createJob());
       UI.ghostMsg(isPrinted ? "Printed." : printerMessage(problems));
       if (isPrinted) await this.close();
     } catch (error) {
       if (!(error instanceof PrinterError)) throw error;
-      UI.ghostMsg(encodeHtml(error.message) || "Cannot connect to printer.");
-    } finally {
-      void this.setLoading(false);
-      this.#setPrinting(false);
+      UI.ghostMsg(html`${error.message || "Cannot connect to printer."}`);
     }
-  };
+  }
 
   #createJob(): string {
     const { form, labelContent, pagesTotal } = this.inputs;
@@ -120,12 +118,6 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
       this.editMode = isOn;
       this.grid.readOnly = !isOn;
       this.grid.columns.find("delete")?.change({ hidden: !isOn });
-    });
-  }
-
-  #setPrinting(isOn: boolean): void {
-    runInAction(() => {
-      this.isPrinting = isOn;
     });
   }
 }

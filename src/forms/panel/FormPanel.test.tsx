@@ -1,4 +1,3 @@
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page as browser, userEvent } from "vitest/browser";
 import type { PageComponent } from "../../base/templates/PageComponent";
@@ -7,9 +6,8 @@ import { Account } from "../../core/session/Account";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Template } from "../../data/templates/Template";
-import { AppThemeProvider } from "../../ui/AppThemeProvider";
-import { type AnyController, openFrom, Screen, ViewController, Windows } from "../../ui/screens";
-import { appTheme } from "../../ui/theme";
+import { type AnyController, openFrom, Screen, ViewController } from "../../ui/screens";
+import { draw } from "../../ui/testing/draw";
 import { formController } from "../runtime/FormController";
 import type { FormPanelInputs } from "./PanelController";
 
@@ -18,7 +16,6 @@ class Shell extends ViewController {}
 const unlock = vi.spyOn(FormService, "unlock");
 const removeLocal = vi.spyOn(FormService, "removeLocal");
 const closed = vi.fn();
-let root: Root;
 let shell: AnyController;
 
 beforeEach(() => {
@@ -34,13 +31,10 @@ beforeEach(() => {
   unlock.mockReset().mockResolvedValue();
   removeLocal.mockReset().mockResolvedValue();
   app.on("closeform", closed, shell.ended);
-  root = createRoot(document.body.appendChild(document.createElement("div")));
 });
 afterEach(async () => {
-  root.unmount();
   shell.end();
   await formController.reset();
-  document.body.replaceChildren();
   closed.mockReset();
 });
 
@@ -59,12 +53,7 @@ async function open(document: object, inputs: Partial<FormPanelInputs> = {}, pag
   const { mode = "enabled" } = inputs;
   void formController.setup(mode, form, template);
   const all = { mode, form, template, pages, enableFormUpload: true, ...inputs };
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <Screen alias="vexo-formpanel" inputs={all} parent={shell} />
-      <Windows />
-    </AppThemeProvider>,
-  );
+  draw(<Screen alias="vexo-formpanel" inputs={all} parent={shell} />);
   await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
   return form;
 }
@@ -149,7 +138,7 @@ test("pages without access are passed over; without any, the document closes", a
   await userEvent.keyboard("{Escape}");
   expect(closed).not.toHaveBeenCalled();
 
-  root.render(null);
+  draw(null);
   await formController.reset();
   await open(
     {},

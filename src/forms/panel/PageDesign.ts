@@ -1,5 +1,5 @@
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import type { Template } from "../../data/templates/Template";
@@ -63,7 +63,7 @@ export class PageDesign implements DropPlace {
       UI.ghostMsg("Cannot remove last page.");
       return;
     }
-    const question = `Delete "${encodeHtml(activePage.caption ?? "")}"?`;
+    const question = html`Delete "${activePage.caption}"?`;
     if (!(await UI.confirmWarning("Confirm Delete", question))) return;
     const index = pages.children.indexOf(activePage);
     this.removeNodes(this.#tree.root.children, template);

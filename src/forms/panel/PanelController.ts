@@ -1,4 +1,4 @@
-import { action, computed, observable, observableRef, runInAction, when } from "mobx";
+import { action, computed, observable, observableRef, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Entity } from "../../base/records/Entity";
@@ -6,6 +6,8 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
+import { formsStorage } from "../../data/documents/Forms";
+import { holdForm } from "../../data/documents/followRemovals";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
 import { notice } from "../../ui/boxes/notice";
@@ -81,6 +83,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       },
       this.ended,
     );
+    holdForm(inputs.form, this.ended);
     whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
     if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
@@ -193,38 +196,35 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   /** What is being edited counts first. False when the user is to stay. */
   async #check(): Promise<boolean> {
-    runInAction(() => {
-      this.isValidating = true;
-    });
-    await this.setLoading();
+    this.isValidating = true;
     try {
-      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-      this.pages.flush();
-      await formController.filesStored();
-      return formController.beforeExit() !== false;
-    } finally {
-      void this.setLoading(false);
-      runInAction(() => {
-        this.isValidating = false;
+      return await this.underMask(async () => {
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+        this.pages.flush();
+        await formController.filesStored();
+        const mayLeave = formController.beforeExit() !== false;
+        await formsStorage.ensureStored(this.inputs.form);
+        return mayLeave;
       });
+    } finally {
+      this.isValidating = false;
     }
   }
 
   /** Frees the document for others and takes it off this device. The first failure keeps the user in it. */
   async #discard(followUps: FollowUpAction[]): Promise<void> {
     const { form } = this.inputs;
-    await this.setLoading();
     try {
-      if (!form.phantom) await FormService.unlock(form);
-      await FormService.removeLocal(form);
+      await this.underMask(async () => {
+        if (!form.phantom) await FormService.unlock(form);
+        await FormService.removeLocal(form);
+      });
       this.#closeForm(followUps);
     } catch (error) {
       this.#failedUnlocks += 1;
       if (this.#failedUnlocks > 1) this.#closeForm(followUps);
       else formController.stay();
       throw error;
-    } finally {
-      void this.setLoading(false);
     }
   }
 
@@ -233,9 +233,8 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   }
 
   async #maskUntilLoaded(page: Page): Promise<void> {
-    await this.setLoading();
-    await when(() => page.loaded, { signal: page.ended }).catch(() => undefined); // gone before it was there
-    void this.setLoading(false);
+    const loaded = () => when(() => page.loaded, { signal: page.ended });
+    await this.underMask(loaded).catch(() => undefined); // gone before it was there
   }
 
   get #allPages(): readonly Page[] {

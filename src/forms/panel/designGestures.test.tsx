@@ -1,12 +1,10 @@
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import { Form } from "../../data/documents/Form";
 import { Template } from "../../data/templates/Template";
-import { AppThemeProvider } from "../../ui/AppThemeProvider";
 import type { Component } from "../../ui/Component";
 import { type AnyController, openFrom, Screen, ViewController } from "../../ui/screens";
-import { appTheme } from "../../ui/theme";
+import { draw } from "../../ui/testing/draw";
 import { formController } from "../runtime/FormController";
 import type { DesignTree } from "./DesignTree";
 
@@ -16,18 +14,14 @@ class Designer extends ViewController {
   };
 }
 
-let root: Root;
 let designer: AnyController;
 beforeEach(() => {
   designer = new Designer(undefined) as AnyController;
   openFrom({ "vexo-formpanel": () => import("./FormPanel") }, designer);
-  root = createRoot(document.body.appendChild(document.createElement("div")));
 });
 afterEach(async () => {
-  root.unmount();
   designer.end();
   await formController.reset();
-  document.body.replaceChildren();
 });
 
 function drag(element: Element, from: [number, number], by: [number, number]): void {
@@ -66,12 +60,10 @@ test("in the designer, components are picked and moved, and boxes take another s
   void formController.setup("design", form, template);
   const [onPick, onDragged] = [vi.fn(), vi.fn()];
   const inputs = { mode: "design", form, template, pages, onPick, onDragged } as const;
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <div style={{ height: 500 }}>
-        <Screen alias="vexo-formpanel" inputs={inputs} parent={designer} />
-      </div>
-    </AppThemeProvider>,
+  draw(
+    <div style={{ height: 500 }}>
+      <Screen alias="vexo-formpanel" inputs={inputs} parent={designer} />
+    </div>,
   );
   await browser.getByLabelText("Name").click();
   const field = onPick.mock.calls[0][0] as Component;

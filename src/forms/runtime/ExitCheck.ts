@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
@@ -72,7 +72,7 @@ export class ExitCheck {
 
   #show({ page, component }: Fault): void {
     const label = component.get("fieldLabel") || component.get("boxLabel") || component.get("list");
-    const named = label ? `<br><br>"${encodeHtml(String(label))}"` : "";
+    const named = label ? html`<br><br>"${String(label)}"` : "";
     UI.ghostMsg(`&#xf071; Invalid or missing fields.<br>Click again to exit.${named}`);
     this.form.panel?.setCard(page);
     this.form.panel?.highlightComponent(component);

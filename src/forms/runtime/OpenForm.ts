@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import type { Component } from "../../ui/Component";
@@ -29,6 +29,8 @@ export class OpenForm {
   pages: Component | undefined;
   /** The screen around the pages, while there is one. */
   panel: FormPanelControl | undefined;
+  /** The window that shows single fields, where there is no panel. */
+  host: Pick<FormPanelControl, "open"> | undefined;
   /** Results of formulas that the document doesn't keep, by the variable's name. */
   readonly tempValues = new Map<string, FormulaInput>();
 
@@ -127,7 +129,7 @@ export class OpenForm {
       this.calculationEngine.init(this.template.keyMap);
     } catch (error) {
       const { message } = error as Error;
-      void UI.alert("Invalid Data Schema", encodeHtml(message));
+      void UI.alert("Invalid Data Schema", html`${message}`);
       if (this.mode !== "design") throw error;
     }
   }

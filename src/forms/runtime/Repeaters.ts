@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
@@ -112,7 +112,7 @@ export class Repeaters {
       if (copiesTable(component)) component.repeatFromValue(value);
       else if (showsFile(component)) component.setSrc(value as string | null);
       else if (takesValue(component)) component.setValue(value);
-      else UI.ghostMsg(`Invalid repeater target: ${encodeHtml(component.dataKey ?? "")}`);
+      else UI.ghostMsg(html`Invalid repeater target: ${component.dataKey}`);
     });
     this.form.changes.noteShown(component);
   }

@@ -168,8 +168,8 @@ export interface FormPanelControl {
   openMerged(result: MergeResult): void;
   /** Opens a window above the panel. */
   open: AnyController["open"];
-  /** Masks the panel with a text; "false" takes one mask away. */
-  setLoading: AnyController["setLoading"];
+  /** Masks the panel while work goes on. */
+  underMask: AnyController["underMask"];
   /** Serves the designer. */
   readonly design?: { onDesignResize(component: Component, width: number, height: number): void };
 }

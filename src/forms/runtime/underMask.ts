@@ -6,11 +6,5 @@ export async function underMask<T>(
   text: string | undefined,
   work: () => Promise<T>,
 ): Promise<T> {
-  const { panel } = form;
-  await panel?.setLoading(text, { overWindows: true });
-  try {
-    return await work();
-  } finally {
-    void panel?.setLoading(false);
-  }
+  return form.panel ? form.panel.underMask(work, text, { overWindows: true }) : work();
 }

@@ -1,28 +1,16 @@
-import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
-import { AppThemeProvider } from "../AppThemeProvider";
-import { Windows } from "../screens";
-import { appTheme } from "../theme";
+import { draw } from "../testing/draw";
 import { UI } from "../UI";
 import { Progress } from "./Progress";
 
-let root: Root;
-
 beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <Windows />
-    </AppThemeProvider>,
-  );
+  draw();
 });
 
 afterEach(() => {
-  root.unmount();
   setClock();
-  document.body.replaceChildren();
 });
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });

@@ -1,5 +1,5 @@
 import { Button, type ButtonProps } from "./Button";
-import { FileInput, type PickedFiles } from "./FileInput";
+import { aroundFileInput, FileInput, type PickedFiles } from "./FileInput";
 
 interface FileButtonProps extends ButtonProps {
   files: PickedFiles;
@@ -8,7 +8,7 @@ interface FileButtonProps extends ButtonProps {
 /** A button that lets the user choose files. */
 export function FileButton({ files, children, disabled, ...rest }: FileButtonProps) {
   return (
-    <Button {...rest} component="span" tabIndex={-1} disabled={disabled}>
+    <Button {...rest} {...aroundFileInput} disabled={disabled}>
       {children}
       <FileInput {...files} disabled={disabled} label={String(children)} />
     </Button>

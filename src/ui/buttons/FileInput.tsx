@@ -19,6 +19,9 @@ interface FileInputProps extends PickedFiles {
   onClick?: () => void;
 }
 
+/** Leaves a button nothing but its look: the file input in it is the control. */
+export const aroundFileInput = { component: "span", role: undefined, tabIndex: -1 } as const;
+
 /** Lies unseen over a button or menu entry, which must be positioned, and opens the file chooser. */
 export function FileInput({ pick, onPicked, capture, label, ...rest }: FileInputProps) {
   const change = ({ currentTarget }: ChangeEvent<HTMLInputElement>) => {

@@ -3,7 +3,7 @@ import { classNames } from "../classNames";
 import { Glyph } from "../Glyph";
 import type { Icon } from "../icons";
 import { type MenuButtonProps, useMenu } from "../menus/useMenu";
-import { FileInput, type PickedFiles } from "./FileInput";
+import { aroundFileInput, FileInput, type PickedFiles } from "./FileInput";
 import "./buttons.css";
 
 export interface IconButtonProps
@@ -27,12 +27,12 @@ export function IconButton(props: IconButtonProps) {
   return (
     <>
       <MuiIconButton
-        aria-label={label}
+        aria-label={files ? undefined : label}
         aria-pressed={pressed}
         data-tip={tip}
         aria-description={tip === label ? undefined : tip}
         className={classNames("icon-button", pressed && "pressed", className)}
-        {...(files && { component: "span", tabIndex: -1 })}
+        {...(files && aroundFileInput)}
         {...rest}
         {...attributes}
       >

@@ -33,7 +33,7 @@ export class Container extends settings(containerSettings, Component) {
   /** Puts a component in at a place. One that is made already keeps its state. */
   insert(index: number, item: Item): Component {
     const child = this.#made(item);
-    runInAction(() => this.#children.splice(index, 0, child));
+    this.#children.splice(index, 0, child);
     this.fire("add", this, child, index);
     return child;
   }
@@ -42,7 +42,7 @@ export class Container extends settings(containerSettings, Component) {
   remove(child: Component, destroy = true): void {
     const index = this.#children.indexOf(child);
     if (index < 0) return;
-    runInAction(() => this.#children.splice(index, 1));
+    this.#children.splice(index, 1);
     this.fire("remove", this, child, index);
     if (destroy) child.destroy();
   }

@@ -1,18 +1,9 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { create, type Settings } from "../Component";
+import { draw } from "../testing/draw";
 import "./Container";
 import { ComponentView } from "./ComponentView";
 import "./ContainerView";
-
-let root: Root;
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
-});
 
 /** A child's place and size: left, top, width, height. */
 type Place = [number, number, number, number];
@@ -55,7 +46,7 @@ test.each<[string, Settings, Settings[], Place[]]>([
     layout: { type: "grid", ...(layout as object) },
     items: items.map((item) => ({ xtype: "container", ...item })),
   });
-  root.render(<ComponentView component={box} />);
+  draw(<ComponentView component={box} />);
   await vi.waitUntil(() => box.element);
   const from = box.element!.getBoundingClientRect();
   const placesNow = () =>

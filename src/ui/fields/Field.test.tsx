@@ -1,10 +1,10 @@
-import { observable, runInAction } from "mobx";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { observable } from "mobx";
+import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { draw } from "../testing/draw";
 import { Tips } from "../tips/Tips";
 import { Field, FormOfFields } from "./Field";
 import { FieldForm } from "./FieldForm";
@@ -15,19 +15,10 @@ class Model {
   @observable accessor name = "Ann";
 }
 
-let root: Root;
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
-});
-
 test("a field shows and changes a record and a model", async () => {
   const tag = new Tag({ name: "red" });
   const model = new Model();
-  root.render(
+  draw(
     <>
       <Field type="textfield" label="Tag" bind={[tag, "name"]} />
       <Field type="textfield" label="Name" bind={[model, "name"]} allowBlank={false} />
@@ -37,9 +28,7 @@ test("a field shows and changes a record and a model", async () => {
   await userEvent.keyboard("{Tab}");
   expect([tag.name, tag.isChanged]).toEqual(["blue", true]);
 
-  runInAction(() => {
-    model.name = "Bob";
-  });
+  model.name = "Bob";
   await expect.element(page.getByLabelText("Name")).toHaveValue("Bob");
   await page.getByLabelText("Name").fill("");
   await userEvent.keyboard("{Tab}");
@@ -50,7 +39,7 @@ test("a field shows and changes a record and a model", async () => {
 test("a form of fields shows what is wrong, and writes back only what the user has changed", async () => {
   const form = new FieldForm();
   const person = new Person({ name: "Ann", city: "Bern" });
-  root.render(
+  draw(
     <FormOfFields value={form}>
       <Field type="textfield" label="Name" name="name" allowBlank={false} />
       <Field type="textfield" label="City" name="city" />
@@ -70,14 +59,14 @@ test("a form of fields shows what is wrong, and writes back only what the user h
 });
 
 test("what is typed into a number takes its place, though it was shown in another form before", async () => {
-  root.render(<Field type="numberfield" label="Pieces" value={8} format="0.00" />);
+  draw(<Field type="numberfield" label="Pieces" value={8} format="0.00" />);
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("8.00");
   await userEvent.keyboard("{Tab}5{Tab}");
   await expect.element(page.getByLabelText("Pieces")).toHaveValue("5.00");
 });
 
 test("an empty time begins with the present one, which gives way to what is typed", async () => {
-  root.render(<Field type="timefield" label="Start" />);
+  draw(<Field type="timefield" label="Start" />);
   await page.getByLabelText("Start").click();
   await expect.element(page.getByLabelText("Start")).toHaveValue(expect.stringMatching(/^\d\d:\d\d$/));
   await userEvent.keyboard("0930{Tab}");
@@ -87,7 +76,7 @@ test("an empty time begins with the present one, which gives way to what is type
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
   const model = new Model();
-  root.render(<Field type="combo" label="Item" items={items} bind={[model, "name"]} />);
+  draw(<Field type="combo" label="Item" items={items} bind={[model, "name"]} />);
   const input = page.getByLabelText("Item");
   await input.fill("item 42");
   await expect.element(page.getByRole("option", { name: "Item 42", exact: true })).toBeVisible();
@@ -100,7 +89,7 @@ test("a long list draws what is in view, follows the keyboard and leaves the foc
 });
 
 test("a list stays open when the focus that opened it has scrolled the field into view", async () => {
-  root.render(
+  draw(
     <div style={{ width: 200, overflow: "auto" }}>
       <div style={{ width: 600, paddingLeft: 300 }}>
         <Field type="combo" label="Country" items={[{ t: "France" }]} openOnFocus />
@@ -119,7 +108,7 @@ test("a list stays open when the focus that opened it has scrolled the field int
 test("a field that grows has room for its longest item, or only for its text", async () => {
   const items = [{ t: "No" }, { t: "Only after the second inspection of the same day" }];
   const settings = { type: "combo", items, value: "No", grow: true } as const;
-  root.render(
+  draw(
     <>
       <Field {...settings} label="All" />
       <Field {...settings} label="Own" growToLongestValue={false} />
@@ -133,7 +122,7 @@ test("a field that grows has room for its longest item, or only for its text", a
 
 test("a calendar opens at the field, and a day is picked by a click", async () => {
   const model = observable({ day: new Date(2024, 1, 10) as Date | null }, {}, { deep: false });
-  root.render(<Field type="datefield" label="Day" bind={[model, "day"]} />);
+  draw(<Field type="datefield" label="Day" bind={[model, "day"]} />);
   await page.getByRole("button", { name: "Open" }).click();
   await page.getByRole("button", { name: "Next month" }).click();
   await page.getByRole("button", { name: "1 March 2024" }).first().click();
@@ -142,7 +131,7 @@ test("a calendar opens at the field, and a day is picked by a click", async () =
 });
 
 test("a text area grows with its text and is never higher than it may be", async () => {
-  root.render(<Field type="textarea" label="Notes" growMin={50} growMax={120} />);
+  draw(<Field type="textarea" label="Notes" growMin={50} growMax={120} />);
   const input = page.getByLabelText("Notes");
   const heights: number[] = [];
   for (const lines of [1, 4, 40]) {
@@ -157,7 +146,7 @@ test("a text area grows with its text and is never higher than it may be", async
 test("text from a document keeps its formatting and nothing that acts", async () => {
   const markup = `<b>Bold</b><img src=x onerror="window.hit = 1"><a href="javascript:alert(1)">link</a>
     <i style="position: fixed; color: red">red</i><script>window.hit = 1</script>`;
-  root.render(<Field type="displayfield" value={markup} />);
+  draw(<Field type="displayfield" value={markup} />);
   await expect.element(page.getByText("Bold")).toBeVisible();
   const shown = document.querySelector("output") as HTMLElement;
   expect(shown.querySelector("img, script, [onerror], [href]")).toBe(null);
@@ -167,7 +156,7 @@ test("text from a document keeps its formatting and nothing that acts", async ()
 test("the tip with a field's error doesn't cover the list that a press has opened", async () => {
   const clock = new ManualClock();
   setClock(clock);
-  root.render(
+  draw(
     <>
       <Field
         type="combo"

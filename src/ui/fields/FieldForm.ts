@@ -9,8 +9,8 @@ export class FieldForm {
 
   /** Takes a field in. Answers the function that lets it go. */
   add(field: BaseField): () => void {
-    runInAction(() => this.#fields.add(field));
-    return () => runInAction(() => this.#fields.delete(field));
+    this.#fields.add(field);
+    return () => this.#fields.delete(field);
   }
 
   get fields(): readonly BaseField[] {

@@ -1,17 +1,11 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { draw } from "../testing/draw";
 import { Field } from "./Field";
 
-let root: Root;
 beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
   const items = ["Status", "State", "Supplier"].map((t) => ({ t }));
-  root.render(<Field type="vexo-hintfield" label="Filter" items={items} width={300} />);
-});
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
+  draw(<Field type="vexo-hintfield" label="Filter" items={items} width={300} />);
 });
 
 const offered = () => [...document.querySelectorAll("[role=option]")].map((option) => option.textContent);

@@ -1,9 +1,9 @@
-import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import * as qrCode from "../../platform/encodeQRCode";
 import { create } from "../Component";
 import { ComponentView } from "../components/ComponentView";
+import { draw } from "../testing/draw";
 import type { QRCode } from "./QRCode";
 import "./views";
 
@@ -11,8 +11,7 @@ vi.mock("../../platform/encodeQRCode", { spy: true });
 
 test("a code follows its text: one drawing for a burst of changes, none for an empty text or one too long", async () => {
   const field = create("vexo-qrcode", { value: "a", color: "#112233", width: 100, height: 100 }) as QRCode;
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(<ComponentView component={field} />);
+  draw(<ComponentView component={field} />);
   await expect.element(page.getByRole("img", { name: "a" })).toBeVisible();
   for (const text of ["b", "c", "Grüße"]) field.setValue(text);
   await expect.element(page.getByRole("img", { name: "Grüße" })).toBeVisible();
@@ -23,5 +22,4 @@ test("a code follows its text: one drawing for a burst of changes, none for an e
   await expect.element(page.getByRole("img")).not.toBeInTheDocument();
   field.setValue("x".repeat(5000));
   await expect.element(page.getByText("Too long for a QR code")).toBeVisible();
-  root.unmount();
 });

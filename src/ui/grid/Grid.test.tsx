@@ -1,11 +1,10 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test, vi } from "vitest";
+import { flushSync } from "react-dom";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Collection } from "../../base/records/Collection";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { AppThemeProvider } from "../AppThemeProvider";
-import { appTheme } from "../theme";
+import { draw } from "../testing/draw";
 import { actionColumn } from "./columns/kinds/actionColumn";
 import { checkColumn } from "./columns/kinds/checkColumn";
 import { listColumn } from "./columns/kinds/listColumn";
@@ -19,18 +18,13 @@ import { Grid } from "./view/Grid";
 
 class Item extends record({ id: int(), name: text(""), amount: int(0), done: flag(false) }) {}
 
-let root: Root | undefined;
-
 function show(...grids: GridModel<Item>[]): void {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <div id="page" style={{ height: 300, width: 500, overflow: "auto" }}>
-        {grids.map((grid, index) => (
-          <Grid key={grid.columns.shown[0].id} grid={grid} label={`Items ${index + 1}`} />
-        ))}
-      </div>
-    </AppThemeProvider>,
+  draw(
+    <div id="page" style={{ height: 300, width: 500, overflow: "auto" }}>
+      {grids.map((grid, index) => (
+        <Grid key={grid.columns.shown[0].id} grid={grid} label={`Items ${index + 1}`} />
+      ))}
+    </div>,
   );
 }
 
@@ -47,11 +41,6 @@ function itemGrid(count: number, settings: Partial<GridSettings<Item>> = {}): Gr
 
 const cell = (row: number, column: string) =>
   document.querySelectorAll("[data-key]")[row].querySelector(`[data-column=${column}]`) as HTMLElement;
-
-afterEach(() => {
-  root?.unmount();
-  document.body.replaceChildren();
-});
 
 test("draws the rows in view, and others after scrolling", async () => {
   const grid = itemGrid(10_000);
@@ -74,7 +63,7 @@ test("comes back scrolled as it was left", async () => {
   await expect.element(page.getByText("Item 1", { exact: true })).toBeVisible();
   grid.view?.scrollToRow(500, "start");
   await expect.element(page.getByText("Item 501")).toBeInViewport();
-  root?.unmount();
+  flushSync(() => draw());
   show(grid);
   await expect.element(page.getByText("Item 501")).toBeInViewport();
 });

@@ -1,4 +1,4 @@
-import { observable, runInAction } from "mobx";
+import { observable } from "mobx";
 import type { Entity } from "../../base/records/Entity";
 import type { GridModel } from "./GridModel";
 
@@ -23,7 +23,7 @@ export class GridSurface<R extends Entity = Entity> {
   set(grids: readonly GridModel<R>[]): void {
     for (const grid of this.#grids) if (!grids.includes(grid)) this.#leave(grid);
     for (const grid of grids) if (!this.#ends.has(grid)) this.#take(grid);
-    runInAction(() => this.#grids.replace([...grids]));
+    this.#grids.replace([...grids]);
   }
 
   deselectOthers(grid: GridModel<R>): void {

@@ -1,10 +1,10 @@
 import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { int, list, text } from "../../base/records/fields";
 import { RecordList } from "../../base/records/RecordList";
 import { record } from "../../base/records/record";
+import { draw } from "../testing/draw";
 import { formsTreeColumn } from "./columns/kinds/formsTreeColumn";
 import { triCheckColumn } from "./columns/kinds/triCheckColumn";
 import { withBookmark } from "./columns/withBookmark";
@@ -36,7 +36,7 @@ test("documents are ticked, bookmarked and found by their tags; a box can stand 
     ],
   });
   flushSync(() =>
-    createRoot(document.body.appendChild(document.createElement("div"))).render(
+    draw(
       <div style={{ width: 500, height: 300 }}>
         <Grid grid={grid} label="Reports" />
       </div>,

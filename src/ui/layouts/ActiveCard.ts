@@ -1,4 +1,4 @@
-import { observable, runInAction } from "mobx";
+import { observable } from "mobx";
 
 /** Which of several cards is shown. Whoever asks for another one can be refused. */
 export class ActiveCard {
@@ -16,9 +16,7 @@ export class ActiveCard {
     const now = this.id;
     if (next === now) return true;
     if (!(await this.mayLeave(next, now)) || this.id !== now) return false;
-    runInAction(() => {
-      this.id = next;
-    });
+    this.id = next;
     return true;
   };
 }

@@ -43,7 +43,7 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
   };
 
   const drag = (event: PointerEvent) => {
-    if (region.collapsed || (event.target as Element).closest("button")) return;
+    if (region.collapsed) return;
     const start = Math.min(region.size, room());
     const move = (x: number, y: number) =>
       region.resize(start + (isAcross ? x : y) * (isFirst ? 1 : -1), room());
@@ -51,7 +51,7 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
   };
   const press = (event: KeyboardEvent) => {
     const step = { ArrowLeft: -10, ArrowUp: -10, ArrowRight: 10, ArrowDown: 10 }[event.key];
-    if (!step || region.collapsed || event.target !== event.currentTarget) return;
+    if (!step || region.collapsed) return;
     region.resize(region.size + (isFirst ? step : -step), room());
     region.save();
     event.preventDefault();
@@ -67,17 +67,15 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
       >
         {panel}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a rule can't hold the button */}
-      <div
-        role="separator"
-        aria-label={label}
-        aria-orientation={isAcross ? "vertical" : "horizontal"}
-        aria-valuenow={length}
-        tabIndex={0}
-        className={region.collapsed ? "split-bar collapsed" : "split-bar"}
-        onPointerDown={drag}
-        onKeyDown={press}
-      >
+      <div className={region.collapsed ? "split-bar collapsed" : "split-bar"}>
+        <hr
+          aria-label={label}
+          aria-orientation={isAcross ? "vertical" : "horizontal"}
+          aria-valuenow={length}
+          tabIndex={0}
+          onPointerDown={drag}
+          onKeyDown={press}
+        />
         {collapsible && (
           <IconButton
             glyph={arrows[side][region.collapsed ? 1 : 0]}

@@ -1,33 +1,19 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AppThemeProvider } from "../AppThemeProvider";
-import { appTheme } from "../theme";
+import { draw } from "../testing/draw";
 import { ActiveCard } from "./ActiveCard";
 import { Region } from "./Region";
 import { Split } from "./Split";
 import { type TabPage, Tabs } from "./Tabs";
 
-let root: Root;
-
 beforeEach(() => {
   localStorage.clear();
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
 });
 
 function show(content: ReactNode): void {
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <div style={{ width: 400, height: 200, display: "flex" }}>{content}</div>
-    </AppThemeProvider>,
-  );
+  draw(<div style={{ width: 400, height: 200, display: "flex" }}>{content}</div>);
 }
 
 const tab = (name: string) => page.getByRole("tab", { name, exact: true });

@@ -1,34 +1,25 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AppThemeProvider } from "../AppThemeProvider";
 import { Button } from "../buttons/Button";
-import { appTheme } from "../theme";
+import { draw } from "../testing/draw";
 import { Tips } from "../tips/Tips";
 import type { MenuEntries, MenuEntry } from "./MenuEntry";
 
-let root: Root;
 const behind = vi.fn();
 
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-
 afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
   behind.mockReset();
 });
 
 async function open(menu: MenuEntries): Promise<void> {
-  root.render(
-    <AppThemeProvider theme={appTheme}>
+  draw(
+    <>
       <Button menu={menu}>Actions</Button>
       <button type="button" style={{ position: "fixed", right: 0, bottom: 0 }} onClick={behind}>
         Behind
       </button>
       <Tips />
-    </AppThemeProvider>,
+    </>,
   );
   await page.getByRole("button", { name: "Actions" }).click();
   await expect.element(page.getByRole("menu")).toBeVisible();

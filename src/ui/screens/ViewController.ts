@@ -1,4 +1,4 @@
-import { action, actionBound, observable, observableRef, runInAction } from "mobx";
+import { action, actionBound, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded, type Loadable } from "../../base/records/ensureStoresLoaded";
 import { painted } from "../painted";
@@ -151,9 +151,7 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   setInherited<Name extends keyof Inherited>(name: Name, value: Inherited[Name]): void {
     const model = modelWith(name, this);
     if (!model) throw new Error(`No screen holds "${name}".`);
-    runInAction(() => {
-      model[name] = value;
-    });
+    model[name] = value;
   }
 }
 

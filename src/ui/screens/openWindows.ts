@@ -1,4 +1,4 @@
-import { observable, runInAction, when } from "mobx";
+import { observable, when } from "mobx";
 import { raise } from "../../base/events/raise";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
 import type { AnyController, ViewController } from "./ViewController";
@@ -53,7 +53,7 @@ export function showWindow<Taken, Result>(
   lastId += 1;
   const window = { id: lastId, view, controller } as OpenWindow;
   controller.kept = view.keep ?? false;
-  runInAction(() => openWindows.push(window));
+  openWindows.push(window);
   return closed(window) as Promise<Result | undefined>;
 }
 
@@ -69,6 +69,6 @@ function windowOf(view: View<unknown, unknown>, parent?: AnyController): OpenWin
 async function closed(window: OpenWindow): Promise<unknown> {
   const { controller } = window;
   await when(() => controller.hidden);
-  if (controller.ended.aborted) runInAction(() => openWindows.remove(window));
+  if (controller.ended.aborted) openWindows.remove(window);
   return controller.answer;
 }

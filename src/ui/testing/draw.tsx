@@ -1,30 +1,25 @@
 import type { ReactNode } from "react";
-import { createRoot } from "react-dom/client";
+import { createRoot, type Root } from "react-dom/client";
 import { onTestFinished } from "vitest";
 import { AppThemeProvider } from "../AppThemeProvider";
 import { type AnyController, type Directory, openFrom, type View, ViewController, Windows } from "../screens";
 import { showWindow } from "../screens/openWindows";
 import { appTheme } from "../theme";
 
+let root: Root | undefined;
+
 /**
  * Draws content as the application does, with the theme, windows, tips and notices, until the test has finished.
- * Returns the function that draws other content in its place.
+ * Called again, it draws the new content in place of the old.
  */
-export function draw(content?: ReactNode): (content: ReactNode) => void {
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  const redraw = (shown: ReactNode) =>
-    root.render(
-      <AppThemeProvider theme={appTheme}>
-        {shown}
-        <Windows />
-      </AppThemeProvider>,
-    );
-  onTestFinished(() => {
-    root.unmount();
-    document.body.replaceChildren();
-  });
-  redraw(content);
-  return redraw;
+export function draw(content?: ReactNode): void {
+  root ??= rootForTest();
+  root.render(
+    <AppThemeProvider theme={appTheme}>
+      {content}
+      <Windows />
+    </AppThemeProvider>,
+  );
 }
 
 interface Surroundings {
@@ -40,10 +35,19 @@ export function drawScreen<Inputs, Answer>(
   { screens = {}, parent = new Opener(undefined) }: Surroundings = {},
 ) {
   openFrom(screens, parent);
-  draw();
+  if (!root) draw();
   const controller = view.create(inputs, parent);
   onTestFinished(() => controller.end());
   return { controller, closed: showWindow(view, controller) };
 }
 
 class Opener extends ViewController {}
+
+function rootForTest(): Root {
+  onTestFinished(() => {
+    root?.unmount();
+    root = undefined;
+    document.body.replaceChildren();
+  });
+  return createRoot(document.body.appendChild(document.createElement("div")));
+}

@@ -1,36 +1,27 @@
 import { observable, runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AppThemeProvider } from "../AppThemeProvider";
 import { Button } from "../buttons/Button";
 import { FloatingPanel } from "../panels/FloatingPanel";
-import { appTheme } from "../theme";
+import { draw } from "../testing/draw";
 import { Mask } from "./Mask";
 import { Window, type WindowProps } from "./Window";
 
 /** Names of the windows that are open. */
 const open = observable.set<string>();
 const mask = observable.box<string | undefined>(undefined);
-let root: Root;
-
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
 
 afterEach(() => {
-  root.unmount();
   runInAction(() => {
     open.clear();
     mask.set(undefined);
   });
-  document.body.replaceChildren();
 });
 
 function show(content: ReactNode): void {
-  root.render(<AppThemeProvider theme={appTheme}>{content}</AppThemeProvider>);
+  draw(content);
 }
 
 const Opener = observer(({ name, children, ...settings }: { name: string } & WindowProps) => (
@@ -142,10 +133,10 @@ test("a mask keeps its element from being used, and gives the focus back", async
   ));
   show(<Masked />);
   await page.getByLabelText("Name").click();
-  runInAction(() => mask.set("Saving..."));
+  mask.set("Saving...");
   await expect.element(page.getByText("Saving...")).toBeVisible();
   await expect.element(page.getByLabelText("Name")).not.toHaveFocus();
-  runInAction(() => mask.set(undefined));
+  mask.set(undefined);
   await expect.element(page.getByLabelText("Name")).toHaveFocus();
 });
 
@@ -162,11 +153,11 @@ test("a mask stays beneath the modal windows that are open, unless it shall cove
   };
   for (const overWindows of [false, true]) {
     show(<Page overWindows={overWindows} />);
-    runInAction(() => open.add("Photo"));
+    open.add("Photo");
     await expect.element(page.getByRole("dialog")).toBeVisible();
-    runInAction(() => mask.set("Loading..."));
+    mask.set("Loading...");
     await expect.element(page.getByText("Loading...")).toBeVisible();
     expect(level("Loading...") > level("Photo")).toBe(overWindows);
-    runInAction(() => mask.set(undefined));
+    mask.set(undefined);
   }
 });

@@ -1,4 +1,3 @@
-import { runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
 import { Grid } from "../../../ui/grid/view/Grid";
@@ -20,9 +19,7 @@ export const BlockTableBody = observer(({ table, ...tools }: BodyProps) => {
   const [grids, setGrids] = useState<HTMLElement | null>(null);
   const width = useWidth(grids);
   useLayoutEffect(() => {
-    runInAction(() => {
-      table.room = width;
-    });
+    table.room = width;
   }, [table, width]);
   useEffect(() => table.follow(), [table]);
 

@@ -1,4 +1,4 @@
-import { compareStructural, observableRef, runInAction } from "mobx";
+import { compareStructural, observableRef } from "mobx";
 import { fractionText } from "../../../base/numbers/fractions";
 import { compilePattern } from "../../../base/text/compilePattern";
 import { create, optional, registerType, type Settings, settings } from "../../../ui/Component";
@@ -217,9 +217,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   #offer(picker: DeviationPicker | undefined): void {
-    runInAction(() => {
-      this.picker = picker;
-    });
+    this.picker = picker;
   }
 
   #samplesOf(block: string): number[] {

@@ -1,30 +1,15 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AppThemeProvider } from "../../../ui/AppThemeProvider";
 import { create, type Settings } from "../../../ui/Component";
 import { ComponentView } from "../../../ui/components/ComponentView";
-import { appTheme } from "../../../ui/theme";
+import { draw } from "../../../ui/testing/draw";
 import "..";
 import "../types";
 import type { BlockTable } from "./BlockTable";
 
-let root: Root;
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
-});
-
-async function draw<T extends BlockTable>(type: string, settings: Settings): Promise<T> {
+async function show<T extends BlockTable>(type: string, settings: Settings): Promise<T> {
   const table = create(type, { toolbar: true, width: 700, ...settings }) as T;
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <ComponentView component={table} />
-    </AppThemeProvider>,
-  );
+  draw(<ComponentView component={table} />);
   await expect.element(page.getByRole("grid").first()).toBeVisible();
   return table;
 }
@@ -35,7 +20,7 @@ const cells = (table: BlockTable, row: number, column: number) =>
 
 test("values are entered down each column, sample after sample, and on in the next grid", async () => {
   const value = [rowOf("Chest", "S", "M"), rowOf("Length", "S", "M")];
-  const table = await draw("measurementtable", { value, blockSize: 2, width: 600 });
+  const table = await show("measurementtable", { value, blockSize: 2, width: 600 });
   expect(table.surface.grids.length).toBe(2);
   await page.getByRole("row", { name: "Chest" }).first().getByRole("gridcell").nth(5).click();
   await userEvent.keyboard("1{Enter}2{Enter}3{Enter}4{Enter}5{Enter}");
@@ -50,7 +35,7 @@ test("values are entered down each column, sample after sample, and on in the ne
 });
 
 test("sizes are typed into the toolbar; several make a group", async () => {
-  const table = await draw("measurementtable", { blockEmptyText: "Input sizes...", enableGroups: true });
+  const table = await show("measurementtable", { blockEmptyText: "Input sizes...", enableGroups: true });
   await page.getByPlaceholder("Input sizes...").click();
   await userEvent.keyboard("S{Enter}M{Enter}");
   await expect.element(page.getByRole("columnheader", { name: "M", exact: true })).toBeVisible();
@@ -61,7 +46,7 @@ test("sizes are typed into the toolbar; several make a group", async () => {
 });
 
 test("with steps, a press on a value counts it up and down", async () => {
-  const table = await draw("measurementtable", { value: [rowOf("Chest", "S")], blockSize: 1 });
+  const table = await show("measurementtable", { value: [rowOf("Chest", "S")], blockSize: 1 });
   await page.getByRole("button", { name: "cm/inch" }).click();
   await page.getByRole("button", { name: "Pick Values" }).click();
   await page.getByRole("row", { name: "Chest" }).getByRole("gridcell").nth(5).click();
@@ -74,7 +59,7 @@ test("with steps, a press on a value counts it up and down", async () => {
 
 test("what is chosen for a sample goes on to the next one, too", async () => {
   const value = ["Lead", "Nickel", "Zinc"].map((parameter) => ({ parameter, samples: [{ name: "A" }] }));
-  const table = await draw("chemicaltesttable", { value, width: 1000 });
+  const table = await show("chemicaltesttable", { value, width: 1000 });
   const column = table.surface.grids[0].columns.shown.length - 1;
   await page.getByRole("row", { name: "Lead" }).getByRole("gridcell").nth(column).click();
   await page.getByRole("button", { name: "Open" }).click();

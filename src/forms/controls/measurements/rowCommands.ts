@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/text/encodeHtml";
+import { html } from "../../../base/text/html";
 import { UI } from "../../../ui/UI";
 import { BlockRow } from "./BlockRow";
 import type { BlockTable } from "./BlockTable";
@@ -13,8 +13,8 @@ export function addRow({ source, selectedRows }: BlockTable): void {
 export async function removeRows({ source, selectedRows, ended }: BlockTable): Promise<void> {
   const rows = selectedRows.length > 0 ? selectedRows : source.records.slice(-1);
   if (rows.length === 0) return;
-  const names = rows.map((row) => encodeHtml(nameOf(row) ?? `Row ${source.indexOf(row) + 1}`));
-  const isSure = await UI.confirmWarning("Delete Measurement Points?", names.join("<br>"));
+  const names = rows.map((row) => nameOf(row) ?? `Row ${source.indexOf(row) + 1}`);
+  const isSure = await UI.confirmWarning("Delete Measurement Points?", html`${names}`);
   if (isSure && !ended.aborted) source.remove(rows, "edit");
 }
 

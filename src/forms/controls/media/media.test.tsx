@@ -1,37 +1,25 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { FileService } from "../../../data/files/FileService";
-import { AppThemeProvider } from "../../../ui/AppThemeProvider";
 import { ComponentView } from "../../../ui/components/ComponentView";
-import { appTheme } from "../../../ui/theme";
+import { draw } from "../../../ui/testing/draw";
 import "..";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { DrawingField } from "./drawing/DrawingField";
 import type { PhotoField } from "./PhotoField";
 import type { VideoField } from "./video/VideoField";
 
-let root: Root;
 let end: () => void;
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
 afterEach(() => {
-  root.unmount();
   end();
-  document.body.replaceChildren();
 });
 
 /** A form of one component, drawn. */
-async function draw(component: PageComponent, options?: Parameters<typeof openTestForm>[1]) {
+async function show(component: PageComponent, options?: Parameters<typeof openTestForm>[1]) {
   const opened = openTestForm([{ key: "it", width: 200, height: 100, ...component }], options);
   end = () => void opened.controller.reset();
-  root.render(
-    <AppThemeProvider theme={appTheme}>
-      <ComponentView component={opened.pages} />
-    </AppThemeProvider>,
-  );
+  draw(<ComponentView component={opened.pages} />);
   await vi.waitUntil(() => opened.find("it").element);
   const stored = (property = "src") =>
     FileService.getRef(opened.document.files, "it", property as "src")?.storeId;
@@ -85,7 +73,7 @@ async function isDrawn(storeId: string, x: number, y: number): Promise<boolean> 
 }
 
 test("a chosen photo takes its place on the page, opens large, and turns there", async () => {
-  const { form, find, stored } = await draw({ xtype: "photofield" });
+  const { form, find, stored } = await show({ xtype: "photofield" });
   await userEvent.upload(page.getByLabelText("Photo"), await pictureFile(400, 400));
   await expect.poll(() => find("it").element?.offsetWidth).toBe(100);
   await button("Photo").click();
@@ -100,7 +88,7 @@ test("a chosen photo takes its place on the page, opens large, and turns there",
 });
 
 test("the full photo takes the place of the reduced one, but not of a new one", async () => {
-  const { find } = await draw({ xtype: "photofield" }, { mode: "disabled" });
+  const { find } = await show({ xtype: "photofield" }, { mode: "disabled" });
   const [reduced, full, other] = [10, 20, 30].map((size) => picture(size, size).toDataURL());
   const field = find<PhotoField>("it");
   field.set({ src: reduced, initialURLs: { src: full } });
@@ -116,7 +104,7 @@ test("the full photo takes the place of the reduced one, but not of a new one", 
 });
 
 test("what was drawn last isn't lost when the window closes at once", async () => {
-  const { form, stored } = await draw({ xtype: "canvas" });
+  const { form, stored } = await show({ xtype: "canvas" });
   await button("Drawing").click();
   await stroke([0.1, 0.5], [0.9, 0.5]);
   await button("Close").click();
@@ -126,7 +114,7 @@ test("what was drawn last isn't lost when the window closes at once", async () =
 });
 
 test("a shape follows the pointer; one that was erased away counts as never drawn", async () => {
-  const { form, find, stored } = await draw({ xtype: "canvas", allowBlank: false });
+  const { form, find, stored } = await show({ xtype: "canvas", allowBlank: false });
   await button("Drawing").click();
   await choose("Rectangle");
   await stroke([0.4, 0.4], [0.9, 0.9], [0.6, 0.6]);
@@ -146,7 +134,7 @@ test("a shape follows the pointer; one that was erased away counts as never draw
 });
 
 test("a note is written, moved and kept; one without a text vanishes", async () => {
-  const { find, document } = await draw({ xtype: "canvas" });
+  const { find, document } = await show({ xtype: "canvas" });
   const field = find<DrawingField>("it");
   await button("Drawing").click();
   await stroke([0.1, 0.5], [0.9, 0.5]);
@@ -172,7 +160,7 @@ test("a note is written, moved and kept; one without a text vanishes", async () 
 test("a read-only drawing is only shown, with the texts of its notes where the template wants them", async () => {
   const notes = JSON.stringify([{ title: 1, value: "<b>Crack</b>", x: 0.9, y: 0.9, h: 20, w: 90 }]);
   const settings = { xtype: "canvas", notesVisibilityMode: "front", src: picture(200, 100).toDataURL() };
-  await draw(settings, { mode: "disabled", data: { "it-notes": notes } });
+  await show(settings, { mode: "disabled", data: { "it-notes": notes } });
   await expect.element(page.getByText("<b>Crack</b>")).toBeVisible();
   await button("Drawing").click();
   await expect.element(page.getByLabelText("Text of note 1")).toHaveAttribute("readonly");
@@ -181,7 +169,7 @@ test("a read-only drawing is only shown, with the texts of its notes where the t
 });
 
 test("a video gets its first frame as a picture; what can't be played gets none", async () => {
-  const { form, find, stored } = await draw({ xtype: "video" });
+  const { form, find, stored } = await show({ xtype: "video" });
   const field = find<VideoField>("it");
   const input = page.getByLabelText("Video").element() as HTMLInputElement;
   await userEvent.click(input);

@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/text/encodeHtml";
+import { html } from "../../../base/text/html";
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
 import type { Page } from "../pages/Page";
@@ -34,7 +34,7 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
   async confirmRemoveChild(): Promise<void> {
     const { activePage } = this;
     if (!activePage) return;
-    const question = `Delete "${encodeHtml(this.tabTextOf(activePage))}"?`;
+    const question = html`Delete "${this.tabTextOf(activePage)}"?`;
     if (!(await UI.confirmWarning("Confirm Delete", question)) || activePage.isDestroyed) return;
     if (this.children.length === 1) this.addChild();
     this.removeChild(activePage);

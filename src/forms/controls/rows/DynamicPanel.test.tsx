@@ -1,31 +1,20 @@
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { AppThemeProvider } from "../../../ui/AppThemeProvider";
 import { create, type Settings } from "../../../ui/Component";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import type { BaseField } from "../../../ui/fields/BaseField";
-import { appTheme } from "../../../ui/theme";
+import { draw } from "../../../ui/testing/draw";
 import "..";
 import type { PhotoField } from "../media/PhotoField";
 import type { DynamicPanel } from "./DynamicPanel";
 
-let root: Root;
-beforeEach(() => {
-  root = createRoot(document.body.appendChild(document.createElement("div")));
-});
-afterEach(() => {
-  root.unmount();
-  document.body.replaceChildren();
-});
-
-async function draw(settings: Settings): Promise<DynamicPanel> {
+async function show(settings: Settings): Promise<DynamicPanel> {
   const panel = create("dynamicpanel", { key: "rows", width: 400, layout: { type: "vbox" }, ...settings });
-  root.render(
-    <AppThemeProvider theme={appTheme}>
+  draw(
+    <>
       <ComponentView component={panel} />
       <p>Beside</p>
-    </AppThemeProvider>,
+    </>,
   );
   await vi.waitUntil(() => panel.element);
   return panel;
@@ -36,7 +25,7 @@ const namesIn = (panel: DynamicPanel) =>
   panel.all("textfield").map((field) => (field as BaseField).getValue());
 
 test("rows are moved and removed by tools over them, until a press beside the panel", async () => {
-  const panel = await draw({ rows: 3, toolbar: true, items: [row] });
+  const panel = await show({ rows: 3, toolbar: true, items: [row] });
   panel.all("textfield").forEach((field, at) => void (field as BaseField).setValue(`row ${at}`));
   await page.getByRole("button", { name: "Move", exact: true }).click();
   await expect.element(page.getByRole("button", { name: "Remove", exact: true })).toBeDisabled();
@@ -52,7 +41,7 @@ test("rows are moved and removed by tools over them, until a press beside the pa
 });
 
 test("a table is pasted into rows, a text into its field, and neither into a locked panel", async () => {
-  const panel = await draw({ rows: 1, items: [row] });
+  const panel = await show({ rows: 1, items: [row] });
   const paste = (text: string) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData("text/plain", text);
@@ -78,7 +67,7 @@ test("what is pasted into a table of a row makes no new rows", async () => {
     rows: 1,
     columns: [{ xtype: "gridcol", key: "step", text: "Step" }],
   };
-  const panel = await draw({ rows: 1, items: [{ xtype: "container", width: 200, items: [table] }] });
+  const panel = await show({ rows: 1, items: [{ xtype: "container", width: 200, items: [table] }] });
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/plain", "a\nb");
   const event = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
@@ -89,7 +78,7 @@ test("what is pasted into a table of a row makes no new rows", async () => {
 
 test("photos of an album stand side by side, each as wide as its height allows", async () => {
   const photo = { xtype: "photofield", height: 100 };
-  const panel = await draw({
+  const panel = await show({
     rows: 3,
     layout: { type: "table", columns: 4 },
     items: [{ xtype: "container", items: [photo] }],

@@ -1,27 +1,19 @@
 import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { draw } from "../../../ui/testing/draw";
 import "..";
 import type { PageComponent } from "../../../base/templates/PageComponent";
-import { AppThemeProvider } from "../../../ui/AppThemeProvider";
 import { ComponentView } from "../../../ui/components/ComponentView";
-import { appTheme } from "../../../ui/theme";
 import { openTestForm } from "../../runtime/testing/openTestForm";
-
-let root: Root | undefined;
-afterEach(() => root?.unmount());
 
 function show(component: PageComponent, width: number, data: Record<string, unknown> = {}) {
   const form = openTestForm([component, { xtype: "container", key: "place", hidden: true }], { data });
-  root = createRoot(document.body.appendChild(document.createElement("div")));
   flushSync(() =>
-    root?.render(
-      <AppThemeProvider theme={appTheme}>
-        <div style={{ width }}>
-          <ComponentView component={form.pages.children[0]} />
-        </div>
-      </AppThemeProvider>,
+    draw(
+      <div style={{ width }}>
+        <ComponentView component={form.pages.children[0]} />
+      </div>,
     ),
   );
   return form;
@@ -59,7 +51,7 @@ test("on a phone the usual columns are all in view; what is too much for it scro
   const grid = () => document.querySelector(".vexo-grid") as HTMLElement;
   show({ xtype: "table", key: "tbl", columns }, 280);
   expect([grid().clientWidth, grid().scrollWidth]).toEqual([280, 280]);
-  root?.unmount();
+  flushSync(() => draw());
   const more = ["a", "b", "c"].map((key) => ({ xtype: "gridcol", key, text: key, width: 100 }));
   show({ xtype: "table", key: "tbl", columns: [...columns, ...more] }, 280);
   expect(grid().scrollWidth).toBeGreaterThan(400);

@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../../base/text/encodeHtml";
+import { html } from "../../../base/text/html";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
 import type { Component } from "../../../ui/Component";
@@ -44,7 +44,7 @@ async function openDataViewLink(form: OpenForm, link: Component): Promise<void> 
       const title = dataView.name ?? "";
       await form.panel?.open("vexo-dataview-grid", { title, dataView, formIds: [formId] });
     } else {
-      UI.ghostMsg(`Data view '${encodeHtml(String(link.get("dataView") ?? ""))}' not accessible`);
+      UI.ghostMsg(html`Data view '${String(link.get("dataView") ?? "")}' not accessible`);
     }
   }
 }

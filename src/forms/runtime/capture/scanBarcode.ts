@@ -1,5 +1,5 @@
 import { raise } from "../../../base/events/raise";
-import { encodeHtml } from "../../../base/text/encodeHtml";
+import { html } from "../../../base/text/html";
 import { phoneShell, type ScannedCode } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
@@ -27,5 +27,5 @@ function textFor(button: Component, { text, format }: ScannedCode, present: unkn
 function tell(error: unknown): undefined {
   if (typeof error === "string" && /scan is already in progress/i.test(error)) return;
   raise({ msg: `Barcode Error: ${error}`, sourceClass: "scanBarcode" });
-  void UI.alert("Barcode Error", encodeHtml(String(error)));
+  void UI.alert("Barcode Error", html`${String(error)}`);
 }

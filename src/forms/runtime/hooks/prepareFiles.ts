@@ -1,5 +1,4 @@
 import { raise } from "../../../base/events/raise";
-import { encodeHtml } from "../../../base/text/encodeHtml";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
@@ -67,7 +66,7 @@ function readNotes(text: string): unknown[] {
     const notes: unknown = JSON.parse(text);
     return Array.isArray(notes) ? notes : [];
   } catch {
-    raise({ msg: `Unreadable notes of a drawing: ${encodeHtml(text.slice(0, 100))}` });
+    raise({ msg: `Unreadable notes of a drawing: ${text.slice(0, 100)}` });
     return [];
   }
 }

@@ -1,6 +1,6 @@
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
-import { encodeHtml } from "../../../base/text/encodeHtml";
+import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
@@ -91,7 +91,7 @@ export class ComboLists {
     if (reference?.type !== "dataview" || !dataViewList || !selectionKey) return;
 
     const before = combo.chosen;
-    const rows = await this.form.panel?.open("vexo-dataview-list", {
+    const rows = await (this.form.panel ?? this.form.host)?.open("vexo-dataview-list", {
       dataViewList,
       isMultiSelect: combo.multiSelect,
       selection: before,
@@ -116,7 +116,7 @@ export class ComboLists {
   #offerUserList(combo: ComboBox, { listId }: ListBinding): void {
     const list = Lists.records.find((each) => each.listId === listId);
     if (!list) {
-      UI.ghostMsg(`Cannot find list "${encodeHtml(String(combo.get("list") ?? ""))}"`);
+      UI.ghostMsg(html`Cannot find list "${String(combo.get("list") ?? "")}"`);
       return;
     }
     const isUnique = Boolean(combo.get("filterUniqueItems"));

@@ -142,13 +142,13 @@ const GroupHeader = observer(function GroupHeader<R extends Entity>({ grid, row 
   const isCollapsible = grid.rows.grouping?.collapsible !== false;
   const isFocused = grid.focus.rowKey === row.key;
   return (
-    <div
-      role="row"
-      data-key={row.key}
-      aria-expanded={row.isOpen}
-      className={classNames("grid-group", isFocused && "focused")}
-    >
-      <div role="gridcell" id={isFocused ? grid.focus.elementId : undefined} className="grid-group-text">
+    <div role="row" data-key={row.key} className={classNames("grid-group", isFocused && "focused")}>
+      <div
+        role="gridcell"
+        aria-expanded={isCollapsible ? row.isOpen : undefined}
+        id={isFocused ? grid.focus.elementId : undefined}
+        className="grid-group-text"
+      >
         {isCollapsible && <span className={classNames("grid-opener", row.isOpen && "open")} />}
         {groupHeader ? (
           groupHeader(row)

@@ -1,4 +1,3 @@
-import { runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
 import { enterCell } from "./handleCellKey";
@@ -19,9 +18,7 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
 
 function opensMenu<R extends Entity>(grid: GridModel<R>, { altKey, key }: KeyboardEvent): boolean {
   if (!altKey || key !== "ArrowDown" || !grid.focus.column) return false;
-  runInAction(() => {
-    grid.openedHeader = grid.focus.column;
-  });
+  grid.openedHeader = grid.focus.column;
   return true;
 }
 

@@ -1,4 +1,3 @@
-import { runInAction } from "mobx";
 import { type RefObject, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { type Carried, carry, dropPlace } from "../../gestures/carry";
@@ -28,10 +27,9 @@ export function useRowDrag<R extends Entity>(grid: GridModel<R>, root: RefObject
   useEffect(() => {
     const element = root.current;
     if (!element || !takesRows) return;
-    const mark = (top?: number, height = 0) =>
-      runInAction(() => {
-        grid.dropMark = top === undefined ? undefined : { top, height };
-      });
+    const mark = (top?: number, height = 0) => {
+      grid.dropMark = top === undefined ? undefined : { top, height };
+    };
     return dropPlace(element, {
       over: (carried) => {
         const drop = dropAt(grid, element, carried);

@@ -1,4 +1,3 @@
-import { runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type PointerEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from "react";
 import { classNames } from "../../../../ui/classNames";
@@ -22,10 +21,9 @@ export const PictureStage = observer(({ zoom, canZoom, close, children }: Pictur
   useLayoutEffect(() => {
     const { current } = stage;
     if (!current) return;
-    const measure = () =>
-      runInAction(() => {
-        zoom.stage = { width: current.clientWidth, height: current.clientHeight };
-      });
+    const measure = () => {
+      zoom.stage = { width: current.clientWidth, height: current.clientHeight };
+    };
     measure();
     const observer = new ResizeObserver(measure);
     observer.observe(current);
