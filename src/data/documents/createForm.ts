@@ -1,19 +1,24 @@
 import { timestamp } from "../../base/dates/times";
+import { copyDeep } from "../../base/values/copyDeep";
+import type { DataSet } from "../templates/AbstractTemplate";
 import type { Template } from "../templates/Template";
 import { Form } from "./Form";
 import { Forms } from "./Forms";
 
-/** Makes a new document of a template on this device, open to be filled in. */
-export function createForm({ templateId, defaultData }: Template, defaultDataSetName?: string): Form {
-  const dataSet = defaultData.find(({ name }) => name === defaultDataSetName);
+/** Makes a new document of a template on this device, with the values of one of its sets of default data. */
+export function createForm(
+  { templateId }: Template,
+  dataSet?: DataSet,
+  more: Partial<Pick<Form, "taskEventId" | "parentIds" | "editCached">> = {},
+): Form {
   const form = new Form({
     templateId,
     sortDate: timestamp(),
-    data: (dataSet?.data ?? []).map((entry) => ({ ...entry })),
+    data: copyDeep(dataSet?.data ?? []),
     dirty: true,
     valid: false,
     phantom: true,
-    editCached: true,
+    ...more,
   });
   Forms.add(form);
   return form;

@@ -49,8 +49,7 @@ export class FormController {
    * without them. Fails when the template's data schema has a repeated key, except in the designer.
    */
   async setup(mode: FormMode, document: Form, template: Template): Promise<void> {
-    this.baseSetup(mode, document, template);
-    const form = this.current!;
+    const form = this.baseSetup(mode, document, template);
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
     if (form.isReadOnly) return;
@@ -64,9 +63,10 @@ export class FormController {
   }
 
   /** Binds the controller for components that are made of a template without being a whole form. */
-  baseSetup(mode: FormMode, document: Form, template: Template): void {
+  baseSetup(mode: FormMode, document: Form, template: Template): OpenForm {
     this.current = new OpenForm(mode, document, template);
     Initializer.activate(this);
+    return this.current;
   }
 
   /** Reads the template's schema, formulas and rules again, after the designer has changed them. */
@@ -85,7 +85,11 @@ export class FormController {
       this.#exitCheck?.clearHiddenData();
       await wait(300);
     }
-    if (this.current !== form) return;
+    if (this.current === form) this.release();
+  }
+
+  /** Lets go at once: the controller that had the components before has them again. */
+  release(): void {
     Initializer.deactivate(this);
     this.current = undefined;
     this.#exitCheck = undefined;

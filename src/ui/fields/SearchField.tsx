@@ -6,12 +6,16 @@ interface SearchFieldProps {
   hint: string;
   /** Called when typing pauses, on Enter, and when the field is cleared. */
   onSearch: (term: string) => void;
+  /** The term that is searched for already. */
+  value?: string;
+  autoFocus?: boolean;
 }
 
-export function SearchField({ hint, onSearch }: SearchFieldProps) {
+export function SearchField({ hint, onSearch, ...settings }: SearchFieldProps) {
   return (
     <Field
       type="searchfield"
+      {...settings}
       cls="search-field"
       ariaLabel="Search"
       emptyText={`${glyphOf("magnifying-glass")} ${hint}`}

@@ -36,6 +36,12 @@ export class TagField extends settings(tagSettings, ComboBox) {
     super.leave();
   }
 
+  /** What has been typed counts, as it does in other fields. */
+  override validate(): boolean {
+    if (this.createNewOnBlur) this.#addTyped();
+    return super.validate();
+  }
+
   override keyDown(event: KeyboardEvent): boolean {
     const { key } = event;
     if (key === "Backspace" && !this.text && this.chosen.length) this.removeTag(this.chosen.at(-1));

@@ -3,6 +3,7 @@ import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
+import { Templates } from "../../../data/templates/Templates";
 import type { Component, ComponentEvent } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { type AnyController, openFrom } from "../../../ui/screens";
@@ -145,20 +146,15 @@ test("a new document is made from the button's own row, or several from those th
     { mode: "disabled", data: { "rows.0.no": "A", "rows.1.no": "B" } },
   );
   const forms = [{ formId: document.formId, templateId: "t1" }];
+  const mergeTemplates = [{ targetId: "r", templateId: "t1", action: 1, pluckKey: "rows" }];
+  Templates.loadData([{ templateId: "t1", mergeTemplates }]);
   await press(find("_none"), "mergeform");
   expect(ghost).toHaveBeenLastCalledWith("No rows found to select.");
 
-  panel.open.mockResolvedValueOnce({ forms, mergeOptions: {} });
   await press(find("rows.1._one"), "mergeform");
-  expect(panel.open).toHaveBeenCalledWith("vexo-newform", {
-    forms,
-    pluckKey: "rows.1.",
-    allowDeselect: false,
-  });
-  expect(merge).toHaveBeenLastCalledWith(expect.objectContaining({ plucks: ["rows.1."] }));
+  expect(merge).toHaveBeenLastCalledWith(expect.objectContaining({ forms, plucks: ["rows.1."] }));
   expect(panel.openMerged).toHaveBeenCalledWith(mergeResult);
 
-  panel.open.mockResolvedValueOnce({ forms, mergeOptions: {}, isBatchCreate: true });
   panel.open.mockResolvedValueOnce(["rows.0.", "rows.1."]);
   await press(find("_batch"), "mergeform");
   expect(UI.confirm).toHaveBeenCalledWith("Please Confirm", "Create 2 new documents?");

@@ -1,7 +1,8 @@
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
+import { createFromOptions } from "../../newDocuments/createFromOptions";
+import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
 import type { OpenForm } from "../OpenForm";
-import { createFromOptions } from "./createFromOptions";
 
 /** Makes new documents from this one: one from the button's own row, or one from each row that the user picks. */
 export async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
@@ -17,7 +18,7 @@ export async function onMergeForm(form: OpenForm, button: Component): Promise<vo
   const { formId, templateId } = document;
   const pluckKey = tableKey || button.keyPath || undefined;
   const forms = [{ formId, templateId }];
-  const options = await panel.open("vexo-newform", { forms, pluckKey, allowDeselect: false });
+  const options = await getNewFormOptions(panel, { forms, pluckKey, animateTarget: button.element });
   if (!options) return;
   if (!tableKey) {
     const result = await createFromOptions({ ...options, plucks: button.keyPath ? [button.keyPath] : null });

@@ -1,7 +1,8 @@
-import { FormService } from "../../../data/documents/FormService";
-import type { MergeRequest, MergeResult } from "../../../data/documents/mergeForms";
-import { Progress } from "../../../ui/boxes/Progress";
-import { UI } from "../../../ui/UI";
+import { counted } from "../../base/text/counted";
+import { FormService } from "../../data/documents/FormService";
+import type { MergeRequest, MergeResult } from "../../data/documents/mergeForms";
+import { Progress } from "../../ui/boxes/Progress";
+import { UI } from "../../ui/UI";
 
 /** What new documents are made of, as the user chose it. */
 export interface NewFormOptions extends Omit<MergeRequest, "progress"> {
@@ -31,8 +32,4 @@ function tellBatch({ forms, createRemote }: MergeResult): void {
   UI.ghostMsg(
     `${counted(forms.length, "document")} created ${createRemote ? "and uploaded" : "as in-progress"}.`,
   );
-}
-
-function counted(count: number, what: string): string {
-  return `${count} ${what}${count === 1 ? "" : "s"}`;
 }

@@ -1,0 +1,99 @@
+import { action, actionBound, runInAction } from "mobx";
+import { Collection } from "../../base/records/Collection";
+import { text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { ResourceService } from "../../data/resources/ResourceService";
+import { getMergeTemplates, type MergeTarget } from "../../data/templates/getMergeTemplates";
+import { TemplateService } from "../../data/templates/TemplateService";
+import { templateSearch } from "../../data/templates/templateSearch";
+import type { NewFormChoice, NewFormRequest } from "../../forms/newDocuments/getNewFormOptions";
+import { GridModel } from "../../ui/grid/GridModel";
+import { RowSelection } from "../../ui/grid/selection/RowSelection";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { templateGroupHeader } from "../GroupTitle";
+import { NewFormModel } from "./NewFormModel";
+
+export interface NewFormInputs extends Pick<NewFormRequest, "forms" | "allowDeselect" | "animateTarget"> {
+  /** What can be made; without it, a blank document of any template. */
+  templateMergeTargets?: readonly MergeTarget[];
+}
+
+class TargetRow extends record({ name: text(""), groupName: text(""), target: value<MergeTarget>() }) {}
+
+/** Lets the user choose what is to be made. It creates nothing itself. */
+export class NewFormController extends ViewController<NewFormInputs, NewFormChoice> {
+  override readonly model = new NewFormModel();
+  readonly #rows = new Collection(TargetRow);
+  readonly selection = new RowSelection<TargetRow>({ keeps: "listed" });
+  readonly grid = new GridModel<TargetRow>({
+    selection: this.selection,
+    source: this.#rows,
+    columns: [{ dataIndex: "name", flex: 1, cellWrap: true }],
+    hideHeaders: true,
+    trackOver: true,
+    emptyText: "No templates found.",
+    groupHeader: templateGroupHeader,
+  });
+
+  constructor(inputs: NewFormInputs, parent?: AnyController) {
+    super(inputs, parent);
+    this.grid.rows.grouping = { id: "group", value: ({ groupName }) => groupName, startsClosed: true };
+    this.grid.events.on("selectionchange", ([row]) => this.model.select(row?.target));
+    this.#offer(inputs.forms ?? [], inputs.templateMergeTargets);
+  }
+
+  @actionBound
+  search(term: string): void {
+    const matches = templateSearch(term);
+    this.model.searchTerm = term;
+    this.grid.rows.filters.set("search", ({ name, groupName, target }) =>
+      matches(name, groupName, target?.templateId),
+    );
+    this.grid.rows.openGroups(() => true);
+    this.#selectOnlyRow();
+  }
+
+  /** Drops the documents: the new one will be blank. */
+  clearSelected = () => this.#offer([]);
+
+  refreshTemplates = () => this.attempt(() => ResourceService.syncTemplates());
+
+  async showPartners(): Promise<void> {
+    const { model } = this;
+    const templateId = model.selected?.templateId;
+    if (!templateId) return;
+    await this.attempt(async () => {
+      const targets = await TemplateService.getSyncTargets(templateId);
+      runInAction(() => {
+        model.partners.offer(targets);
+        model.isSendToPartners = true;
+      });
+    });
+  }
+
+  @actionBound
+  showTemplates(): void {
+    this.model.isSendToPartners = false;
+    this.model.partners.offer([]);
+  }
+
+  create = () => this.close(this.model.choice);
+
+  @action
+  #offer(forms: NewFormChoice["forms"], targets: readonly MergeTarget[] = getMergeTemplates() ?? []): void {
+    const { model, grid } = this;
+    model.forms = forms;
+    this.showTemplates();
+    this.#rows.loadData(
+      targets.map((target) => ({ name: target.name, groupName: target.groupName, target })),
+    );
+    const isOpen = grid.rows.groups.length === 1 || Boolean(model.searchTerm);
+    grid.rows.openGroups(() => isOpen);
+    this.#selectOnlyRow();
+  }
+
+  #selectOnlyRow(): void {
+    const { records } = this.grid.rows;
+    this.selection.select(records.length === 1 ? records : []);
+  }
+}
