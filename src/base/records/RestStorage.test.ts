@@ -31,7 +31,7 @@ test("a record is created, changed and deleted under its address, and takes over
   tags.add(tag);
   answers = [
     [200, { tagId: "t/1", name: "A" }],
-    [200, ""],
+    [200, { tagId: "t/1", name: "B" }],
     [200, ""],
   ];
   await tags.save(tag);
@@ -91,12 +91,14 @@ test("a record counts as saved only when the server itself has answered", async 
   answers = [
     [200, "<html>"],
     [200, ""],
+    [200, {}],
+    [200, { tagId: "1" }],
   ];
   const tags = new Collection(Tag, { storage: new RestStorage<Tag>({ url: "/api/tag/" }) });
   tags.loadData([{ tagId: "1", name: "A" }]);
   const [tag] = tags.records;
   tag.name = "B";
-  await expect(tags.save(tag)).rejects.toThrow();
+  while (answers.length > 1) await expect(tags.save(tag)).rejects.toThrow();
   expect(tag.isChanged).toBe(true);
   await tags.save(tag);
   expect(tag.isChanged).toBe(false);

@@ -55,14 +55,14 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   create(record: R): Promise<void> {
     const byPut = this.settings.createBy === "PUT";
     const url = byPut ? this.urlOf(record.getId()) : this.url;
-    return this.#write(record, { url, method: byPut ? "PUT" : "POST", accepts: isRow }, record.toStored());
+    return this.#write(record, { url, method: byPut ? "PUT" : "POST" }, record.toStored());
   }
 
   update(record: R): Promise<void> {
     const { settings } = record.constructor as typeof Entity;
     const names = settings.update === "changed" ? [settings.id, ...record.changedFields] : undefined;
     const url = this.urlOf(record.getId());
-    return this.#write(record, { url, method: "PUT", accepts: isRow }, record.toStored(names));
+    return this.#write(record, { url, method: "PUT" }, record.toStored(names));
   }
 
   async erase(record: R): Promise<void> {
@@ -82,9 +82,20 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   async #write(record: R, options: RequestOptions, stored: Row): Promise<void> {
     const sent = record.snapshot();
     const jsonData = this.settings.body?.(stored, record) ?? stored;
-    const answer = await this.#send({ ...options, jsonData });
+    const answer = await this.#send({
+      ...options,
+      jsonData,
+      accepts: (body) => this.#isStored(record, body),
+    });
     record.commit(sent);
     if (isRow(answer)) record.load(answer);
+  }
+
+  /** The answer is the stored record, with its id where it has one. */
+  #isStored(record: R, answer: unknown): boolean {
+    const { settings, fields } = record.constructor as typeof Entity;
+    const hasId = settings.id in fields && this.settings.idInPath !== false;
+    return isRow(answer) && (!hasId || (answer[settings.id] ?? "") !== "");
   }
 
   #pageParams({ start = 0, limit }: ReadRequest): Row {

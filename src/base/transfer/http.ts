@@ -21,6 +21,10 @@ export interface RequestOptions {
   /** A GET carries a time stamp that keeps old answers away, unless this is false. */
   disableCaching?: boolean;
   signal?: AbortSignal;
+  /** Nothing is read from the answer, so that an empty one is a success too. */
+  mayBeEmpty?: boolean;
+  /** Whether the answered JSON is what was asked for; anything else fails the request. */
+  accepts?: (body: unknown) => boolean;
 }
 
 export interface Answer {
@@ -64,9 +68,33 @@ export async function send(options: RequestOptions): Promise<Answer> {
   hooks.before?.(options, headers);
   const answer = await sendPlain(options, headers);
   if (answer.status >= 200 && answer.status < 300) return answer;
+  throw failure(answer, options);
+}
+
+/** Like `send`, and returns the answered JSON. A status of 200 alone is no success: networks answer with pages. */
+export async function sendForJson(options: RequestOptions): Promise<unknown> {
+  const answer = await send(options);
+  if (!answer.responseText && options.mayBeEmpty) return undefined;
+  const body = decodeJson(answer.responseText, true);
+  if (body === undefined || options.accepts?.(body) === false) throw failure(answer, options);
+  return body;
+}
+
+/** Reports that an answer is no success, and returns the error to throw. */
+export function failure(answer: Answer, options: RequestOptions): RequestError {
   // Whoever has called the request off needs no notice of a lost connection.
   if (!options.signal?.aborted) hooks.failed?.(answer, options);
-  throw new RequestError(answer, options);
+  return new RequestError(answer, options);
+}
+
+/** For `accepts`: the answer is a record that has a text in this member, such as the id of what was stored. */
+export function naming(member: string): (body: unknown) => boolean {
+  return (body) => typeof body === "object" && body !== null && isText(Reflect.get(body, member));
+}
+
+/** For `accepts`: the answer is a text with something in it, such as a new id. */
+export function isText(body: unknown): body is string {
+  return typeof body === "string" && body !== "";
 }
 
 /** Sends a request past all hooks. It never rejects: a lost connection answers the status 0. */

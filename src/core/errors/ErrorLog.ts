@@ -12,7 +12,7 @@ const sentAtOnce = 10;
 export class ErrorLog {
   readonly records = new Collection(ClientError, {
     id: "Errors",
-    storage: new LocalStorage<ClientError>("Errors"),
+    storage: new LocalStorage<ClientError>("Errors", { whenFull: "keepQuiet" }),
     writesAtOnce: true,
   });
   #timer: Timer | undefined;
@@ -43,12 +43,12 @@ export class ErrorLog {
   async send(): Promise<void> {
     const sent = this.records.records.slice(0, sentAtOnce);
     if (!sent.length) return;
-    const { status } = await sendPlain({
+    const { status, contentType } = await sendPlain({
       url: `${Config.apiUrl}error`,
       method: "POST",
       jsonData: sent.map((error) => error.toStored()),
     });
-    if (status === 200) this.records.remove(sent);
+    if (status === 200 && !contentType.includes("html")) this.records.remove(sent);
     this.submit();
   }
 }

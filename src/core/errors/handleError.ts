@@ -1,6 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import type { ErrorReport } from "../../base/events/raise";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
+import { RequestError } from "../../base/transfer/http";
 import { UI } from "../../ui/UI";
 import { Account } from "../session/Account";
 import { Info } from "../settings/Info";
@@ -13,9 +14,10 @@ const outdated =
   "another user uploaded first.<br>If the uploaded data is correct, you can ignore this error or delete your " +
   "local copy.";
 
-/** What the user is told of a failed request, by its status. Of some, only the caller needs to know. */
+/** What the user is told of a failed request, by its status. */
 const notices: Record<number, (message: string) => void> = {
   0: () => UI.ghostMsg("No internet connection. Are you online?"),
+  200: () => UI.ghostMsg("The network answered in place of the server. Are you online?"),
   400: (message) => UI.alert("Bad Request", message),
   401: () => {
     UI.ghostMsg("Signed out or wrong credentials.");
@@ -25,20 +27,31 @@ const notices: Record<number, (message: string) => void> = {
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
   409: (message) => UI.alert("Conflict", isShort(message) ? message : outdated),
   413: () => UI.ghostMsg("Payload too large."),
-  422: () => {},
   423: () => UI.ghostMsg("Resource is locked or read-only."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),
   502: () => UI.alert("Bad Internet Gateway", "Please check your network."),
-  503: () => {},
-  504: () => {},
 };
+
+/** Of these, only the caller needs to know. */
+const silent = [422, 503, 504];
 
 /** The one place where failures end: what the user should know is shown, everything else is logged. */
 export function handleError(report: ErrorReport): void {
   const message = errorMessage(report);
-  const status = report.response?.status;
-  if (status !== undefined && status in notices) notices[status](message);
-  else Errors.add(clientError(report, message));
+  const status = report.response?.status ?? -1;
+  const notice = noticeFor(status);
+  if (notice) notice(message);
+  else if (!silent.includes(status)) Errors.add(clientError(report, message));
+}
+
+/** Whether the user has been told of this failure. Work that must not end without a word tells of the others. */
+export function wasShown(error: unknown): boolean {
+  return error instanceof RequestError && noticeFor(error.response.status) !== undefined;
+}
+
+/** A success that is reported held something else than what was asked for. */
+function noticeFor(status: number): ((message: string) => void) | undefined {
+  return notices[status > 200 && status < 300 ? 200 : status];
 }
 
 function isShort(message: string): boolean {

@@ -29,7 +29,10 @@ export class TransferQueue {
 
   /** Ends as the transfer does, or fails without a reason when it is cancelled. Each `run` sends a new request. */
   push<T>(run: () => Promise<T>, progress?: ReportProgress): Promise<T> {
-    progress?.("+");
+    if (progress?.("+") === false) {
+      progress("-");
+      return Promise.reject();
+    }
     return new Promise((resolve, fail) => {
       this.#waiting.push({ run: async () => resolve(await run()), fail, progress });
       this.#startWaiting();

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
-import { RequestError } from "../../base/transfer/http";
+import { naming, RequestError } from "../../base/transfer/http";
 import { storedUser } from "../session/storedUser";
 import { answerRequests } from "../testing/answerRequests";
 import { hookAllRequests } from "./hookAllRequests";
@@ -11,18 +11,25 @@ handleErrorsWith(raised);
 hookAllRequests();
 afterEach(() => raised.mockClear());
 
-test("a request answers its parsed body, or the whole answer when there is none", async () => {
+test("a request returns its parsed body; an empty one will do where nothing is read", async () => {
   answerRequests({ tag: { body: [{ name: "A" }] }, empty: {}, list: { body: '{"ids":[]1,2]}' } });
   expect(await Request.get("tag")).toEqual([{ name: "A" }]);
-  expect(await Request.get("empty")).toMatchObject({ status: 200 });
   expect(await Request.get("list")).toEqual({ ids: [1, 2] });
+  await Request.send("POST", "empty");
+  await Request.delete("empty");
   expect(raised).not.toHaveBeenCalled();
 });
 
-test("an unreadable body is a failure, not an answer with nothing in it", async () => {
-  answerRequests({ tag: { body: "[{" } });
-  await expect(Request.get("tag")).rejects.toBeInstanceOf(RequestError);
-  expect(raised.mock.calls).toEqual([[{ msg: "You're trying to decode an invalid JSON String: [{" }]]);
+test.each([
+  ["a broken body", "[{", () => Request.get("tag")],
+  ["an empty body", undefined, () => Request.post("tag")],
+  ["a page where nothing is read", "<html>Welcome</html>", () => Request.send("PUT", "tag")],
+  ["a page for a deletion", "<html>Welcome</html>", () => Request.delete("tag")],
+  ["JSON that names nothing", { ok: true }, () => Request.post({ url: "tag", accepts: naming("tagId") })],
+])("a status of 200 with %s is a failure that is reported", async (_, body, request) => {
+  answerRequests({ tag: { body } });
+  await expect(request()).rejects.toBeInstanceOf(RequestError);
+  expect(raised.mock.calls).toMatchObject([[{ response: { status: 200 } }]]);
 });
 
 test("a batch tells how each request ended; failures are reported unless they are silent", async () => {
@@ -40,8 +47,8 @@ test("a batch tells how each request ended; failures are reported unless they ar
 test("only our own server hears who asks", async () => {
   storedUser.replace({ tenantId: "T1", partnerId: "P1" });
   const sent = answerRequests({ tag: {}, print: {} });
-  await Request.get("tag");
-  await Request.post("http://printer.local/print");
+  await Request.send("GET", "tag");
+  await Request.send("POST", "http://printer.local/print");
   expect(sent.map(({ headers }) => headers.get("X-App-Tenant"))).toEqual(["T1", null]);
   expect(sent.map(({ headers }) => headers.get("X-App-Version"))).toEqual(["5.0.2", "5.0.2"]);
 });

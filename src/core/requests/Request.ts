@@ -1,15 +1,29 @@
-import { type Answer, decodeJson, RequestError, type RequestOptions, send } from "../../base/transfer/http";
+import { type Answer, type RequestOptions, send, sendForJson } from "../../base/transfer/http";
 import { Config } from "../settings/Config";
 
 type Method = NonNullable<RequestOptions["method"]>;
 type Options = Omit<RequestOptions, "method">;
 
-/** Requests to the server. An address without a scheme is a path of the API. */
+/**
+ * Requests to the server. An address without a scheme is a path of the API. Each returns the answered JSON, or
+ * fails; the user has been told of a failure by then.
+ */
 export const Request = {
   get: <T = unknown>(options: Options | string) => request<T>("GET", options),
   post: <T = unknown>(options: Options | string) => request<T>("POST", options),
   put: <T = unknown>(options: Options | string) => request<T>("PUT", options),
+  /** A deletion may be answered with nothing. */
   delete: <T = unknown>(options: Options | string) => request<T>("DELETE", options),
+
+  /** For a request from whose answer nothing is read: an empty one is a success too. */
+  async send(method: Method, options: Options | string): Promise<void> {
+    await sendForJson({ ...whole(method, options), mayBeEmpty: true });
+  },
+
+  /** The answer as it came, whatever it holds: the caller judges it. */
+  raw(options: RequestOptions): Promise<Answer> {
+    return send(whole(options.method ?? "GET", options));
+  },
 
   /** Sends all requests at once. Answers how each of them ended, in their order; `eachEnded` runs after every one. */
   batch<T = unknown>(
@@ -22,21 +36,12 @@ export const Request = {
   },
 };
 
-/** Answers the parsed body of a JSON answer, else the answer itself. A failure has been reported already. */
-async function request<T>(method: Method, options: Options | string): Promise<T> {
+function request<T>(method: Method, options: Options | string): Promise<T> {
+  return sendForJson({ mayBeEmpty: method === "DELETE", ...whole(method, options) }) as Promise<T>;
+}
+
+function whole(method: Method, options: Options | string): RequestOptions {
   const given = typeof options === "string" ? { url: options } : options;
-  const whole: RequestOptions = { ...given, url: addressOf(given.url), method };
-  return readBody(await send(whole), whole) as T;
-}
-
-function addressOf(url: string): string {
-  return /^[a-z][a-z0-9+.-]*:/i.test(url) ? url : Config.apiUrl + url;
-}
-
-function readBody(answer: Answer, options: RequestOptions): unknown {
-  if (!answer.responseText || !answer.contentType.includes("application/json")) return answer;
-  const body = decodeJson(answer.responseText);
-  // Not an answer with nothing in it: a caller might take that for an empty list, and delete what it has.
-  if (body === undefined) throw new RequestError(answer, options);
-  return body;
+  const hasScheme = /^[a-z][a-z0-9+.-]*:/i.test(given.url);
+  return { ...given, url: hasScheme ? given.url : Config.apiUrl + given.url, method };
 }

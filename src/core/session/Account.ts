@@ -1,7 +1,6 @@
 import { clock } from "../../base/dates/clock";
-import { raise } from "../../base/events/raise";
 import { compareVersions } from "../../base/text/compareVersions";
-import { type Answer, RequestError } from "../../base/transfer/http";
+import { naming } from "../../base/transfer/http";
 import { phoneShell } from "../../platform/phoneShell";
 import { open } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -135,7 +134,7 @@ class Session {
   /** A refused sign-out leaves the user signed in. */
   async logout(): Promise<void> {
     await this.#token.ensure(); // after a reload, none is held yet
-    await Request.post("account/logout/");
+    await Request.send("POST", "account/logout/");
     this.setLoggedout();
   }
 
@@ -150,7 +149,7 @@ class Session {
 
   /** Has a mail sent with which the user sets a new password. */
   async resetPassword(userName: string): Promise<void> {
-    await Request.get({ url: "account/reset/", params: { userName } });
+    await Request.send("GET", { url: "account/reset/", params: { userName } });
   }
 
   /** Says who asks, and proves that it is this page. */
@@ -194,11 +193,8 @@ class Session {
 export const Account = new Session();
 
 /** What else a server may answer, such as a page about its maintenance, must not take the place of the user. */
-async function requestProfile(url: string, jsonData: object): Promise<Profile> {
-  const answer = await Request.post<Profile | Answer>({ url, jsonData });
-  if ("userId" in answer) return answer;
-  raise({ response: { status: 500 } });
-  throw new RequestError(answer as Answer, { url });
+function requestProfile(url: string, jsonData: object): Promise<Profile> {
+  return Request.post({ url, jsonData, accepts: naming("userId") });
 }
 
 function isSignedIn(user: CurrentUser | undefined): boolean {

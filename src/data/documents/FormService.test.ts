@@ -1,5 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { handleErrorsWith } from "../../base/events/raise";
+import { handleError } from "../../core/errors/handleError";
+import { hookAllRequests } from "../../core/requests/hookAllRequests";
 import { Queue } from "../../core/requests/Queue";
 import { Config } from "../../core/settings/Config";
 import { UI } from "../../ui/UI";
@@ -161,6 +164,31 @@ test("a document whose answer got lost isn't created twice, and stays here", asy
   const { forms } = (await server.client.get("form/?search=New&limit=1000")).json;
   expect(forms.filter(({ creatorUUID }: Form) => creatorUUID === form.creatorUUID)).toHaveLength(1);
   expect(Forms.records).toEqual([form]);
+});
+
+test.each([
+  ["a web page", { status: 200, body: "<html>Welcome</html>" }],
+  ["nothing", { status: 200 }],
+  ["a status without a notice of its own", { status: 503 }],
+])("a document that is answered with %s stays, and the user is told", async (_, answer) => {
+  const ghostMsg = vi.spyOn(UI, "ghostMsg");
+  const before = handleErrorsWith(handleError);
+  hookAllRequests();
+  const form = new Form({ phantom: true, dirty: true });
+  Forms.add(form);
+  await server.client.order({ path: "form", ...answer });
+  await expect(FormService.upload([form])).rejects.toThrow();
+  handleErrorsWith(before);
+  expect([Forms.records.includes(form), form.phantom, ghostMsg.mock.calls.length]).toEqual([true, true, 1]);
+});
+
+test("Cancel while the only file goes up keeps the document from being sent", async () => {
+  const storeId = await FileService.save(null, new Blob(["x"], { type: "image/png" }));
+  const form = new Form({ phantom: true, files: [{ key: "photo", storeId }] });
+  Forms.add(form);
+  let reports = 0;
+  await expect(FormService.upload([form], () => ++reports < 2)).rejects.toBeUndefined();
+  expect(server.requests).toEqual(["POST file/"]);
 });
 
 test("what is typed while a document is sent stays on the device", async () => {

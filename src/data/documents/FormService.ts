@@ -1,10 +1,11 @@
 import { loaded } from "../../base/records/records";
+import { naming } from "../../base/transfer/http";
 import { isMongoObjectId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import { FormIO } from "../remoteForms/FormIO";
-import { FormsRemote } from "../remoteForms/FormsRemote";
+import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import type { AbstractForm } from "./AbstractForm";
 import { downloadForms } from "./downloadForms";
 import type { Form } from "./Form";
@@ -48,7 +49,11 @@ export const FormService = {
   async getView(formId: string, versionTimestamp?: string): Promise<Form> {
     await Account.ensureLogin();
     return toLocalForm(
-      await Request.get<ServerForm>({ url: formPath(formId), params: { versionTimestamp } }),
+      await Request.get<ServerForm>({
+        url: formPath(formId),
+        params: { versionTimestamp },
+        accepts: naming("templateId"),
+      }),
     );
   },
 
@@ -56,7 +61,7 @@ export const FormService = {
   async ensureServerFormId(form: Form): Promise<void> {
     if (isMongoObjectId(form.formId)) return;
     await Account.ensureLogin();
-    const formId = await Request.get<string>("form/id");
+    const formId = await Request.get<string>({ url: "form/id", accepts: isMongoObjectId });
     if (!isMongoObjectId(form.formId)) form.set({ formId });
   },
 
@@ -70,7 +75,7 @@ export const FormService = {
   async unlock({ formId }: Identified): Promise<void> {
     await Account.ensureLogin();
     await Request.delete(formPath(formId, "lock"));
-    FormsRemote.find(formId)?.load({ lockedBy: null });
+    for (const listed of listedAs(formId)) listed.load({ lockedBy: null });
   },
 
   /** Sets or removes a tag; answers all that the document has then. */
@@ -90,7 +95,7 @@ export const FormService = {
   async watch(form: AbstractForm, stop = false): Promise<void> {
     await Account.ensureLogin();
     const path = formPath(form.formId, "watch", "");
-    await (stop ? Request.delete(path) : Request.put(path));
+    await Request.send(stop ? "DELETE" : "PUT", path);
     takeOver(form, { watching: !stop });
   },
 };

@@ -1,11 +1,12 @@
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
+import { naming } from "../../base/transfer/http";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { keepFiles } from "../files/keptFiles";
-import { FormsRemote } from "../remoteForms/FormsRemote";
+import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { Templates } from "../templates/Templates";
 import type { Form } from "./Form";
 import { Forms } from "./Forms";
@@ -58,13 +59,14 @@ async function downloadForm(formId: string, progress?: ReportProgress): Promise<
     const document = await Request.get<ServerForm>({
       url: formPath(formId, ""),
       params: { applyLock: true },
+      accepts: naming("templateId"),
     });
     const files = document.files ?? [];
     return await keepFiles(files, async () => {
       await FileIO.download(files, progress);
       const form = toLocalForm(document);
       Forms.add(form);
-      FormsRemote.find(formId)?.load({ lockedBy: Account.getUser()?.userId });
+      for (const listed of listedAs(formId)) listed.load({ lockedBy: Account.getUser()?.userId });
       return form;
     });
   } finally {

@@ -25,7 +25,10 @@ export async function shareForms(
 ): Promise<{ shared: ShareOutcome[]; failed: ShareOutcome[] }> {
   await Account.ensureLogin();
   for (const _ of rows) progress?.("+");
-  const outcomes = await Request.batch(rows.map(syncRequest), () => progress?.("-"));
+  const outcomes = await Request.batch(
+    rows.map((row) => ({ ...syncRequest(row), mayBeEmpty: true })),
+    () => progress?.("-"),
+  );
   const shared: ShareOutcome[] = [];
   const failed: ShareOutcome[] = [];
   for (const [index, outcome] of outcomes.entries()) {
@@ -48,7 +51,7 @@ export async function syncForm(
 ): Promise<void> {
   await Account.ensureLogin();
   const { method, url } = syncRequest({ formId: form.formId ?? "", targetTenantId: partnerId });
-  await (method === "DELETE" ? Request.delete(url) : Request.put(url));
+  await Request.send(method, url);
   const partner = form.sync ?? { clientId: String(partnerId ?? ""), name };
   takeOver(form, { sync: partnerId === false ? null : { ...partner, locked: true } });
 }

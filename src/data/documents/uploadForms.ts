@@ -1,10 +1,14 @@
 import { loaded } from "../../base/records/records";
+import { html } from "../../base/text/html";
+import { naming } from "../../base/transfer/http";
+import { wasShown } from "../../core/errors/handleError";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
-import { FormsRemote } from "../remoteForms/FormsRemote";
+import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import type { Form } from "./Form";
 import { formPath } from "./formPath";
 import { removeLocalForm } from "./removeLocalForm";
@@ -20,12 +24,14 @@ const timeout = 230_000;
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
   await Account.ensureLogin();
-  return Promise.all(forms.map((form) => uploadForm(form, progress)));
+  return Promise.all(
+    forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error))),
+  );
 }
 
 /** Creates or replaces one document on the server. */
 export async function sendForm(data: Data): Promise<FormIO> {
-  const request = { jsonData: data, timeout };
+  const request = { jsonData: data, timeout, accepts: naming("formId") };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
     : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });
@@ -41,14 +47,21 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
     return sendForm(data);
   }, progress);
   showAsSent(form);
-  if (JSON.stringify(form.toStored()) === sent) await removeLocalForm(form);
-  // Edited meanwhile: it stays, to be sent again in the place of what the server has now.
-  else form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
+  const isEdited = JSON.stringify(form.toStored()) !== sent;
+  // What was edited meanwhile, here or in another tab, is sent again in the place of what the server has now.
+  form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
+  if (!isEdited) await removeLocalForm(form);
   return answer;
+}
+
+/** No upload fails without a word, but for one that the user has cancelled. */
+function tellNotSent({ title }: Form, error: unknown): never {
+  if (error && !wasShown(error)) UI.ghostMsg(html`"${title}" could not be sent. It stays on this device.`);
+  throw error;
 }
 
 /** Keeps the list of the server's documents true without another request. */
 function showAsSent(form: Form): void {
   const { id, ...content } = form.toStored();
-  FormsRemote.find(form.formId)?.load({ ...content, lockedBy: null });
+  for (const listed of listedAs(form.formId)) listed.load({ ...content, lockedBy: null });
 }

@@ -77,9 +77,20 @@ test("a file that the server refuses is left out, and the user hears how many", 
   expect([sent(video), alert.mock.calls.length]).toEqual([[], 1]);
 });
 
+test.each([
+  ["is refused", { status: 415 }, true],
+  ["is missing on the device", undefined, true],
+  ["meets a busy server", { status: 429 }, false],
+])("a thumbnail that %s is dropped only when it can never be sent", async (_, answer, isDropped) => {
+  const form = await documentWith({ property: "thumbSrc", ...(!answer && { storeId: "gone" }) });
+  if (answer) await server.client.order({ path: "file", ...answer });
+  await FileIO.upload(form).catch(() => undefined);
+  expect(form.files).toHaveLength(isDropped ? 0 : 1);
+});
+
 test("a cancelled upload loses nothing: the next one sends the rest", async () => {
   const form = await documentWith({}, {}, {}, {}, { property: "thumbSrc" });
-  await expect(FileIO.upload(form, () => false)).rejects.toBeUndefined();
+  await expect(FileIO.upload(form, (report) => report === "+")).rejects.toBeUndefined();
   expect(sent(form).filter(([, isSent]) => isSent)).toHaveLength(4);
   server.requests.length = 0;
   await FileIO.upload(form);

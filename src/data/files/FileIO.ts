@@ -1,19 +1,21 @@
 import { raise } from "../../base/events/raise";
 import type { Entity } from "../../base/records/Entity";
 import { createBlob } from "../../base/transfer/files";
-import { type Answer, RequestError } from "../../base/transfer/http";
+import { type Answer, failure, isText, RequestError } from "../../base/transfer/http";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { UI } from "../../ui/UI";
 import type { FileRef } from "./FileRef";
 import { FileService } from "./FileService";
+import { MissingFileError } from "./FileStore";
 import { keepFiles } from "./keptFiles";
 
 /** A video on a poor line takes its time, in milliseconds. */
 const timeout = 230_000;
-const tooLarge = 413;
 const refused = 422;
+/** Statuses that speak of the session or the line, not of the file. */
+const passing = [401, 407, 408, 425, 429];
 
 /** Downloads under way: the store name that each gives, by the name that the file was asked for. */
 const downloads = new Map<string, Promise<string>>();
@@ -21,10 +23,14 @@ const downloads = new Map<string, Promise<string>>();
 /** Moves files between this device and the server. */
 export const FileIO = {
   /** The bytes of a file on the server. */
-  getFile({ url, fileId }: FileRef): Promise<Answer> {
+  async getFile({ url, fileId }: FileRef): Promise<Answer> {
     const own = { url: `file/${fileId}/` };
     const direct = { url: url ?? "", withCredentials: false, disableCaching: false };
-    return Request.get<Answer>({ ...(url ? direct : own), binary: true, timeout });
+    const request = { ...(url ? direct : own), binary: true, timeout };
+    const answer = await Request.raw(request);
+    // No photo, video or drawing is empty or a web page.
+    if (!answer.responseBytes?.length || answer.contentType.includes("html")) throw failure(answer, request);
+    return answer;
   },
 
   /** Sends a stored file; the reference gets its `fileId`. */
@@ -36,6 +42,7 @@ export const FileIO = {
       rawData: content,
       headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
       timeout,
+      accepts: isText,
     });
     if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
     if (file.storeId !== storeId) return FileIO.sendFile(file); // the user has put another picture in its place
@@ -57,8 +64,10 @@ export const FileIO = {
         }
       }),
     );
-    const dropped = dropFiles(record, (file) => isRefused(file, failures.get(file)));
-    tellRefused(dropped.filter(({ property }) => property !== "thumbSrc").length);
+    const refusedFiles = dropFiles(record, (file) => isRefused(file, failures.get(file)));
+    const missingFiles = dropFiles(record, (file) => failures.get(file) instanceof MissingFileError);
+    tellLeftOut(refusedFiles, "Files Refused", "refused by the server");
+    tellLeftOut(missingFiles, "Files Missing", "no longer on this device");
     const left = record.files.find(({ fileId }) => !fileId);
     if (left) throw failures.get(left);
   },
@@ -80,17 +89,19 @@ function dropFiles(record: Entity & { files: FileRef[] }, test: (file: FileRef) 
   return dropped;
 }
 
-/** The server will never take the file. A thumbnail that is too large can be done without. */
-function isRefused({ property }: FileRef, failure: unknown): boolean {
-  if (!(failure instanceof RequestError)) return false;
-  const { status } = failure.response;
-  return status === refused || (property === "thumbSrc" && status === tooLarge);
+/** The server will never take the file. A thumbnail can be done without, whatever is wrong with it. */
+function isRefused({ property }: FileRef, error: unknown): boolean {
+  if (!(error instanceof RequestError)) return false;
+  const { status } = error.response;
+  const isAboutFile = status >= 400 && status < 500 && !passing.includes(status);
+  return status === refused || (property === "thumbSrc" && isAboutFile);
 }
 
-function tellRefused(count: number): void {
+function tellLeftOut(dropped: readonly FileRef[], title: string, why: string): void {
+  const count = dropped.filter(({ property }) => property !== "thumbSrc").length;
   if (!count) return;
   const files = count === 1 ? "1 file was" : `${count} files were`;
-  void UI.alert("Files Refused", `${files} refused by the server and left out.`);
+  void UI.alert(title, `${files} ${why} and left out.`);
 }
 
 async function downloadFile(file: FileRef, progress?: ReportProgress): Promise<void> {

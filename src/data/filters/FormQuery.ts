@@ -28,6 +28,7 @@ export class FormQuery extends record(
     sync: list<string>(),
     tag: list<string>(),
     ntag: list<string>(),
+    formgroup: list<string>(),
     skip: number(),
     limit: value<number | null>(),
     locked: flag(),
@@ -41,6 +42,9 @@ export class FormQuery extends record(
 ) {
   /** Moves a saved filter to another position; the server counts the others anew. */
   static async reorder(queryId: string, newIndex: number): Promise<void> {
-    await Request.get({ url: `userfilter/${encodeURIComponent(queryId)}/move/`, params: { newIndex } });
+    await Request.send("GET", {
+      url: `userfilter/${encodeURIComponent(queryId)}/move/`,
+      params: { newIndex },
+    });
   }
 }

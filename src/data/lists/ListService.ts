@@ -1,4 +1,5 @@
 import { loaded } from "../../base/records/records";
+import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { Templates } from "../templates/Templates";
@@ -42,9 +43,8 @@ export const ListService = {
       url: "list/sync/",
       jsonData: { timestamps: ListService.getTimestamps(), limit: !fullSync },
       timeout: SYNC_TIMEOUT,
+      accepts: Array.isArray,
     });
-    // Anything else than a list of lists must not count as an empty one: it would empty the device.
-    if (!Array.isArray(answer)) throw new Error("No lists came from the server.");
     Lists.batch(() => {
       for (const list of answer) takeOver(list);
       const answered = new Set(answer.map(({ listId }) => listId));
@@ -57,10 +57,11 @@ export const ListService = {
     await Account.ensureLogin();
     const jsonData = list.toStored(uploaded);
     const sent = JSON.stringify(jsonData);
+    const accepts = naming("listId");
     const answer =
       list.phantom || !list.listId
-        ? await Request.post<AnsweredList>({ url: "list/", jsonData })
-        : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData });
+        ? await Request.post<AnsweredList>({ url: "list/", jsonData, accepts })
+        : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData, accepts });
     const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
     const { listId, lastChange, ...content } = valuesOf(answer);
     list.setByName({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });

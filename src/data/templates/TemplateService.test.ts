@@ -140,7 +140,7 @@ test("without a list of templates, none is removed", async () => {
     { path: "template/status", status: 200, body: {} },
   ]);
   await expect(TemplateService.sync()).rejects.toMatchObject({ response: { status: 500 } });
-  await expect(TemplateService.sync()).rejects.toThrow("No templates came from the server.");
+  await expect(TemplateService.sync()).rejects.toMatchObject({ response: { status: 200 } });
   expect(Templates.records).toHaveLength(length);
 });
 

@@ -38,7 +38,7 @@ export const TemplateService = {
   async publish(template: Template, published: boolean): Promise<void> {
     await Account.ensureLogin();
     const path = pathOf(template, "publish/");
-    await (published ? Request.post(path) : Request.delete(path));
+    await Request.send(published ? "POST" : "DELETE", path);
     template.set({ published, hidden: !published });
     UI.ghostMsg(published ? "Template published." : "Template unpublished.");
   },
@@ -47,7 +47,7 @@ export const TemplateService = {
   async lock(template: Template): Promise<void> {
     await Account.ensureLogin();
     const { lastChange } = template;
-    await Request.post({ url: `${pathOf(template, "lock/")}/`, params: { lastChange } });
+    await Request.send("POST", { url: `${pathOf(template, "lock/")}/`, params: { lastChange } });
     template.set({ lockedBy: Account.getUser()?.userId });
     UI.ghostMsg("Template locked.");
   },

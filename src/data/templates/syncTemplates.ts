@@ -1,4 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
+import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
@@ -28,10 +29,13 @@ interface Status {
 const timeout = 230_000;
 
 /** The run under way, and whom it is for. */
-let current: { user: string; run: Promise<void> } | undefined;
+let current: { user: string; run: Promise<boolean> } | undefined;
 
-/** Takes over the server's templates, but for what was changed here. Whoever asks while it runs shares it. */
-export function syncTemplates(): Promise<void> {
+/**
+ * Takes over the server's templates, but for what was changed here, and returns whether all of them have come.
+ * Whoever asks while it runs shares it.
+ */
+export function syncTemplates(): Promise<boolean> {
   const { userId, tenantId, partnerId } = Account.getUser() ?? {};
   const user = JSON.stringify([userId, tenantId, partnerId]);
   if (current?.user === user) return current.run;
@@ -43,16 +47,15 @@ export function syncTemplates(): Promise<void> {
   return run;
 }
 
-async function sync(): Promise<void> {
+async function sync(): Promise<boolean> {
   markTemplatesLoaded(false);
   try {
     await Account.ensureLogin();
-    const statuses = await Request.get<Status[]>("template/status/");
-    // Anything else than a list must not count as an empty one: it would empty the device.
-    if (!Array.isArray(statuses)) throw new Error("No templates came from the server.");
+    const statuses = await Request.get<Status[]>({ url: "template/status/", accepts: Array.isArray });
     await removeOthers(statuses);
     const dropped = await Promise.all(statuses.map((status) => takeOver(status).catch(leaveAsItWas)));
-    await FileService.remove(dropped.flat());
+    await FileService.remove(dropped.flatMap((files) => files ?? []));
+    return !dropped.includes(undefined);
   } finally {
     markTemplatesLoaded(true);
   }
@@ -76,6 +79,7 @@ async function takeOver(status: Status): Promise<FileRef[]> {
   const answer = await Request.get<ServerTemplate>({
     url: `template/${encodeURIComponent(status.templateId)}`,
     timeout,
+    accepts: naming("templateId"),
   });
   const template = { ...answer, companyId };
   const { files = [] } = template;
@@ -87,9 +91,8 @@ async function takeOver(status: Status): Promise<FileRef[]> {
 }
 
 /** The next synchronisation tries again. */
-function leaveAsItWas(failure: unknown): FileRef[] {
+function leaveAsItWas(failure: unknown): undefined {
   if (failure) reportFailure(failure);
-  return [];
 }
 
 async function refresh(copy: Template, { templateId, ...status }: Status): Promise<void> {
@@ -97,7 +100,9 @@ async function refresh(copy: Template, { templateId, ...status }: Status): Promi
   await FileIO.download(copy.files);
   if (isOwn(copy)) return;
   Templates.batch(() => {
-    copy.set({ ...status, lockedBy: status.lockedBy ?? undefined });
+    // What the status leaves out, the template has no more.
+    const { group, accessRestriction = null, lockedBy } = status;
+    copy.set({ ...status, group, accessRestriction, lockedBy: lockedBy ?? undefined });
     if (lacksFiles) copy.touch("files");
   });
 }

@@ -33,7 +33,7 @@ export class DocumentAttachments extends AttachmentOwner {
   async change(attachment: Attachment, changes: AttachmentEntry): Promise<void> {
     if (!this.isPhantom) {
       const jsonData = { ...attachment.toStored(), ...changes };
-      await Request.put({ url: this.#path(attachment.attachmentId), jsonData });
+      await Request.send("PUT", { url: this.#path(attachment.attachmentId), jsonData });
     }
     this.update(attachment, changes);
   }

@@ -7,7 +7,7 @@ import { downloadToPhone } from "./downloadToPhone";
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
 const alert = vi.spyOn(UI, "alert").mockResolvedValue();
 const get = vi
-  .spyOn(Request, "get")
+  .spyOn(Request, "raw")
   .mockResolvedValue({ responseBytes: new Uint8Array(3), contentType: "a/b" });
 
 afterEach(() => {

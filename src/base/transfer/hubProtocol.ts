@@ -1,0 +1,29 @@
+/** A client's call of a hub method. Without an id, it gets no answer. */
+export interface HubCall {
+  id?: number;
+  method: string;
+  args: unknown[];
+}
+
+/** What a hub sends. It greets first, and sends a heartbeat whenever `heartbeatInterval` has passed. */
+export type HubMessage =
+  | { type: "greeting"; connectionId: string }
+  | { type: "answer"; id: number; result?: unknown; error?: string }
+  | { type: "event"; name: string; data: unknown }
+  | { type: "heartbeat" };
+
+export const heartbeatInterval = 15_000;
+
+/** Somebody in a video room. The identity is a JSON text of tenant and user, taken from the access token. */
+export interface RoomMember {
+  sid: string;
+  identity: string;
+}
+
+/** What the hub of the video rooms tells the members of a room. */
+export interface RoomHubEvents {
+  ParticipantJoined: [RoomMember];
+  ParticipantLeft: [RoomMember];
+  /** What another browser has to say to this one. The server passes it on unread. */
+  Signal: [{ from: string; signal: unknown }];
+}
