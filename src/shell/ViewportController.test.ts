@@ -89,16 +89,21 @@ test("another user finds nothing of the one before", async () => {
   expect(layer.resetStore).toHaveBeenCalledOnce();
 });
 
-test("a device without a user is emptied, but for what the server can't give back", async () => {
+test("a device without a user is emptied, but for what the server can't give back and what its documents need", async () => {
   Templates.records[0].set({ dirty: true });
   await start();
-  expect([Lists, Templates, Forms].map((store) => store.records.length)).toEqual([0, 1, 1]);
+  expect([Lists, Templates, Forms].map((store) => store.records.length)).toEqual([1, 1, 1]);
+  viewport.end();
+  await Forms.erase(Forms.records[0]);
+  await start();
+  expect([Lists, Templates, Forms].map((store) => store.records.length)).toEqual([0, 1, 0]);
   expect(Lists.isLoaded).toBe(true);
 });
 
 test("the files of what is emptied go with it", async () => {
   const storeId = await FileService.save(null, new Blob(["x"]));
   Templates.records[0].set({ files: [{ key: "_1", storeId }] });
+  await Forms.erase(Forms.records[0]);
   await start();
   await vi.waitFor(async () => expect(await FileService.exists(storeId)).toBe(false));
 });

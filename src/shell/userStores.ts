@@ -4,7 +4,18 @@ import { collectionById } from "../base/records/registry";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
 
-const globalStores = ["AttachmentTypes", "FormsRemote", "Roles", "TaskEventTypes", "UserProfiles"];
+const globalStores = [
+  "AttachmentTypes",
+  "FormFilters",
+  "FormGroups",
+  "FormsRemote",
+  "FormsRemoteChildren",
+  "Partners",
+  "Roles",
+  "Tags",
+  "TaskEventTypes",
+  "UserProfiles",
+];
 
 /** The collections that the device keeps: it can work with them offline. */
 export function getIdbStores(): Collection<Entity>[] {
@@ -18,6 +29,8 @@ export function resetGlobalStores(): void {
 
 /** Makes room for a new user. What nobody but this device has stays: it would be lost. */
 export async function clearIdbStores(): Promise<void> {
+  // Documents can't be opened without their templates and lists, and there may be no line to fetch them again.
+  if (collectionById("Forms")?.records.length) return;
   const stores = getIdbStores().filter(mayBeCleared);
   const files = stores.flatMap(({ records }) => records.flatMap(filesOf));
   await Promise.all(stores.map(clear));

@@ -182,7 +182,7 @@ test("what is typed is stored soon after the last key", async () => {
   }
   expect(write).not.toHaveBeenCalled();
   await clock.advance(200);
-  expect(write).toHaveBeenCalledOnce();
+  expect(write.mock.calls.filter(([key]) => key === `Forms-${form.id}`)).toHaveLength(1);
   const stored = JSON.parse(localStorage.getItem(`Forms-${form.id}`) ?? "");
   expect(loaded(Form, stored)).toMatchObject({
     data: [{ k: "name", v: "vex" }],

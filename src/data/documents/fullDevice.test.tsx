@@ -1,26 +1,61 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Collection } from "../../base/records/Collection";
+import { IndexedDB } from "../../base/records/database/IndexedDB";
+import { LocalStorage } from "../../base/records/LocalStorage";
 import { UI } from "../../ui/UI";
 import "../files/FileService";
 import { Form } from "./Form";
-import { Forms } from "./Forms";
+import { Forms, formsStorage } from "./Forms";
 
-afterEach(() => localStorage.clear());
+const formOf = (length: number) => new Form({ data: [{ k: "a", v: "x".repeat(length) }] });
+const mayLeave = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
 
-test("on a full device the user is told, goes on typing, and all is stored once there is room", async () => {
-  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+/** What a page finds that starts now. */
+async function restart(): Promise<readonly Form[]> {
+  return new Collection(Form, { storage: new LocalStorage<Form>("Forms", { whenFull: "overflow" }) }).load();
+}
+
+beforeEach(async () => {
+  vi.spyOn(UI, "alert").mockResolvedValue();
   vi.spyOn(console, "error").mockImplementation(() => {});
   await Forms.load();
-  const form = new Form({ title: "Audit" });
-  Forms.add(form);
-  const sent = new Form({ data: [{ k: "a", v: "x".repeat(5_200_000) }] });
-  Forms.add(sent);
-  form.setValue("remark", "y".repeat(100_000));
-  await vi.waitFor(() => expect(alert).toHaveBeenCalledWith("File Storage Error", expect.anything()));
-  expect(form.getValue("remark")).toHaveLength(100_000);
+});
 
-  const stored = () => localStorage.getItem(`Forms-${form.id}`) ?? "";
-  const mayLeave = () => dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  expect([stored().includes("yyy"), mayLeave()]).toEqual([false, false]);
-  await Forms.erase(sent);
-  expect([stored().includes("yyy"), mayLeave()]).toEqual([true, true]);
+afterEach(async () => {
+  vi.restoreAllMocks();
+  await formsStorage.clear();
+});
+
+test("what the local storage refuses survives a restart, and moves there once there is room", async () => {
+  const forms = Array.from({ length: 120 }, () => formOf(50_000));
+  for (const form of forms) Forms.add(form);
+  const [first] = forms;
+  first.setValue("remark", "y".repeat(100_000));
+  for (const form of forms) await formsStorage.ensureStored(form);
+
+  const found = await restart();
+  expect(found).toHaveLength(120);
+  expect(found.find(({ id }) => id === first.id)?.getValue("remark")).toHaveLength(100_000);
+  expect([vi.mocked(UI.alert).mock.calls, mayLeave()]).toEqual([[], true]);
+
+  for (const form of forms.slice(1, 40)) await Forms.erase(form);
+  await expect.poll(() => IndexedDB.get("FormsOverflow").count()).toBe(0);
+  expect(localStorage.getItem(`Forms-${first.id}`)).toContain("yyy");
+  expect(await restart()).toHaveLength(81);
+});
+
+test("when the object database is full too, the user is told at each attempt to leave, and nothing is dropped", async () => {
+  vi.spyOn(IndexedDB.prototype, "setItem").mockRejectedValue(new DOMException("full", "QuotaExceededError"));
+  const [form, big] = [formOf(1), formOf(5_150_000)];
+  Forms.add(form);
+  Forms.add(big);
+  form.setValue("remark", "y".repeat(100_000));
+  await expect.poll(() => UI.alert).toHaveBeenCalledOnce();
+  await formsStorage.ensureStored(form);
+  expect(UI.alert).toHaveBeenCalledTimes(2);
+
+  const isStored = () => localStorage.getItem(`Forms-${form.id}`)?.includes("yyy");
+  expect([isStored(), mayLeave()]).toEqual([false, false]);
+  await Forms.erase(big);
+  expect([isStored(), mayLeave()]).toEqual([true, true]);
 });

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Account } from "../../core/session/Account";
 import { Lists } from "../lists/Lists";
 import { TagService } from "../tags/TagService";
 import { Tags } from "../tags/Tags";
@@ -27,6 +28,16 @@ test("a new device gets templates and the lists that they use; what was never lo
 
   const tags = await TagService.getAuthorizedTags(Templates.records[0].templateId ?? "");
   expect(tags[0]?.name).toBeTruthy();
+});
+
+test("a synchronisation that was cut off is taken up, one that was finished isn't", async () => {
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  await server.client.order({ path: "list/sync", drop: "request" });
+  await expect(ResourceService.sync()).rejects.toThrow();
+  const sync = vi.spyOn(ResourceService, "sync");
+  await ResourceService.finishSync();
+  await ResourceService.finishSync();
+  expect(sync).toHaveBeenCalledOnce();
 });
 
 test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {

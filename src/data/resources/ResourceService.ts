@@ -1,3 +1,4 @@
+import { viewState } from "../../base/page/viewState";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
 import { ListService } from "../lists/ListService";
@@ -5,6 +6,9 @@ import { Partners } from "../partners/Partners";
 import { Tags } from "../tags/Tags";
 import { TemplateService } from "../templates/TemplateService";
 import { UserProfiles } from "../users/UserProfiles";
+
+/** Where the device notes the session whose templates and lists it holds completely. */
+const SYNCED = "synced-session";
 
 /** Keeps what all documents rest on in step with the server. */
 export const ResourceService = {
@@ -19,10 +23,23 @@ export const ResourceService = {
 
   /** The lists come second: which ones the device needs, its templates say. */
   async syncTemplates(): Promise<void> {
-    await TemplateService.sync();
+    const session = currentSession();
+    viewState.save(SYNCED, null);
+    const isComplete = await TemplateService.sync();
     await ListService.sync();
+    if (isComplete) viewState.save(SYNCED, session);
+  },
+
+  /** Takes up the synchronisation of this session, when it was cut off or never began. */
+  async finishSync(): Promise<void> {
+    if (Account.isLoggedIn() && viewState.load(SYNCED) !== currentSession()) await ResourceService.sync();
   },
 };
+
+function currentSession(): string {
+  const { userId, tenantId, partnerId, timeout } = Account.getUser() ?? {};
+  return JSON.stringify([userId, tenantId, partnerId, timeout]);
+}
 
 async function reload(collection: { isLoaded: boolean; load(): Promise<unknown> }): Promise<void> {
   if (collection.isLoaded) await collection.load();

@@ -14,6 +14,7 @@ import { notice } from "../../ui/boxes/notice";
 import { type Component, create } from "../../ui/Component";
 import type { Container } from "../../ui/components/Container";
 import { Region } from "../../ui/layouts/Region";
+import { reveal } from "../../ui/reveal";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
@@ -124,7 +125,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       this.#closeForm();
       return;
     }
-    if (page !== this.activePage && !page.loaded) void this.#maskUntilLoaded(page);
+    if (page !== this.activePage && page.awaitsPictures) void this.#maskUntilLoaded(page);
     this.activePage = page;
     if (!silent) this.inputs.onCardChange?.(this.#activeIndex);
     return page;
@@ -132,15 +133,8 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   highlightComponent(target: Component | string): void {
     const component = typeof target === "string" ? this.pages.down({ itemId: target }) : target;
-    const reveal = () => {
-      component?.element?.scrollIntoView({ behavior: "smooth", block: "center", inline: "nearest" });
-      component?.element?.animate(
-        [{ outline: "3px solid #8B0000" }, { outline: "3px solid transparent" }],
-        1500,
-      );
-    };
     // The page may be drawn only now.
-    void wait(100).then(reveal);
+    void wait(100).then(() => component?.element && reveal(component.element, { highlight: true }));
   }
 
   edit = () => this.inputs.onEdit?.(this.#activeIndex);
