@@ -30,14 +30,14 @@ test("signing in answers who and where, signing out ends it", async () => {
 
 test("an account of the Microsoft directory signs in with its token only", async () => {
   const client = new TestClient(server.address);
-  const refused = await client.signIn("designer@vexo.example");
+  const refused = await client.signIn("buyer@vexo.example");
   expect(refused).toMatchObject({ status: 400, json: { message: expect.stringContaining("Microsoft") } });
 
-  const idToken = (await client.post("test/idtoken", { email: "designer@vexo.example" })).json;
+  const idToken = (await client.post("test/idtoken", { email: "buyer@vexo.example" })).json;
   const forged = `${idToken.slice(0, -8)}AAAAAAAA`;
   expect((await client.post("account/tokenlogin/", { idToken: forged })).status).toBe(401);
   const answer = await client.post("account/tokenlogin/", { authProvider: "aad", idToken });
-  expect(answer.json).toMatchObject({ userName: "designer@vexo.example" });
+  expect(answer.json).toMatchObject({ userName: "buyer@vexo.example" });
 });
 
 test("writes need the anti-forgery token, which outlives a switch", async () => {

@@ -48,6 +48,14 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     title: "Form Designer",
     roles: ["TemplateDesign", "ListAdmin"],
     userRoleIds: [roles.manager.roleId],
+  });
+  user({
+    tenantId: outfitter.tenantId,
+    userName: "buyer@vexo.example",
+    name: "Jonas Lindqvist",
+    title: "Buyer",
+    roles: [],
+    userRoleIds: [roles.manager.roleId],
     usesAD: true,
   });
   user({

@@ -1,4 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
+import { pageSize } from "../ui/pageSize";
 import { ZaduVoz } from "./embedding/ZaduVoz";
 import { Account } from "./session/Account";
 import { CurrentUser } from "./session/CurrentUser";
@@ -13,6 +14,8 @@ const listEditors = ["Admin", "TemplateDesign", "ListAdmin"];
 export class ViewportModel {
   @observable accessor isOnline = false;
   @observable accessor userIsLoggedIn = false;
+  /** Sign-ins and sign-outs that are still being taken over: what is loaded meanwhile may be forgotten again. */
+  @observable accessor userUpdates = 0;
   /** The user that the device remembers; without a user id when there is none. */
   @observableRef accessor currentUser = Account.getUser() ?? new CurrentUser();
 
@@ -21,7 +24,7 @@ export class ViewportModel {
   @observable accessor mapsLicense: string | null = null;
 
   @observable accessor isMobileDevice = false;
-  @observable accessor isSmallScreen = false;
+  @observable accessor isSmallScreen = pageSize.isSmall;
 
   @observable accessor isActiveVideoCall = false;
   @observable accessor chatIsOpen = false;

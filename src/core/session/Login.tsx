@@ -7,7 +7,6 @@ import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import { BrandLogo } from "../settings/BrandLogo";
-import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { LoginController } from "./LoginController";
 import "./login.css";
@@ -51,14 +50,12 @@ export default view(LoginController, (login: LoginController) => (
         onChange={login.onUserNameChange}
       />
       {!login.ADOnly && <PasswordSignIn login={login} />}
-      {deployment.microsoftClientId && (
-        <>
-          {!login.ADOnly && <Divider>OR</Divider>}
-          <Button size="large" glyph={microsoftGlyph} onClick={login.loginAD}>
-            Sign In With Microsoft
-          </Button>
-        </>
-      )}
+
+      {!login.ADOnly && <Divider>OR</Divider>}
+      <Button size="large" glyph={microsoftGlyph} onClick={login.loginAD}>
+        Sign In With Microsoft
+      </Button>
+
       {login.isClosable && (
         <Link component="button" type="button" color="primary.dark" onClick={() => login.close(false)}>
           Work offline

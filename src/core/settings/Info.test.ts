@@ -34,6 +34,8 @@ test.each([
   [{ userAgent: `${chrome("92.0")} OPR/78.0` }, true],
   [{ userAgent: safari("15.3.1") }, false],
   [{ userAgent: safari("15.4") }, true],
+  [{ userAgent: safari("15.4"), address: "https://vexo.example/" }, true],
+  [{ userAgent: safari("15.4"), address: "https://novexo.example/" }, false],
   [{ userAgent: safari("15.4"), address: "https://vexo.example.org/" }, false],
 ])("the platform %j can run the application: %s", (page, compatible) => {
   expect(facts(page).compatible).toBe(compatible);

@@ -96,7 +96,8 @@ function currentPage(): PageFacts {
 function canRun(browser: { name: string; version: string }, page: PageFacts): boolean {
   const oldest = OLDEST_BROWSERS[browser.name];
   if (!oldest || compareVersions(browser.version, oldest) < 0) return false;
-  if (browser.name === "Safari" && !page.address.hostname.endsWith(`.${page.productDomain}`)) return false;
+  if (browser.name === "Safari" && !`.${page.address.hostname}`.endsWith(`.${page.productDomain}`))
+    return false;
   return page.objectDatabase && page.secure;
 }
 

@@ -153,6 +153,14 @@ test("text from a document keeps its formatting and nothing that acts", async ()
   expect(shown.querySelector("i")?.getAttribute("style")).toBe("color: red;");
 });
 
+test("neither a label nor a shown value brings a form, a style sheet, a picture or a tip of its own", async () => {
+  const markup = `<b data-tip-markup="<img src=x>">Weight</b><form><input type="password"></form>
+    <style>body { display: none }</style><img src="https://other.example/a.png">`;
+  draw(<Field type="displayfield" label={markup} value={markup} />);
+  await expect.element(page.getByText("Weight").first()).toBeVisible();
+  expect(document.querySelector(".field :is(form, input, style, img, [data-tip-markup])")).toBe(null);
+});
+
 test("the tip with a field's error doesn't cover the list that a press has opened", async () => {
   const clock = new ManualClock();
   setClock(clock);
