@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { startServer } from "./startServer.ts";
+import { UnusableFolder } from "./store/claimFolder.ts";
 
 const { PORT, DATA, DEMO_PASSWORD } = process.env;
 const port = Number(PORT || 4100);
@@ -20,7 +21,11 @@ process.once("SIGINT", end);
 process.once("SIGTERM", end);
 
 function giveUp(error: NodeJS.ErrnoException): never {
-  if (error.code !== "EADDRINUSE") throw error;
-  console.error(`Port ${port} is taken by another program. Choose another one: PORT=${port + 100} npm start`);
+  if (error instanceof UnusableFolder) console.error(error.message);
+  else if (error.code === "EADDRINUSE")
+    console.error(
+      `Port ${port} is taken by another program. Choose another one: PORT=${port + 100} npm start`,
+    );
+  else throw error;
   process.exit(1);
 }

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readFile, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -54,11 +54,17 @@ test("a restart keeps users, passwords and sessions", async () => {
   await second.end();
 });
 
-test("a damaged data file stops the start and stays as it is", async () => {
+test("a folder in the old form is refused and stays as it is", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-"));
   await writeFile(join(folder, "users.json"), "[{");
-  await expect(startTestServer(folder)).rejects.toThrow("users.json");
+  await expect(startTestServer(folder)).rejects.toThrow("earlier Vexo");
+  expect(await readdir(folder)).toEqual(["users.json"]);
   expect(await readFile(join(folder, "users.json"), "utf8")).toBe("[{");
+});
+
+test("a second server on the same folder is refused, and the first goes on", async () => {
+  await expect(startTestServer(server.dataFolder)).rejects.toThrow("Another Vexo is running");
+  expect((await new TestClient(server.address).signIn("admin@vexo.example")).status).toBe(200);
 });
 
 test("the page comes with its policy, and only files with a hash in their name are cached", async () => {

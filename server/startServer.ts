@@ -13,13 +13,10 @@ import { serveApi } from "./routes/serveApi.ts";
 import type { Server } from "./Server.ts";
 import { prepareExamples } from "./seed/prepareExamples.ts";
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
-import { openStore } from "./store/openStore.ts";
+import { openStore, type Store } from "./store/openStore.ts";
 import { idTokens } from "./testing/idTokens.ts";
 import { labelPrinter } from "./testing/labelPrinter.ts";
 import { orderedAnswers } from "./testing/orderedAnswers.ts";
-
-/** Devices send files of up to 100 MB, and documents whole. */
-const mostBytes = 100 * 1024 * 1024;
 
 export interface ServerOptions {
   /** 0 takes a free one. */
@@ -36,32 +33,40 @@ export interface ServerOptions {
 
 export interface RunningServer {
   address: string;
-  /** Resolves when everything is on the disk. */
+  /** Resolves when the data folder is free again. */
   stop(): Promise<void>;
 }
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const store = await openStore(options.dataFolder);
+  try {
+    return await serve(store, options);
+  } catch (error) {
+    await store.close();
+    throw error;
+  }
+}
+
+async function serve(store: Store, options: ServerOptions): Promise<RunningServer> {
   const { port, dataFolder, webFolder, testMode, demoPassword, log = console.log } = options;
-  const store = openStore(dataFolder);
-  const files = openFileStore(join(dataFolder, "files"), store.files);
-  const howToSignIn = await prepareExamples(store, files, demoPassword);
+  const files = openFileStore(join(dataFolder, "files"), store);
+  const howToSignIn = await store.transaction(() => prepareExamples(store, files, demoPassword));
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },
     forceCloseConnections: true,
-    bodyLimit: mostBytes,
   });
   const server: Server = {
     store,
     files,
     address: () => `http://localhost:${new URL(app.listeningOrigin).port}`,
-    sendMail: openOutbox(join(dataFolder, "outbox"), log),
+    sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
   };
   app.addHook("onRequest", async (_request, reply) => void reply.headers(securityHeaders));
   await app.register(fastifyCompress);
   await app.register(fastifyCookie);
-  await app.register(fastifyMultipart, { limits: { fileSize: mostBytes } });
+  await app.register(fastifyMultipart);
   answerErrors(app);
   readJson(app);
   if (testMode) await helpTests(app, server);
@@ -79,7 +84,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     address: server.address(),
     async stop() {
       await app.close();
-      await store.write();
+      await store.close();
     },
   };
 }

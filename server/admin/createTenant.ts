@@ -1,26 +1,33 @@
+import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import { listOf } from "../http/listOf.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { flag, list, number, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant } from "../store/records.ts";
 
-export interface NewTenant {
+/** What is known of a company. */
+export const tenantMembers = {
+  name: text,
+  shortName: text,
+  address: text,
+  country: text,
+  phone: text,
+  category: text,
+  tier: number,
+};
+
+export const newTenant = some({
+  ...tenantMembers,
   /** Takes this company in place of a new one. */
-  existingTenantId?: string;
-  name?: string;
-  shortName?: string;
-  codeName?: string;
-  address?: string;
-  country?: string;
-  phone?: string;
-  category?: string;
-  tier?: number;
-  users?: { email: string; name: string; roles?: string[] }[];
-  ignoreSimilarTenants?: boolean;
-}
+  existingTenantId: text,
+  codeName: text,
+  users: list(some({ email: text, name: text, roles: texts }), { maxItems: 100 }),
+  ignoreSimilarTenants: flag,
+});
+type NewTenant = Static<typeof newTenant>;
 
 /** Registers a company with its first users, who get a mail, and makes it a partner where one is named. */
 export async function createTenant(server: Server, request: NewTenant, partner?: Tenant): Promise<Tenant> {
@@ -28,8 +35,7 @@ export async function createTenant(server: Server, request: NewTenant, partner?:
   const tenant = request.existingTenantId
     ? existing(server, request.existingTenantId)
     : register(server, request);
-  for (const { email, name, roles } of listOf(request.users))
-    await addUser(server, tenant, { email, name, roles });
+  for (const user of request.users ?? []) await addUser(server, tenant, user);
 
   const { shortName, codeName } = request;
   if (partner && !partnershipOf(store, partner.tenantId, tenant.tenantId))
@@ -77,9 +83,9 @@ function register({ store }: Server, request: NewTenant): Tenant {
 async function addUser(
   server: Server,
   { tenantId }: Tenant,
-  { email, name, roles }: { email: string; name: string; roles?: string[] },
+  { email = "", name = "", roles = [] }: { email?: string; name?: string; roles?: string[] },
 ): Promise<void> {
-  const userName = String(email).trim();
+  const userName = email.trim();
   const isKnown = server.store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
   if (isKnown || !userName) return;
   const user = server.store.users.put({
@@ -87,8 +93,8 @@ async function addUser(
     tenantId,
     userName,
     email: userName,
-    name: String(name),
-    roles: listOf(roles),
+    name,
+    roles,
     userRoleIds: [],
     divs: [],
     otherTenantIds: [],

@@ -1,11 +1,9 @@
-import { mkdirSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Caller } from "../session/Caller.ts";
-import type { Collection } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
 import { writeSafely } from "../store/writeSafely.ts";
-import type { StoredFile } from "./StoredFile.ts";
 
 const extensions: Record<string, string> = {
   "image/jpeg": "jpg",
@@ -17,21 +15,26 @@ const extensions: Record<string, string> = {
 export type FileStore = ReturnType<typeof openFileStore>;
 
 /** Keeps the bytes of uploaded files, which are never changed. */
-export function openFileStore(folder: string, files: Collection<StoredFile>) {
+export function openFileStore(folder: string, store: Store) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const erase = (fileId: string) => rmSync(join(folder, fileId), { force: true });
   return {
     folder,
 
+    /** The bytes are on the disk before the database knows of them. */
     async add(bytes: Uint8Array, type: string, { userId, tenantId }: Pick<Caller, "userId" | "tenantId">) {
       const fileId = `${newId()}.${extensionOf(type)}`;
       await writeSafely(join(folder, fileId), bytes);
-      return files.put({ fileId, type, userId, tenantId });
+      return store.transaction(() => {
+        store.afterRollback(() => erase(fileId));
+        return store.files.put({ fileId, type, userId, tenantId });
+      });
     },
 
-    async remove(fileId: string): Promise<void> {
-      if (!files.get(fileId)) return;
-      files.remove(fileId);
-      await rm(join(folder, fileId), { force: true });
+    remove(fileId: string): void {
+      if (!store.files.get(fileId)) return;
+      store.files.remove(fileId);
+      store.afterCommit(() => erase(fileId));
     },
   };
 }

@@ -26,6 +26,9 @@ export interface FormContent extends Item {
   /** Moves on with every change of the content, never with tags, locks or shares. */
   lastChange: string;
   sortDate: string;
+  /** Names the device's copy that the document began as. */
+  creatorUUID?: string;
+  replaceFormIds?: string[];
   parentIds: string[];
   divs: string[];
   tags: string[];
@@ -35,7 +38,7 @@ export interface FormContent extends Item {
 
 export interface DataEntry {
   k: string;
-  v: unknown;
+  v?: unknown;
 }
 
 export interface FileRef extends Item {

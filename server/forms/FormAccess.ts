@@ -3,7 +3,10 @@ import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Level, Right, Role } from "../store/records.ts";
+import { allOf, anyOf } from "../store/sql.ts";
 import type { Form, Grant } from "./Form.ts";
+import { type FormCondition, FormSelection } from "./FormSelection.ts";
+import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 
 /** Which documents a caller may see, and what may be done with them. */
@@ -19,8 +22,14 @@ export class FormAccess {
     );
   }
 
-  all(): Form[] {
-    return this.store.forms.where((form) => this.may("view", form));
+  /** The documents that the caller may see and that meet the conditions. */
+  select(...conditions: FormCondition[]): FormSelection {
+    return new FormSelection(this.store.forms, this.caller.tenantId, [...this.#visible(), ...conditions]);
+  }
+
+  /** Those that the caller may see with this value under a key. For few: `select` goes through the company's index. */
+  by(...where: Parameters<FormTable["by"]>): Form[] {
+    return this.store.forms.by(...where).filter((form) => this.may("view", form));
   }
 
   /** The document, if the caller has this right to it; otherwise the request ends. */
@@ -42,6 +51,31 @@ export class FormAccess {
 
   mustCreate(form: Form): void {
     if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
+  }
+
+  /** What `may("view")` says, as conditions. Only a role's conditions on values need a look into the documents. */
+  #visible(): FormCondition[] {
+    if (this.caller.has()) return [];
+    const { forms } = this.store;
+    const { user, userId } = this.caller;
+    const roles = user.view
+      ? [{ view: user.view, templateIds: [], divs: [], restrictor: undefined }]
+      : this.#roles;
+    const covered = roles.map(({ view, templateIds, divs }) =>
+      allOf([
+        ...(view === "All" ? [] : [forms.has("owner", ownersAt(view, userId))]),
+        ...(templateIds.length ? [forms.has("template", templateIds)] : []),
+        ...(divs.length && !templateIds.length ? [forms.has("divider", divs)] : []),
+      ]),
+    );
+    const granted = Array.from(forms.each("grantee", userId), (form) =>
+      form.grants.some((grant) => this.#isGranted("view", grant)) ? form.formId : "",
+    );
+    const looksAtValues = roles.some(({ restrictor }) => restrictor?.segments?.length);
+    return [
+      anyOf([...covered, forms.is(granted)]),
+      looksAtValues ? (form) => this.may("view", form) : undefined,
+    ];
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
@@ -67,11 +101,15 @@ export class FormAccess {
     return own ? [own] : this.#roles.filter((role) => appliesTo(role, form)).map((role) => role[right]);
   }
 
-  #covers(level: Level | undefined, { ownerId }: Form): boolean {
-    if (level === "Own") return ownerId === this.caller.userId;
-    if (level === "Ownerless") return !ownerId;
-    return level === "All";
+  #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {
+    return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
+}
+
+/** Whose documents a level below "All" covers; the empty text stands for nobody's. */
+function ownersAt(level: Level | undefined, userId: string): string[] {
+  if (level === "Own") return [userId];
+  return level === "Ownerless" ? [""] : [];
 }
 
 function appliesTo({ templateIds, divs, restrictor }: Role, { content }: Form): boolean {

@@ -12,7 +12,6 @@ import { FormAccess } from "./FormAccess.ts";
 /** Documents as the sender of a request sees them. */
 export class FormViews {
   readonly access: FormAccess;
-  #parentIds?: Set<string>;
 
   constructor(
     readonly store: Store,
@@ -77,8 +76,8 @@ export class FormViews {
   }
 
   #hasRelatives({ formId, content }: Form): boolean {
-    this.#parentIds ??= new Set(this.store.forms.all().flatMap((form) => form.content.parentIds));
-    return this.#parentIds.has(formId) || content.parentIds.some((id) => this.store.forms.get(id));
+    const { forms } = this.store;
+    return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.get(id));
   }
 
   /** The owner sees all partners, a partner only itself. */

@@ -64,8 +64,7 @@ export class FormWriter {
   remove({ formId, lockedBy }: Form): void {
     const { store, caller } = this.access;
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
-    for (const { versionId } of store.formVersions.where((version) => version.formId === formId))
-      store.formVersions.remove(versionId);
+    for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     store.forms.remove(formId);
   }
 
@@ -99,7 +98,7 @@ export class FormWriter {
   #store(form: Form): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
-    const last = store.formVersions.where((version) => version.formId === formId).at(-1);
+    const last = store.formVersions.last("form", formId);
     const timestamp = this.#now(last?.timestamp);
     store.formVersions.put({
       versionId: newId(),

@@ -28,12 +28,11 @@ function isFor(attachment: Pick<Attachment, "tenantId" | "passToPartners">, { ca
 
 /** Every document that this one was made from, directly or not. */
 export function ancestorsOf(form: Form, access: FormAccess): Form[] {
-  const found = new Set([form]);
-  for (const each of found)
+  const found = new Map([[form.formId, form]]);
+  for (const each of found.values())
     for (const parentId of each.content.parentIds) {
-      const parent = access.store.forms.get(parentId);
-      if (parent && access.may("view", parent)) found.add(parent);
+      const parent = found.has(parentId) ? undefined : access.store.forms.get(parentId);
+      if (parent && access.may("view", parent)) found.set(parentId, parent);
     }
-  found.delete(form);
-  return [...found];
+  return [...found.values()].slice(1);
 }

@@ -1,7 +1,41 @@
+import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import { withDefaults } from "../http/withDefaults.ts";
+import { anyObject, anything, flag, list, moment, object, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { DataEntry, FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./Form.ts";
+
+export const dataEntries = list(object({ k: text }, { v: anything }));
+export const fileRefs = list(object({ key: text }, { property: text, fileId: text, storeId: text }));
+
+/** What users may say about an attachment. */
+export const sentAttachment = some({
+  attachmentId: text,
+  fileId: text,
+  keys: texts,
+  passToChildren: flag,
+  passToPartners: flag,
+  attachmentTypeId: text,
+  customValues: anyObject,
+});
+
+const optional = {
+  formId: text,
+  creatorUUID: text,
+  title: text,
+  sortDate: text,
+  parentIds: texts,
+  replaceFormIds: texts,
+  divs: texts,
+  tags: texts,
+  files: fileRefs,
+  attachments: list(sentAttachment),
+};
+
+export const newForm = object({ templateId: text }, { ...optional, lastChange: moment, data: dataEntries });
+export type SentForm = Static<typeof newForm>;
+
+/** It takes the place of the stored document, so it has to be a whole one. */
+export const changedForm = object({ templateId: text, lastChange: moment, data: dataEntries }, optional);
 
 /** What clients get with a document and send back, but the server alone decides. */
 const decidedHere = new Set([
@@ -11,24 +45,15 @@ const decidedHere = new Set([
 ]);
 
 /** The content of a document as a client sent it. */
-export function contentFrom(body: unknown): FormContent {
+export function contentFrom(sent: SentForm): FormContent {
   const now = new Date(clock.now()).toISOString();
-  const members = Object.entries(withoutLocalFlags(body)).filter(([member]) => !decidedHere.has(member));
-  const sent = withDefaults(Object.fromEntries(members), {
-    templateId: "",
-    title: "",
-    lastChange: now,
-    sortDate: now,
-    parentIds: [] as string[],
-    divs: [] as string[],
-    tags: [] as string[],
-    data: [] as DataEntry[],
-    files: [] as FileRef[],
-  });
+  const members = Object.entries(withoutLocalFlags(sent)).filter(([member]) => !decidedHere.has(member));
+  const { templateId, title = "", lastChange = now, sortDate = now } = sent;
+  const { parentIds = [], divs = [], tags = [], data = [], files = [] } = sent;
   return {
-    ...sent,
-    data: sent.data.filter((entry) => typeof entry?.k === "string"),
-    files: sent.files.filter((file) => typeof file?.key === "string").map(withoutAddress),
+    ...Object.fromEntries(members),
+    ...{ templateId, title, lastChange, sortDate, parentIds, divs, tags, data },
+    files: files.map(withoutAddress),
   };
 }
 

@@ -3,12 +3,16 @@ import type { DataEntry } from "./Form.ts";
 
 /** Every text that a pattern such as "{order}-{items.style}" gives for a document: one for each value of a repeated key. */
 export function expandTemplate(pattern: string, data: DataEntry[]): string[] {
-  const keys = [...new Set([...pattern.matchAll(/\{([^{}]+)\}/g)].map(([, key]) => key))];
-  const choices = keys.map((key) => [key, valuesOf(data, key)] as const);
+  const choices = keysOf(pattern).map((key) => [key, valuesOf(data, key)] as const);
   let results: Record<string, string>[] = [{}];
   for (const [key, values] of choices)
     results = results.flatMap((result) => values.map((value) => ({ ...result, [key]: value })));
   return results.map((values) => pattern.replace(/\{([^{}]+)\}/g, (_, key: string) => values[key]));
+}
+
+/** The data keys that a pattern reads. */
+export function keysOf(pattern: string): string[] {
+  return [...new Set([...pattern.matchAll(/\{([^{}]+)\}/g)].map(([, key]) => key))];
 }
 
 function valuesOf(data: DataEntry[], key: string): string[] {

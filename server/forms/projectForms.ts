@@ -5,12 +5,12 @@ import type { Form } from "./Form.ts";
 
 /** The rows that a data view makes of documents: one for each, with the values under the view's own names. */
 export function projectForms(
-  forms: Form[],
+  forms: Iterable<Form>,
   { fields }: StoredDataView,
   tagOf: (tagId: string) => Tag | undefined,
 ): Item[] {
   const names = new Map(fields.map(({ key, name }) => [key, name]));
-  return forms.map(({ formId, content }) => {
+  return Array.from(forms, ({ formId, content }) => {
     const row: Item = { _id: formId, _formIds: [formId], _formTags: content.tags.flatMap(badge) };
     for (const { k, v } of content.data) {
       const name = names.get(removeKeyIndices(k));

@@ -5,19 +5,17 @@ import type { FormAccess } from "./FormAccess.ts";
 
 /** The family of a document: its eldest ancestors, each with all that was made from it. */
 export function relativesOf(form: Form, access: FormAccess, describe: (form: Form) => Item): Item[] {
-  const childrenOf = new Map<string, Form[]>();
-  for (const each of access.all())
-    for (const parentId of each.content.parentIds)
-      childrenOf.set(parentId, [...(childrenOf.get(parentId) ?? []), each]);
-
   const family = [form, ...ancestorsOf(form, access)];
   const ids = new Set(family.map(({ formId }) => formId));
   const eldest = family.filter(({ content }) => !content.parentIds.some((id) => ids.has(id)));
-  return (eldest.length ? eldest : [form]).map((each) => withChildren(each, [each]));
+  return (eldest.length ? eldest : [form]).map((each) => withChildren(each, [each.formId]));
 
   /** Documents can be made from one another in a circle, so none comes again beneath itself. */
-  function withChildren(parent: Form, line: Form[]): Item {
-    const children = (childrenOf.get(parent.formId) ?? []).filter((child) => !line.includes(child));
-    return { ...describe(parent), children: children.map((child) => withChildren(child, [...line, child])) };
+  function withChildren(parent: Form, line: string[]): Item {
+    const children = access.by("parent", parent.formId).filter((child) => !line.includes(child.formId));
+    return {
+      ...describe(parent),
+      children: children.map((child) => withChildren(child, [...line, child.formId])),
+    };
   }
 }

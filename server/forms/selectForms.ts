@@ -1,107 +1,61 @@
-import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
-import { listOf } from "../http/listOf.ts";
-import type { Form, FormContent } from "./Form.ts";
+import { type Static, Type } from "typebox";
+import { flag, list, moment, some, texts } from "../http/schemas.ts";
+import { not, sql } from "../store/sql.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import type { FormCondition, FormSelection } from "./FormSelection.ts";
+import type { FormTable } from "./FormTable.ts";
 
-/** What documents are looked for. Every list takes one value or several. */
-export interface FormQuery {
-  search?: string | null;
+const pattern = Type.String({ maxLength: 1000 });
+const mostWords = 20;
+
+/** What documents are looked for, in a request's query or in a saved filter. */
+export const formQuery = some({
+  search: pattern,
   /** A data key, ":" and the value, or two bounds with "--" between them. */
-  fieldValues?: string | string[];
-  start?: string | null;
+  fieldValues: list(pattern, { maxItems: 50 }),
+  start: moment,
   /** The first moment that no longer counts. */
-  end?: string | null;
-  limit?: string | number | null;
-  locked?: string | boolean;
-  template?: string | string[];
-  owner?: string | string[];
-  sync?: string | string[];
-  tag?: string | string[];
-  ntag?: string | string[];
-  formgroup?: string | string[];
-  form?: string | string[];
+  end: moment,
+  locked: flag,
+  template: texts,
+  owner: texts,
+  sync: texts,
+  tag: texts,
+  ntag: texts,
+  formgroup: texts,
+  form: texts,
+});
+export type FormQuery = Static<typeof formQuery>;
+
+/** The documents that a caller finds with a query. */
+export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
+  const { forms } = access.store;
+  const { start, end, search = "", fieldValues = [] } = query;
+  const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, mostWords);
+  return access.select(
+    given(query.form, (ids) => forms.is(ids)),
+    given(query.template, (ids) => forms.has("template", ids)),
+    given(query.owner, (ids) => forms.has("owner", ids)),
+    given(query.sync, (ids) => forms.has("partner", ids)),
+    given(query.tag, (ids) => forms.has("tag", ids)),
+    given(query.ntag, (ids) => not(forms.has("tag", ids))),
+    given(query.formgroup, (ids) => forms.has("group", ids)),
+    query.locked ? forms.has("state", ["locked"]) : undefined,
+    start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
+    end ? sql`found.sort < ${Date.parse(end)}` : undefined,
+    ...words.map((word) => forms.holds(word)),
+    ...fieldValues.map((condition) => hasFieldValue(forms, condition)),
+  );
 }
 
-/** The documents that fit a query, newest first. */
-export function selectForms(forms: Form[], query: FormQuery): Form[] {
-  const tests = testsOf(query);
-  return forms
-    .filter((form) => tests.every((test) => test(form)))
-    .sort((one, other) => (one.content.sortDate < other.content.sortDate ? 1 : -1));
+function given(ids: string[] | undefined, conditionOf: (ids: string[]) => FormCondition): FormCondition {
+  return ids?.length ? conditionOf(ids) : undefined;
 }
 
-type Test = (form: Form) => boolean;
-
-function testsOf(query: FormQuery): Test[] {
-  const { start, end } = query;
-  const search = String(query.search ?? "").trim();
-  const tests: (Test | undefined)[] = [
-    oneOf(query.form, (form) => [form.formId]),
-    oneOf(query.template, (form) => [form.content.templateId]),
-    oneOf(query.owner, (form) => [form.ownerId]),
-    oneOf(query.sync, (form) => [form.link?.partnerId, ...form.shares.map((share) => share.tenantId)]),
-    oneOf(query.tag, (form) => form.content.tags),
-    not(oneOf(query.ntag, (form) => form.content.tags)),
-    oneOf(query.formgroup, (form) => form.groupIds),
-    String(query.locked) === "true" ? (form) => form.lockedBy !== undefined : undefined,
-    start ? ({ content }) => Date.parse(content.sortDate) >= Date.parse(start) : undefined,
-    end ? ({ content }) => Date.parse(content.sortDate) < Date.parse(end) : undefined,
-    search ? holdsText(search) : undefined,
-    ...listOf(query.fieldValues).map(hasFieldValue),
-  ];
-  return tests.filter((test) => test !== undefined);
-}
-
-function oneOf(
-  wanted: string | string[] | undefined,
-  valuesOf: (form: Form) => (string | undefined)[],
-): Test | undefined {
-  const values = new Set<string | undefined>(listOf(wanted));
-  return values.size ? (form) => valuesOf(form).some((value) => values.has(value)) : undefined;
-}
-
-function not(test: Test | undefined): Test | undefined {
-  return test && ((form) => !test(form));
-}
-
-/** Every word must stand in the title or in a value, or be the id; "*" stands for anything. */
-function holdsText(search: string): Test {
-  const words = search.split(/\s+/).map((word) => patternOf(word));
-  return ({ formId, content }) => {
-    const texts = [formId, content.title, ...content.data.map((entry) => String(entry.v))];
-    return words.every((word) => texts.some((text) => word.test(plain(text))));
-  };
-}
-
-function hasFieldValue(condition: string): Test {
+function hasFieldValue(forms: FormTable, condition: string): FormCondition {
   const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
-  if (key === undefined) return () => false;
+  if (key === undefined) return sql`FALSE`;
+  if (!wanted) return not(forms.hasValue(key, "*"));
   const [from, to] = wanted.split("--");
-  const fits = to === undefined ? fitsText(wanted) : fitsRange(from, to);
-  return ({ content }) => {
-    const values = valuesOf(content, key);
-    return wanted ? values.some(fits) : values.length === 0;
-  };
-}
-
-function valuesOf({ data }: FormContent, key: string): string[] {
-  return data.filter((entry) => removeKeyIndices(entry.k) === key).map((entry) => String(entry.v ?? ""));
-}
-
-function fitsText(wanted: string): (value: string) => boolean {
-  const pattern = patternOf(wanted, "^", "$");
-  return (value) => pattern.test(plain(value));
-}
-
-/** Dates and times as forms store them sort as texts. */
-function fitsRange(from: string, to: string): (value: string) => boolean {
-  return (value) => value >= from && (!to || value.slice(0, to.length) <= to);
-}
-
-function patternOf(text: string, before = "", after = ""): RegExp {
-  const escaped = plain(text).replace(/[.+?^${}()|[\]\\]/g, "\\$&");
-  return new RegExp(before + escaped.replace(/\*+/g, ".*") + after, "s");
-}
-
-function plain(text: string): string {
-  return String(replaceAccented(text)).toLowerCase();
+  return to === undefined ? forms.hasValue(key, wanted) : forms.hasValueBetween(key, from, to);
 }

@@ -1,5 +1,17 @@
-import type { FastifyInstance } from "fastify";
+import type { FastifyInstance, FastifyRequest } from "fastify";
 import { Refusal } from "./Refusal.ts";
+
+declare module "fastify" {
+  interface FastifyContextConfig {
+    /** How deep objects and lists may lie in one another in the body. */
+    depth?: number;
+  }
+}
+
+const usualDepth = 16;
+
+/** An object with such a member breaks whoever copies it or turns it into a text. */
+const forbiddenNames = ["__proto__", "toString"];
 
 /** Reads JSON bodies. An empty one is allowed: clients send the content type with every request. */
 export function readJson(app: FastifyInstance): void {
@@ -7,13 +19,26 @@ export function readJson(app: FastifyInstance): void {
   app.addContentTypeParser(
     "application/json",
     { parseAs: "string" },
-    async (_request: unknown, body: string) => {
-      if (!body.trim()) return {};
-      try {
-        return JSON.parse(body);
-      } catch {
-        throw new Refusal(400, "The request is not readable JSON.");
-      }
+    async (request: FastifyRequest, text: string) => {
+      const body = parse(text);
+      mustBeTame(body, request.routeOptions.config.depth ?? usualDepth);
+      return body;
     },
   );
+}
+
+function parse(text: string): unknown {
+  try {
+    return text.trim() ? JSON.parse(text) : {};
+  } catch {
+    throw new Refusal(400, "The request is not readable JSON.");
+  }
+}
+
+function mustBeTame(value: unknown, depthLeft: number): void {
+  if (typeof value !== "object" || value === null) return;
+  if (depthLeft === 0) throw new Refusal(400, "The request is nested too deeply.");
+  const forbidden = forbiddenNames.find((name) => Object.hasOwn(value, name));
+  if (forbidden) throw new Refusal(400, `No member may be called "${forbidden}".`);
+  for (const member of Object.values(value)) mustBeTame(member, depthLeft - 1);
 }

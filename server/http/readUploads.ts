@@ -1,4 +1,6 @@
-import type { FastifyRequest } from "fastify";
+import type { FastifyInstance, FastifyRequest } from "fastify";
+import { Refusal } from "./Refusal.ts";
+import { megabyte } from "./schemas.ts";
 
 export interface Upload {
   name: string;
@@ -6,10 +8,36 @@ export interface Upload {
   bytes: Buffer;
 }
 
+/** Devices send files of up to this size. */
+export const mostFileBytes = 100 * megabyte;
+const mostBytesAtOnce = 3 * mostFileBytes;
+
+const received = new WeakMap<FastifyRequest, { files: Upload[]; fields: Record<string, string> }>();
+
 /** The files of a multipart request. */
-export async function readUploads(request: FastifyRequest): Promise<Upload[]> {
-  const uploads: Upload[] = [];
-  for await (const part of request.files())
-    uploads.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
-  return uploads;
+export function readUploads(request: FastifyRequest): Upload[] {
+  const parts = received.get(request);
+  if (!parts) throw new Refusal(400, "The request holds no files.");
+  return parts.files;
+}
+
+/** What a multipart request holds beside its files. */
+export function readFields(request: FastifyRequest): Record<string, string | undefined> {
+  return received.get(request)?.fields ?? {};
+}
+
+/** Takes in a signed-in user's files before the request's transaction begins: a slow line holds up nobody else. */
+export function receiveUploads(app: FastifyInstance): void {
+  app.addHook("preHandler", async (request) => {
+    if (!request.isMultipart() || request.routeOptions.config.open) return;
+    const files: Upload[] = [];
+    const fields: Record<string, string> = {};
+    for await (const part of request.parts({ limits: { fileSize: mostFileBytes, fields: 50 } })) {
+      if (part.type === "field") fields[part.fieldname] = String(part.value);
+      else files.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
+      if (files.reduce((sum, { bytes }) => sum + bytes.length, 0) > mostBytesAtOnce)
+        throw new Refusal(413, "These files are too large to be sent at once.");
+    }
+    received.set(request, { files, fields });
+  });
 }

@@ -1,16 +1,20 @@
-import type { FastifyInstance } from "fastify";
+import type { TObject } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Collection, Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
+import type { Api } from "./Api.ts";
 import { Refusal } from "./Refusal.ts";
+import { takes } from "./schemas.ts";
 import { withDefaults } from "./withDefaults.ts";
 import { withoutLocalFlags } from "./withoutLocalFlags.ts";
 
 interface Rules<T extends Owned> {
   path: string;
-  /** What every item has; a member of another kind gives way to its default. */
+  /** The members that clients may send; those that the server doesn't read need not be named. */
+  body: TObject;
+  /** What every item has, also when the client leaves it out. */
   defaults?: Partial<T>;
   /** Who may see the items besides administrators; everybody when not given. */
   readers?: string[];
@@ -25,22 +29,22 @@ interface Rules<T extends Owned> {
 
 /** Serves the items of each tenant the usual way: GET lists, POST adds, PUT and DELETE with an id. */
 export function serveCollection<T extends Owned>(
-  app: FastifyInstance,
+  app: Api,
   collection: Collection<T>,
-  { path, defaults = {}, readers, writers, concerns, beforeStoring, afterRemoving }: Rules<T>,
+  { path, body: schema, defaults = {}, readers, writers, concerns, beforeStoring, afterRemoving }: Rules<T>,
 ): void {
-  app.get<{ Querystring: Item }>(path, async ({ caller, query }) => {
+  app.get(path, async ({ caller, query }) => {
     if (readers) caller.mustHave(...readers);
     return collection.where((item) => isOf(item, caller, query)).map(shown);
   });
 
-  app.post(path, async ({ caller, body }) => shown(store(caller, body)));
+  app.post(path, takes(schema), async ({ caller, body }) => shown(store(caller, body)));
 
-  app.put<{ Params: { id: string } }>(`${path}/:id`, async ({ caller, body, params }) =>
+  app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) =>
     shown(store(caller, body, find(caller, params.id))),
   );
 
-  app.delete<{ Params: { id: string } }>(`${path}/:id`, async ({ caller, params }) => {
+  app.delete(`${path}/:id`, async ({ caller, params }) => {
     if (writers) caller.mustHave(...writers);
     const item = find(caller, params.id);
     collection.remove(params.id);
@@ -58,14 +62,14 @@ export function serveCollection<T extends Owned>(
     return item;
   }
 
-  function store(caller: Caller, body: unknown, stored?: T): T {
+  function store(caller: Caller, body: object, stored?: T): T {
     if (writers) caller.mustHave(...writers);
     const item = {
       ...withDefaults({ ...stored, ...withoutLocalFlags(body) }, defaults),
       [collection.idName]: stored ? collection.idOf(stored) : newId(),
       tenantId: caller.tenantId,
       lastChange: new Date(clock.now()).toISOString(),
-      // `defaults` gave every member that a T must have its kind.
+      // The schema and the defaults see to the members of a T.
     } as unknown as T;
     return collection.put(beforeStoring?.(item, caller, stored) ?? item);
   }

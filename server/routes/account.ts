@@ -1,8 +1,11 @@
-import type { FastifyInstance } from "fastify";
+import type { FastifyReply } from "fastify";
 import { SignJWT } from "jose";
+import type { TSchema } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
@@ -14,46 +17,42 @@ import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
 
-interface NewPassword {
-  userId: string;
-  token: string;
-  expiry: string;
-  password: string;
-  agreeTCs: string;
+const credentials = object({ userName: text, password: text });
+const newPassword = object({ userId: text, token: text, password: text }, { agreeTCs: text });
+
+/** The options of a route that anybody may call with a few words. Passwords and tokens take long to check. */
+function openly<Body extends TSchema>(body: Body) {
+  return { ...takes(body, { bytes: 32 * 1024 }), config: { open: true, slow: true } };
 }
 
 /** Signing in and out, and what belongs to the session. */
-export function accountRoutes(app: FastifyInstance, server: Server): void {
+export function accountRoutes(app: Api, server: Server): void {
   const { store, checkIdToken } = server;
-  const open = { config: { open: true } };
 
-  app.post<{ Body: { userName?: string; password?: string } }>(
-    "/account/login",
-    open,
-    async (request, reply) => {
-      const user = userNamed(request.body.userName, store);
-      if (user?.usesAD) throw new Refusal(400, "This account signs in with Microsoft.");
-      const hash = store.passwords.get(user?.userId ?? "")?.hash ?? "";
-      const matches = await isPassword(String(request.body.password), hash);
-      if (!user || !matches) throw new Refusal(401);
-      return profileOf(startSession(reply, store, signedIn(user)), store);
-    },
-  );
+  app.post("/account/login", openly(credentials), async (request, reply) => {
+    const user = userNamed(request.body.userName, store);
+    if (user?.usesAD) throw new Refusal(400, "This account signs in with Microsoft.");
+    const hash = store.passwords.get(user?.userId ?? "")?.hash ?? "";
+    const matches = await isPassword(request.body.password, hash);
+    if (!user || !matches) throw new Refusal(401);
+    return signIn(reply, user);
+  });
 
-  app.post<{ Body: { idToken: string; tenantId?: string } }>(
+  app.post(
     "/account/tokenlogin",
-    open,
+    openly(object({ idToken: text }, { tenantId: text })),
     async (request, reply) => {
       const email = await checkIdToken(request.body.idToken).catch(() => undefined);
       const user = userNamed(email, store);
       if (!user) throw new Refusal(401);
       const tenant = tenantsOf(user, store).find((each) => each.tenantId === request.body.tenantId);
-      return profileOf(startSession(reply, store, signedIn(user), tenant?.tenantId), store);
+      return signIn(reply, user, tenant?.tenantId);
     },
   );
 
-  app.post<{ Body: { tenantId: string; partnerId?: string } }>(
+  app.post(
     "/account/switch",
+    takes(object({ tenantId: text }, { partnerId: text })),
     async ({ caller, body }) => {
       const tenant = tenantsOf(caller.user, store).find((each) => each.tenantId === body.tenantId);
       if (!tenant) throw new Refusal(403, "You don't belong to this account.");
@@ -81,32 +80,42 @@ export function accountRoutes(app: FastifyInstance, server: Server): void {
     return jsonText(reply, token);
   });
 
-  app.get<{ Querystring: { userName?: string } }>("/account/reset", open, async (request) => {
+  app.get("/account/reset", { ...asks({ userName: text }), config: { open: true } }, async (request) => {
     const user = userNamed(request.query.userName, store);
     // Whoever asks must not learn which addresses have an account.
     if (user && !user.usesAD) await sendPasswordLink(server, user);
     return {};
   });
 
-  app.post<{ Body: NewPassword }>("/account/setpassword", open, async ({ body }) => {
-    const reset = store.passwordResets.get(String(body.userId));
-    if (
-      !reset ||
-      reset.expiry <= clock.now() ||
-      !equalSecrets(hashSecret(String(body.token)), reset.tokenHash)
-    )
-      throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
-    if (body.agreeTCs !== "on") throw new Refusal(400, "Please agree to the terms and conditions.");
-    if (typeof body.password !== "string" || body.password.length < 8 || body.password.length > 64)
+  app.post("/account/setpassword", openly(newPassword), async ({ body }) => {
+    const { userId, token, password, agreeTCs } = body;
+    mustBeValid(userId, token);
+    if (agreeTCs !== "on") throw new Refusal(400, "Please agree to the terms and conditions.");
+    if (password.length < 8 || password.length > 64)
       throw new Refusal(400, "A password has 8 to 64 characters.");
-    store.passwords.put({ userId: reset.userId, hash: await hashPassword(body.password) });
-    store.passwordResets.remove(reset.userId);
-    endSessionsOf(store, reset.userId);
-    return {};
+    const hash = await hashPassword(password);
+    return store.transaction(() => {
+      mustBeValid(userId, token); // it may have been used meanwhile
+      store.passwords.put({ userId, hash });
+      store.passwordResets.remove(userId);
+      endSessionsOf(store, userId);
+      return {};
+    });
   });
 
-  function signedIn(user: User): User {
-    return store.users.change(user, { lastLogin: new Date(clock.now()).toISOString() });
+  function mustBeValid(userId: string, token: string): void {
+    const reset = store.passwordResets.get(userId);
+    if (!reset || reset.expiry <= clock.now() || !equalSecrets(hashSecret(token), reset.tokenHash))
+      throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
+  }
+
+  function signIn(reply: FastifyReply, { userId }: User, tenantId?: string) {
+    return store.transaction(() => {
+      const user = store.users.change(store.users.get(userId)!, {
+        lastLogin: new Date(clock.now()).toISOString(),
+      });
+      return profileOf(startSession(reply, store, user, tenantId), store);
+    });
   }
 }
 

@@ -10,7 +10,11 @@ afterAll(() => examples.server.end());
 test("an ordinary collection belongs to its tenant and to the roles that look after it", async () => {
   const { admin, inspector, partner } = examples;
   expect((await inspector.post("tag/", { name: "Mine" })).status).toBe(403);
-  const sent = { id: "local", dirty: true, name: "Late", templateIds: "not a list", color: "#000" };
+  const sent = { id: "local", dirty: true, name: "Late", templateIds: null, color: "#000" };
+  expect(await admin.post("tag/", { ...sent, templateIds: "abc" })).toMatchObject({
+    status: 400,
+    json: { message: '"templateIds" must be array.' },
+  });
   const tag = (await admin.post("tag/", sent)).json;
   expect(tag).toMatchObject({ name: "Late", templateIds: [], color: "#000" });
   expect(tag).not.toHaveProperty("id");

@@ -1,19 +1,17 @@
-import type { FastifyInstance } from "fastify";
-import { Refusal } from "../http/Refusal.ts";
+import type { Api } from "../http/Api.ts";
+import { anyObject, list, takes } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
 
-const most = 10;
+const reports = takes(list(anyObject, { maxItems: 10 }), { bytes: 256 * 1024 });
 const kept = 1000;
 
 /** Keeps the failures that devices report. */
-export function clientErrorRoutes(app: FastifyInstance, { store }: Server): void {
-  app.post("/error", { config: { open: true } }, async ({ body }) => {
-    if (!Array.isArray(body) || body.length > most)
-      throw new Refusal(400, `A list of at most ${most} records.`);
+export function clientErrorRoutes(app: Api, { store }: Server): void {
+  app.post("/error", { ...reports, config: { open: true } }, async ({ body }) => {
     for (const error of body) store.clientErrors.put({ ...withoutLocalFlags(error), errorId: newId() });
-    for (const old of store.clientErrors.all().slice(0, -kept))
+    for (const old of store.clientErrors.each("all", "", { descending: true, skip: kept }))
       store.clientErrors.remove(String(old.errorId));
     return {};
   });

@@ -1,27 +1,23 @@
-import type { FastifyInstance } from "fastify";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { projectForms } from "../forms/projectForms.ts";
-import { listOf } from "../http/listOf.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { object, some, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { StoredDataView } from "../store/records.ts";
 
-interface DataViewQuery {
-  dataViewId: string;
-  /** None for all documents of the view's templates. */
-  formIds?: string[];
-}
+/** Without `formIds` it is about all documents of the view's templates. */
+const dataViewQuery = object({ dataViewId: text }, { formIds: texts });
 
 /** Values of many documents as one table, to look at or to choose from. */
-export function dataViewRoutes(app: FastifyInstance, { store }: Server): void {
+export function dataViewRoutes(app: Api, { store }: Server): void {
   app.get("/dataviews/lists", async ({ caller }) => viewsOf(caller).map(described));
 
-  app.post<{ Body: { templateIds?: string[]; dataViewIds?: string[] } }>(
+  app.post(
     "/dataviews/info",
-    async ({ caller, body }) => {
-      const dataViewIds = listOf(body.dataViewIds);
-      const templateIds = listOf(body.templateIds);
+    takes(some({ templateIds: texts, dataViewIds: texts })),
+    async ({ caller, body: { templateIds = [], dataViewIds = [] } }) => {
       return viewsOf(caller)
         .filter((view) => dataViewIds.length === 0 || dataViewIds.includes(view.dataViewId))
         .filter((view) => templateIds.length === 0 || templateIds.some((id) => view.templateIds.includes(id)))
@@ -29,14 +25,13 @@ export function dataViewRoutes(app: FastifyInstance, { store }: Server): void {
     },
   );
 
-  app.post<{ Body: DataViewQuery }>("/dataviews/query", async ({ caller, body }) => {
+  app.post("/dataviews/query", takes(dataViewQuery), async ({ caller, body }) => {
     const view = viewsOf(caller).find((each) => each.dataViewId === body.dataViewId);
     if (!view) throw new Refusal(404, "This data view doesn't exist any more.");
-    const formIds = listOf(body.formIds);
-    const forms = new FormAccess(store, caller)
-      .all()
-      .filter(({ content }) => view.templateIds.includes(content.templateId))
-      .filter(({ formId }) => formIds.length === 0 || formIds.includes(formId));
+    const forms = new FormAccess(store, caller).select(
+      store.forms.has("template", view.templateIds),
+      body.formIds?.length ? store.forms.is(body.formIds) : undefined,
+    );
     const data = projectForms(forms, view, (tagId) => store.tags.get(tagId));
     return { id: view.dataViewId, projection: { fields: described(view).fields, data }, total: data.length };
   });

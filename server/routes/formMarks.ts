@@ -1,6 +1,6 @@
-import type { FastifyInstance, FastifyRequest } from "fastify";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Server } from "../Server.ts";
@@ -10,26 +10,16 @@ import { groupsOf } from "../session/groupsOf.ts";
 import type { Tag } from "../store/records.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 
-interface OneForm {
-  Params: { formId: string };
-}
-interface OneTag {
-  Params: { formId: string; tagId: string };
-}
-interface OneGroup {
-  Params: { formId: string; groupId: string };
-}
-
 /** What users put on documents without taking them for editing: tags, groups, and their own watching. */
-export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
-  app.put<OneTag>("/form/:formId/tag/:tagId", async (request) => {
+export function formMarkRoutes(app: Api, { store }: Server): void {
+  app.put("/form/:formId/tag/:tagId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
     return { tagIds: writer.setTags(form, withTag(store, form.content.tags, tag.tagId)).content.tags };
   });
 
-  app.delete<OneTag>("/form/:formId/tag/:tagId", async (request) => {
+  app.delete("/form/:formId/tag/:tagId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
@@ -41,16 +31,16 @@ export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
     };
   });
 
-  app.get<OneTag>("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
+  app.get("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
     const { taggedBy } = formServicesFor(store, request).access.get(request.params.formId);
     return jsonText(reply, describeUser(store, taggedBy[request.params.tagId]));
   });
 
-  app.put<OneForm>("/form/:formId/watch", async (request) => watch(request, true));
-  app.delete<OneForm>("/form/:formId/watch", async (request) => watch(request, false));
+  app.put("/form/:formId/watch", async (request) => watch(request, true));
+  app.delete("/form/:formId/watch", async (request) => watch(request, false));
 
-  app.post<OneGroup>("/form/:formId/group/:groupId", async (request) => group(request, true));
-  app.delete<OneGroup>("/form/:formId/group/:groupId", async (request) => group(request, false));
+  app.post("/form/:formId/group/:groupId", async (request) => group(request, true));
+  app.delete("/form/:formId/group/:groupId", async (request) => group(request, false));
 
   function mayTag(tagId: string, templateId: string, caller: Caller): Tag {
     const tag = authorizedTags(store, caller, templateId).find((each) => each.tagId === tagId);
@@ -58,13 +48,13 @@ export function formMarkRoutes(app: FastifyInstance, { store }: Server): void {
     return tag;
   }
 
-  function watch(request: FastifyRequest<OneForm>, watching: boolean) {
+  function watch(request: ApiRequest, watching: boolean) {
     const form = formServicesFor(store, request).access.get(request.params.formId);
     store.forms.change(form, { watchers: withMember(form.watchers, request.caller.userId, watching) });
     return {};
   }
 
-  function group(request: FastifyRequest<OneGroup>, isIn: boolean) {
+  function group(request: ApiRequest, isIn: boolean) {
     const { formId, groupId } = request.params;
     const form = formServicesFor(store, request).access.get(formId);
     const known = groupsOf(store, request.caller).find((each) => each.formGroupId === groupId);

@@ -1,36 +1,51 @@
-import type { FastifyInstance } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import { chooseRelation, type MergeOptions } from "../forms/chooseRelation.ts";
-import { expandTemplate } from "../forms/expandTemplate.ts";
+import { chooseRelation } from "../forms/chooseRelation.ts";
+import { dataEntries } from "../forms/contentFrom.ts";
+import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
+import type { FormCondition } from "../forms/FormSelection.ts";
 import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
-import { listOf } from "../http/listOf.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 
 const mostSources = 100;
 
-interface MergeRequest extends MergeOptions {
-  formIds?: string[];
-  /** Path of the table row that the document is made from, such as "items.3.". */
-  pluck?: string;
-  defaultDataSetName?: string;
-  /** Partners that get a document each. */
-  syncTo?: string[];
-  taskEventId?: string;
-  prefillData?: DataEntry[];
-}
+const mergeRequest = object(
+  { formIds: texts },
+  {
+    targetId: text,
+    templateId: text,
+    action: count,
+    /** Path of the table row that the document is made from, such as "items.3.". */
+    pluck: text,
+    defaultDataSetName: text,
+    /** Partners that get a document each. */
+    syncTo: list(text, { maxItems: 200 }),
+    taskEventId: text,
+    prefillData: dataEntries,
+  },
+);
+const wantedKeys = list(object({ templateId: text }, { values: list(anything) }), { maxItems: 100 });
 
 /** Documents made from others, and documents found by what others call them. */
-export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
-  app.post<{ Body: MergeRequest }>("/form/merge", async (request) => {
+export function formMergeRoutes(app: Api, { store }: Server): void {
+  app.post("/form/merge", takes(mergeRequest), async (request) => {
     const { access, views, writer } = formServicesFor(store, request);
-    const { formIds, pluck, syncTo, taskEventId, prefillData, defaultDataSetName } = request.body;
-    const sources = listOf(formIds).map((formId) => access.get(formId));
+    const {
+      formIds,
+      pluck,
+      syncTo: partnerIds = [],
+      taskEventId,
+      prefillData = [],
+      defaultDataSetName,
+    } = request.body;
+    const sources = formIds.map((formId) => access.get(formId));
     if (sources.length === 0 || sources.length > mostSources)
       throw new Refusal(400, `Select 1-${mostSources} documents.`);
 
@@ -38,7 +53,7 @@ export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
     const { relation, target, action } = chooseRelation(store, contents[0], request.body);
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
-    const data = withEntries(withEntries(defaults, merged.data), listOf(prefillData));
+    const data = withEntries(withEntries(defaults, merged.data), prefillData);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
@@ -56,7 +71,6 @@ export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
     };
 
     const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
-    const partnerIds = listOf(syncTo);
     // Children and partners need a document that exists, so the server keeps those at once.
     if (!relation.createRemote && !createAsParent && !partnerIds.length)
       return { createRemote: false, createAsParent, form: content };
@@ -69,20 +83,22 @@ export function formMergeRoutes(app: FastifyInstance, { store }: Server): void {
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
-  app.post<{ Body: { templateId: string; values?: string[] }[] }>("/form/primarykey", async (request) => {
+  app.post("/form/primarykey", takes(wantedKeys), async (request) => {
     const { access, views } = formServicesFor(store, request);
-    const forms = access.all();
-    const found = listOf(request.body).flatMap(({ templateId, values }) => {
-      const patterns = store.templates.get(templateId)?.primaryKeyStringTemplates ?? [];
-      const wanted = new Set(listOf(values).map(String));
-      return forms.filter(
-        ({ content }) =>
-          content.templateId === templateId &&
-          patterns.flatMap((pattern) => expandTemplate(pattern, content.data)).some((key) => wanted.has(key)),
-      );
-    });
-    return [...new Set(found)].map((form) => views.listed(form));
+    const found = request.body.flatMap(({ templateId, values = [] }) =>
+      (store.templates.get(templateId)?.primaryKeyStringTemplates ?? []).flatMap((pattern) => [
+        ...access.select(store.forms.has("template", [templateId]), ...isCalled(pattern, values.map(String))),
+      ]),
+    );
+    return [...new Map(found.map((form) => [form.formId, views.listed(form)])).values()];
   });
+
+  function isCalled(pattern: string, names: string[]): FormCondition[] {
+    return [
+      ...keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names)),
+      ({ content }) => expandTemplate(pattern, content.data).some((name) => names.includes(name)),
+    ];
+  }
 
   function handOver(form: Form, partnerId: string): Form {
     return store.forms.change(form, { link: { partnerId, holderId: partnerId } });

@@ -1,10 +1,9 @@
-import type { FastifyInstance, FastifyRequest } from "fastify";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { listOf } from "../http/listOf.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { withDefaults } from "../http/withDefaults.ts";
+import { count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf } from "../session/profileOf.ts";
@@ -12,41 +11,31 @@ import type { Item } from "../store/Collection.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 
-interface OneForm {
-  Params: { formId: string };
-}
-interface OnePartner {
-  Params: { formId: string; tenantId?: string };
-}
-interface OneUser {
-  Params: { formId: string; userId: string };
-}
+const sentGrant = some({ view: flag, edit: flag, endDate: moment, endCount: count });
 
 /** Who may see and edit a document: single users, the one partner it is exchanged with, or several partners. */
-export function formSharingRoutes(app: FastifyInstance, { store }: Server): void {
-  app.get<OneForm>("/form/:formId/authorizations", async (request) => permitted(request).grants);
+export function formSharingRoutes(app: Api, { store }: Server): void {
+  app.get("/form/:formId/authorizations", async (request) => permitted(request).grants);
 
-  app.put<OneUser>("/form/:formId/authorizations/:userId", async (request) => {
+  app.put("/form/:formId/authorizations/:userId", takes(sentGrant), async (request) => {
     const form = permitted(request);
     const { userId } = request.params;
     if (store.users.get(userId)?.tenantId !== request.caller.tenantId)
       throw new Refusal(404, "There is no such user.");
-    const grant: Grant = withDefaults(
-      { ...withoutLocalFlags(request.body), userId },
-      { userId, view: true, edit: false },
-    );
+    const { view = true, edit = false, endDate = null, endCount = null } = request.body;
+    const grant: Grant = { ...withoutLocalFlags(request.body), userId, view, edit, endDate, endCount };
     store.forms.change(form, { grants: [...grantsWithout(form, userId), grant] });
     return grant;
   });
 
-  app.delete<OneUser>("/form/:formId/authorizations/:userId", async (request) => {
+  app.delete("/form/:formId/authorizations/:userId", async (request) => {
     const form = permitted(request);
     store.forms.change(form, { grants: grantsWithout(form, request.params.userId) });
     return {};
   });
 
   /** Hands the document to the partner. Without one named, it goes back to the other side. */
-  const exchange = async (request: FastifyRequest<OnePartner>) => {
+  const exchange = async (request: ApiRequest) => {
     const form = permitted(request);
     if (form.lockedBy) throw new Refusal(423);
     const own = request.caller.tenantId;
@@ -58,39 +47,33 @@ export function formSharingRoutes(app: FastifyInstance, { store }: Server): void
     store.forms.change(form, { content: { ...form.content, tags }, link });
     return {};
   };
-  app.put<OnePartner>("/form/:formId/sync", exchange);
-  app.put<OnePartner>("/form/:formId/sync/:tenantId", exchange);
+  app.put("/form/:formId/sync", exchange);
+  app.put("/form/:formId/sync/:tenantId", exchange);
 
-  app.delete<OneForm>("/form/:formId/sync", async (request) => {
+  app.delete("/form/:formId/sync", async (request) => {
     store.forms.change(owned(request), { link: undefined });
     return {};
   });
 
-  app.post<OneForm & { Body: { tenantId: string; locked?: boolean } }>(
-    "/forms/:formId/share",
-    async (request) => {
-      const form = owned(request);
-      const { tenantId, locked = false } = request.body;
-      mustReceive(tenantId, form);
-      const share = { tenantId, locked: locked === true };
-      store.forms.change(form, { shares: [...sharesWithout(form, tenantId), share] });
-      return { ...share, name: store.tenants.get(tenantId)?.name };
-    },
-  );
+  app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
+    const form = owned(request);
+    const { tenantId, locked = false } = request.body;
+    mustReceive(tenantId, form);
+    const share = { tenantId, locked };
+    store.forms.change(form, { shares: [...sharesWithout(form, tenantId), share] });
+    return { ...share, name: store.tenants.get(tenantId)?.name };
+  });
 
-  app.delete<{ Params: { formId: string; tenantId: string } }>(
-    "/forms/:formId/share/:tenantId",
-    async (request) => {
-      const form = owned(request);
-      store.forms.change(form, { shares: sharesWithout(form, request.params.tenantId) });
-      return {};
-    },
-  );
+  app.delete("/forms/:formId/share/:tenantId", async (request) => {
+    const form = owned(request);
+    store.forms.change(form, { shares: sharesWithout(form, request.params.tenantId) });
+    return {};
+  });
 
   /** The partners that documents are shared with, and those that their values speak of. */
-  app.post<{ Body: { formIds?: string[] } }>("/forms/share/partners", async (request) => {
+  app.post("/forms/share/partners", takes(object({ formIds: texts })), async (request) => {
     const { access } = formServicesFor(store, request);
-    const forms = listOf(request.body.formIds).map((formId) => access.get(formId));
+    const forms = request.body.formIds.map((formId) => access.get(formId));
     return Object.fromEntries(
       forms.map((form) => [form.formId, suggestPartners(form, request.caller.tenantId)]),
     );
@@ -111,11 +94,11 @@ export function formSharingRoutes(app: FastifyInstance, { store }: Server): void
     return entries.map((entry) => ({ ...entry, name: store.tenants.get(String(entry.tenantId))?.name }));
   }
 
-  function permitted(request: FastifyRequest<OneForm>): Form {
+  function permitted(request: ApiRequest): Form {
     return formServicesFor(store, request).access.get(request.params.formId, "permit");
   }
 
-  function owned(request: FastifyRequest<OneForm>): Form {
+  function owned(request: ApiRequest): Form {
     const form = permitted(request);
     if (form.tenantId !== request.caller.tenantId) throw new Refusal(403, "Only the owner can do this.");
     return form;

@@ -1,61 +1,53 @@
-import type { FastifyInstance } from "fastify";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
-import { contentFrom } from "../forms/contentFrom.ts";
+import { changedForm, contentFrom, newForm } from "../forms/contentFrom.ts";
 import type { Form } from "../forms/Form.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { historyOf } from "../forms/historyOf.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
-import { type FormQuery, selectForms } from "../forms/selectForms.ts";
+import { formQuery, selectForms } from "../forms/selectForms.ts";
 import { takeAttachments } from "../forms/takeAttachments.ts";
+import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { listOf } from "../http/listOf.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { asks, count, flag, megabyte, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
 
 const usualLimit = 100;
-
-interface OneForm {
-  Params: { formId: string };
-}
+const documentLimits = { bytes: 32 * megabyte };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
-export function formRoutes(app: FastifyInstance, { store }: Server): void {
-  app.get<{ Querystring: FormQuery }>("/form", async (request) => {
+export function formRoutes(app: Api, { store }: Server): void {
+  app.get("/form", asks({ ...formQuery.properties, limit: count }), async (request) => {
     const { access, views } = formServicesFor(store, request);
-    const found = selectForms(access.all(), request.query);
-    const shown = found.slice(0, Number(request.query.limit) || usualLimit);
-    return { forms: shown.map((form) => views.listed(form)), total: found.length };
+    const { forms, total } = selectForms(access, request.query).page(request.query.limit || usualLimit);
+    return { forms: forms.map((form) => views.listed(form)), total };
   });
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));
 
-  app.get<OneForm & { Querystring: { applyLock?: string; versionTimestamp?: string } }>(
-    "/form/:formId",
-    async (request) => {
-      const { access, views } = formServicesFor(store, request);
-      const { applyLock, versionTimestamp } = request.query;
-      const form = access.get(request.params.formId, applyLock === "true" ? "edit" : "view");
-      if (applyLock === "true")
-        return views.whole(lock(form, request.caller.userId, views.isLockedByTag(form)));
-      return views.whole(form, versionTimestamp ? contentAt(form, versionTimestamp) : form.content);
-    },
-  );
+  app.get("/form/:formId", asks({ applyLock: flag, versionTimestamp: text }), async (request) => {
+    const { access, views } = formServicesFor(store, request);
+    const { applyLock, versionTimestamp } = request.query;
+    const form = access.get(request.params.formId, applyLock ? "edit" : "view");
+    if (applyLock) return views.whole(lock(form, request.caller.userId, views.isLockedByTag(form)));
+    return views.whole(form, versionTimestamp ? contentAt(form, versionTimestamp) : form.content);
+  });
 
-  app.post("/form", async (request) => {
+  app.post("/form", takes(newForm, documentLimits), async (request) => {
     const { access, views, writer } = formServicesFor(store, request);
     const content = contentFrom(request.body);
-    const { formId } = request.body as { formId?: string };
+    const { formId } = request.body;
     if (isKnown(formId, content.creatorUUID)) throw new Refusal(409);
     const created = writer.create(content, isMongoObjectId(formId) ? formId : newId());
-    for (const replacedId of listOf(content.replaceFormIds)) {
-      const replaced = store.forms.get(String(replacedId));
+    for (const replacedId of content.replaceFormIds ?? []) {
+      const replaced = store.forms.get(replacedId);
       if (replaced && access.may("delete", replaced)) writer.remove(replaced);
     }
     return views.whole(store.forms.put(takeAttachments(store, created, request.body)));
   });
 
-  app.put<OneForm>("/form/:formId", async (request) => {
+  app.put("/form/:formId", takes(changedForm, documentLimits), async (request) => {
     const { access, views, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId, "edit");
     const content = contentFrom(request.body);
@@ -65,14 +57,14 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
     return views.whole(store.forms.put(takeAttachments(store, updated, request.body)));
   });
 
-  app.delete<OneForm>("/form/:formId", async (request) => {
+  app.delete("/form/:formId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     writer.remove(access.get(request.params.formId, "delete"));
     return {};
   });
 
   /** Devices free documents that the server never saw, too. Nobody's work is kept for somebody who is away. */
-  app.delete<OneForm>("/form/:formId/lock", async (request) => {
+  app.delete("/form/:formId/lock", async (request) => {
     if (!store.forms.get(request.params.formId)) return {};
     const { access } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
@@ -81,15 +73,15 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
     return {};
   });
 
-  app.get<OneForm>("/form/:formId/tree", async (request) => {
+  app.get("/form/:formId/tree", async (request) => {
     const { access, views } = formServicesFor(store, request);
     return { children: relativesOf(access.get(request.params.formId), access, (form) => views.listed(form)) };
   });
 
-  app.get<OneForm>("/form/:formId/history", async (request) => {
+  app.get("/form/:formId/history", async (request) => {
     const { formId } = formServicesFor(store, request).access.get(request.params.formId);
     return historyOf(
-      store.formVersions.where((version) => version.formId === formId),
+      store.formVersions.by("form", formId),
       (userId) => store.users.get(userId)?.name ?? userId,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,
     );
@@ -101,20 +93,14 @@ export function formRoutes(app: FastifyInstance, { store }: Server): void {
   }
 
   function contentAt({ formId }: Form, timestamp: string): Form["content"] {
-    const versions = store.formVersions.where(
-      (version) => version.formId === formId && version.timestamp <= timestamp,
-    );
-    const version = versions.at(-1);
+    const version = store.formVersions.last("form", formId, { upTo: timestamp });
     if (!version) throw new Refusal(404, "This version doesn't exist any more.");
     return version.content;
   }
 
   /** A device that never got its answer sends the document again: under a local id only its creator tells. */
-  function isKnown(formId: string | undefined, creatorUUID: unknown): boolean {
+  function isKnown(formId: string | undefined, creatorUUID?: string): boolean {
     if (formId && store.forms.get(formId)) return true;
-    return (
-      Boolean(creatorUUID) &&
-      store.forms.find((form) => form.content.creatorUUID === creatorUUID) !== undefined
-    );
+    return Boolean(creatorUUID && store.forms.first("creator", creatorUUID));
   }
 }

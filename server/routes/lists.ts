@@ -1,6 +1,8 @@
-import type { FastifyInstance, FastifyRequest } from "fastify";
+import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { anyObject, anything, flag, list, megabyte, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
@@ -11,9 +13,19 @@ import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
-interface OneList {
-  Params: { listId: string };
-}
+const listItem = Type.Cyclic(
+  { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
+  "item",
+);
+const sentList = some({
+  name: text,
+  divs: texts,
+  visibleToAll: flag,
+  autoPopulate: text,
+  items: list(listItem),
+  customFields: list(anyObject),
+});
+const listLimits = { bytes: 32 * megabyte, depth: 64 };
 
 const editors = ["ListAdmin", "TemplateDesign"];
 
@@ -25,9 +37,10 @@ const blank: Pick<List, "name" | "divs" | "visibleToAll" | "items"> = {
 };
 
 /** The tenant's lists, which devices keep for the templates that name them. */
-export function listRoutes(app: FastifyInstance, { store }: Server): void {
-  app.post<{ Body: { timestamps?: Record<string, string>; limit?: boolean } }>(
+export function listRoutes(app: Api, { store }: Server): void {
+  app.post(
     "/list/sync",
+    takes(some({ timestamps: Type.Record(text, text), limit: flag })),
     async ({ caller, body: { timestamps = {}, limit = true } }) =>
       visibleLists(caller)
         .filter(({ listId }) => !limit || listId in timestamps)
@@ -41,9 +54,9 @@ export function listRoutes(app: FastifyInstance, { store }: Server): void {
         }),
   );
 
-  app.post("/list", async ({ caller, body }) => save(caller, body, newId()));
+  app.post("/list", takes(sentList, listLimits), async ({ caller, body }) => save(caller, body, newId()));
 
-  app.put<OneList>("/list/:listId", async (request) => {
+  app.put("/list/:listId", takes(sentList, listLimits), async (request) => {
     const list = edited(request);
     const saved = save(request.caller, request.body, list.listId, list);
     const items = changesBetween(list.items, store.lists.get(list.listId)?.items ?? []);
@@ -60,27 +73,26 @@ export function listRoutes(app: FastifyInstance, { store }: Server): void {
     return saved;
   });
 
-  app.delete<OneList>("/list/:listId", async (request) => {
+  app.delete("/list/:listId", async (request) => {
     store.lists.remove(edited(request).listId);
     return {};
   });
 
-  app.get<OneList>("/lists/:listId/logs/history", async (request) => {
+  app.get("/lists/:listId/logs/history", async (request) => {
     const { listId } = edited(request);
     return store.listChanges
-      .where((change) => change.listId === listId)
-      .map(({ timestamp, userId, items }) => ({ timestamp, user: store.users.get(userId)?.name, items }))
-      .reverse();
+      .by("list", listId, { descending: true })
+      .map(({ timestamp, userId, items }) => ({ timestamp, user: store.users.get(userId)?.name, items }));
   });
 
-  function save(caller: Caller, body: unknown, listId: string, old?: List): Item {
+  function save(caller: Caller, body: Static<typeof sentList>, listId: string, old?: List): Item {
     caller.mustHave(...editors);
     const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blank);
     const lastChange = new Date(clock.now()).toISOString();
     return shown(populate(store.lists.put({ ...sent, listId, tenantId: caller.tenantId, lastChange })));
   }
 
-  function edited({ caller, params }: FastifyRequest<OneList>): List {
+  function edited({ caller, params }: ApiRequest): List {
     caller.mustHave(...editors);
     const list = store.lists.get(params.listId);
     if (list?.tenantId !== caller.tenantId || !list)

@@ -1,15 +1,23 @@
-import type { FastifyInstance } from "fastify";
-import { createTenant, type NewTenant } from "../admin/createTenant.ts";
+import { createTenant, newTenant } from "../admin/createTenant.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import { flag, some, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { Item } from "../store/Collection.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant } from "../store/records.ts";
 
+const sentPartner = some({
+  shortName: text,
+  codeName: text,
+  labels: texts,
+  defaultTemplateMatches: texts,
+  chatPermission: text,
+  connectionDisabled: flag,
+});
+
 /** The companies that a tenant works with, and what it notes about them. */
-export function partnerRoutes(app: FastifyInstance, server: Server): void {
+export function partnerRoutes(app: Api, server: Server): void {
   const { store } = server;
 
   app.get("/partner/tree", async ({ caller }) => {
@@ -34,18 +42,17 @@ export function partnerRoutes(app: FastifyInstance, server: Server): void {
     { name: "Read, Reply And Start Conversations", value: "readReplyInitiate" },
   ]);
 
-  app.post<{ Body: NewTenant }>("/partner", async ({ caller, body }) => {
+  app.post("/partner", takes(newTenant), async ({ caller, body }) => {
     caller.mustHave("PartnerAdmin", "TemplateDesign");
     return describe(caller, await createTenant(server, body, caller.tenant));
   });
 
-  app.put<{ Params: { clientId: string } }>("/partner/:clientId", async ({ caller, body, params }) => {
+  app.put("/partner/:clientId", takes(sentPartner), async ({ caller, body, params }) => {
     caller.mustHave("PartnerAdmin");
     const partnership = partnershipOf(store, caller.tenantId, params.clientId);
     if (!partnership) throw new Refusal(404, "This company is no partner of yours.");
-    const { shortName, codeName, labels, defaultTemplateMatches, chatPermission, connectionDisabled } =
-      withoutLocalFlags(body);
-    const notes = { shortName, codeName, labels, defaultTemplateMatches, chatPermission } as Item;
+    const { shortName, codeName, labels, defaultTemplateMatches, chatPermission, connectionDisabled } = body;
+    const notes = { shortName, codeName, labels, defaultTemplateMatches, chatPermission };
     store.partnerships.change(partnership, {
       notes: { ...partnership.notes, [caller.tenantId]: notes },
       connectionDisabled: caller.user.serviceLevel

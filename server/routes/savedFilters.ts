@@ -1,7 +1,8 @@
-import type { FastifyInstance } from "fastify";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { selectForms } from "../forms/selectForms.ts";
+import { formQuery, selectForms } from "../forms/selectForms.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { asks, count, takes } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -9,50 +10,43 @@ import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { SavedFilter } from "../store/records.ts";
 
-interface OneFilter {
-  Params: { queryId: string };
-}
-
 /** Selections of documents that each user keeps. */
-export function savedFilterRoutes(app: FastifyInstance, { store }: Server): void {
+export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.get("/userfilter", async ({ caller }) => ({ children: filtersOf(caller).map(shown) }));
 
   app.get("/userfilter/count", async ({ caller }) => {
-    const forms = new FormAccess(store, caller).all();
+    const access = new FormAccess(store, caller);
     return Object.fromEntries(
-      filtersOf(caller).map((filter) => [filter.queryId, selectForms(forms, filter).length]),
+      filtersOf(caller).map((filter) => [filter.queryId, selectForms(access, filter).count()]),
     );
   });
 
-  app.post("/userfilter", async ({ caller, body }) => {
+  app.post("/userfilter", takes(formQuery), async ({ caller, body }) => {
     const { tenantId, userId } = caller;
     const index = filtersOf(caller).length;
     const filter = { ...withoutLocalFlags(body), queryId: newId(), tenantId, userId, index };
     return shown(store.savedFilters.put(filter));
   });
 
-  app.put<OneFilter>("/userfilter/:queryId", async ({ caller, body, params }) => {
+  app.put("/userfilter/:queryId", takes(formQuery), async ({ caller, body, params }) => {
     const { queryId, tenantId, userId, index } = find(caller, params.queryId);
     const changed = { ...withoutLocalFlags(body), queryId, tenantId, userId, index };
     return shown(store.savedFilters.change(find(caller, queryId), changed));
   });
 
-  app.delete<OneFilter>("/userfilter/:queryId", async ({ caller, params }) => {
+  app.delete("/userfilter/:queryId", async ({ caller, params }) => {
     store.savedFilters.remove(find(caller, params.queryId).queryId);
     renumber(filtersOf(caller));
     return {};
   });
 
-  app.get<OneFilter & { Querystring: { newIndex?: string } }>(
-    "/userfilter/:queryId/move",
-    async ({ caller, params, query }) => {
-      const moved = find(caller, params.queryId);
-      const others = filtersOf(caller).filter((filter) => filter !== moved);
-      others.splice(Number(query.newIndex), 0, moved);
-      renumber(others);
-      return {};
-    },
-  );
+  app.get("/userfilter/:queryId/move", asks({ newIndex: count }), async ({ caller, params, query }) => {
+    const moved = find(caller, params.queryId);
+    const others = filtersOf(caller).filter((filter) => filter !== moved);
+    others.splice(query.newIndex ?? 0, 0, moved);
+    renumber(others);
+    return {};
+  });
 
   function filtersOf({ userId, tenantId }: Caller): SavedFilter[] {
     return store.savedFilters

@@ -1,4 +1,8 @@
 import type { FastifyInstance } from "fastify";
+import type { Api, SchemaTypes } from "../http/Api.ts";
+import { checkRequests } from "../http/checkRequests.ts";
+import { receiveUploads } from "../http/readUploads.ts";
+import { transactRequests } from "../http/transactRequests.ts";
 import type { Server } from "../Server.ts";
 import { requireSession } from "../session/requireSession.ts";
 import { accountRoutes } from "./account.ts";
@@ -25,7 +29,7 @@ import { userInfoRoutes } from "./userInfo.ts";
 import { userRoutes } from "./users.ts";
 import { workflowRoutes } from "./workflows.ts";
 
-const families = [
+const families: ((app: Api, server: Server) => unknown)[] = [
   accountRoutes,
   attachmentRoutes,
   chatRoutes,
@@ -55,5 +59,8 @@ const families = [
 export async function serveApi(api: FastifyInstance, server: Server): Promise<void> {
   api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
   requireSession(api, server.store);
-  for (const addRoutes of families) await addRoutes(api, server);
+  checkRequests(api);
+  receiveUploads(api);
+  transactRequests(api, server.store);
+  for (const addRoutes of families) await addRoutes(api.withTypeProvider<SchemaTypes>(), server);
 }

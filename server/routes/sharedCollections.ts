@@ -1,18 +1,45 @@
-import type { FastifyInstance } from "fastify";
+import type { Api } from "../http/Api.ts";
+import { anything, flag, list, object, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import { groupsOf } from "../session/groupsOf.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
+import { sentLevels } from "../store/records.ts";
+
+const sentTag = some({
+  name: text,
+  group: text,
+  bgColor: text,
+  icon: text,
+  clearOnEdit: flag,
+  clearOnSync: flag,
+  lockForm: flag,
+  authorizeAll: flag,
+  divs: texts,
+  templateIds: texts,
+  userRoleIds: texts,
+  authorizations: texts,
+});
+
+const condition = object({ k: text }, { v: anything, symbol: text, negate: flag });
+const sentRole = some({
+  ...sentLevels,
+  name: text,
+  divs: texts,
+  templateIds: texts,
+  restrictor: some({ segments: list(object({ data: list(condition) })) }),
+});
 
 /** Small collections that every part of the application reads. */
-export function sharedCollectionRoutes(app: FastifyInstance, { store }: Server): void {
+export function sharedCollectionRoutes(app: Api, { store }: Server): void {
   serveCollection(app, store.tags, {
     path: "/tag",
+    body: sentTag,
     writers: ["WorkflowAdmin"],
     defaults: { name: "", divs: [], templateIds: [], userRoleIds: [], authorizations: [] },
     afterRemoving({ tagId }) {
-      for (const form of store.forms.where(({ content }) => content.tags.includes(tagId)))
+      for (const form of store.forms.each("tag", tagId))
         store.forms.change(form, {
           content: { ...form.content, tags: form.content.tags.filter((each) => each !== tagId) },
         });
@@ -21,6 +48,7 @@ export function sharedCollectionRoutes(app: FastifyInstance, { store }: Server):
 
   serveCollection(app, store.roles, {
     path: "/account/role",
+    body: sentRole,
     writers: ["UserAdmin"],
     defaults: { name: "", divs: [], templateIds: [] },
     afterRemoving({ roleId }) {
@@ -29,10 +57,14 @@ export function sharedCollectionRoutes(app: FastifyInstance, { store }: Server):
     },
   });
 
-  serveCollection(app, store.taskEventTypes, { path: "/taskeventtype", writers: ["TaskAdmin"] });
+  serveCollection(app, store.taskEventTypes, {
+    path: "/taskeventtype",
+    body: some({ name: text }),
+    writers: ["TaskAdmin"],
+  });
 
   /** Documents of a partner's template carry the partner's types. */
-  app.get<{ Querystring: { tenantId?: string } }>("/attachmenttypes", async ({ caller, query }) => {
+  app.get("/attachmenttypes", async ({ caller, query }) => {
     const partner = partnersOf(caller.tenantId, store).find((each) => each.tenantId === query.tenantId);
     const ownerId = partner?.tenantId ?? caller.tenantId;
     return store.attachmentTypes

@@ -1,20 +1,15 @@
-import type { FastifyInstance, FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { takes } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { noRelation } from "../templates/noRelation.ts";
+import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
-
-interface OneTemplate {
-  Params: { templateId: string };
-}
-interface OneTarget {
-  Params: { templateId: string; targetId: string };
-}
 
 const choices = {
   action: {
@@ -41,29 +36,23 @@ const choices = {
 };
 
 /** Which documents can be made from those of a template, and how. Kept apart from the designer's own changes. */
-export function templateMergeRoutes(app: FastifyInstance, { store }: Server): void {
+export function templateMergeRoutes(app: Api, { store }: Server): void {
   for (const [name, values] of Object.entries(choices))
     app.get(`/template/merge/${name}`, async () =>
       Object.entries(values).map(([name, value]) => ({ name, value })),
     );
 
-  app.get<OneTemplate>(
-    "/template/:templateId/merge/settings",
-    async (request) => origin(request).mergeSettings,
-  );
+  app.get("/template/:templateId/merge/settings", async (request) => origin(request).mergeSettings);
 
-  app.put<OneTemplate>("/template/:templateId/merge/settings", async (request) => {
+  app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
     const mergeSettings = withDefaults(withoutLocalFlags(request.body), { ...noRelation, target: 0 });
     const { lastChange } = change(request, { mergeSettings });
     return { ...mergeSettings, lastChange };
   });
 
-  app.get<OneTemplate>(
-    "/template/:templateId/merge/templates",
-    async (request) => origin(request).mergeTemplates,
-  );
+  app.get("/template/:templateId/merge/templates", async (request) => origin(request).mergeTemplates);
 
-  app.put<OneTarget>("/template/:templateId/merge/templates/:targetId", async (request) => {
+  app.put("/template/:templateId/merge/templates/:targetId", takes(sentMergeTemplate), async (request) => {
     const { targetId } = request.params;
     const sent = { ...withoutLocalFlags(request.body), targetId };
     const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
@@ -75,12 +64,12 @@ export function templateMergeRoutes(app: FastifyInstance, { store }: Server): vo
     return { ...relation, lastChange: change(request, { mergeTemplates }).lastChange };
   });
 
-  app.delete<OneTarget>("/template/:templateId/merge/templates/:targetId", async (request, reply) => {
+  app.delete("/template/:templateId/merge/templates/:targetId", async (request, reply) => {
     const others = origin(request).mergeTemplates.filter((each) => each.targetId !== request.params.targetId);
     return jsonText(reply, change(request, { mergeTemplates: others }).lastChange);
   });
 
-  function origin({ caller, params }: FastifyRequest<OneTemplate>): Template {
+  function origin({ caller, params }: ApiRequest): Template {
     caller.mustHave("TemplateDesign");
     const template = store.templates.get(params.templateId);
     if (template?.tenantId !== caller.tenantId || !template)
@@ -89,7 +78,7 @@ export function templateMergeRoutes(app: FastifyInstance, { store }: Server): vo
   }
 
   /** Other devices fetch the template again; the one that sent the change learns the new time from the answer. */
-  function change(request: FastifyRequest<OneTemplate>, members: Partial<Template>): Template {
+  function change(request: ApiRequest, members: Partial<Template>): Template {
     const template = origin(request);
     // Whoever designs it would send the relations of before.
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);

@@ -1,7 +1,9 @@
-import type { FastifyInstance, FastifyRequest } from "fastify";
+import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { megabyte, takes } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -11,18 +13,17 @@ import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
+import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { viewTemplate } from "../templates/viewTemplate.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
-interface OneTemplate {
-  Params: { templateId: string };
-}
+const templateLimits = { bytes: 32 * megabyte, depth: 128 };
 
 /** Templates, and the lock that a designer holds while working on one. */
-export function templateRoutes(app: FastifyInstance, { store }: Server): void {
+export function templateRoutes(app: Api, { store }: Server): void {
   app.get("/template/status", async ({ caller }) =>
     visibleTemplates(store, caller).map((template) => {
       const { templateId, lastChange, group, index, published, hidden, lockedBy, accessRestriction } =
@@ -31,62 +32,57 @@ export function templateRoutes(app: FastifyInstance, { store }: Server): void {
     }),
   );
 
-  app.get<OneTemplate>("/template/:templateId", async (request) =>
-    viewTemplate(store, request.caller, visible(request)),
-  );
+  app.get("/template/:templateId", async (request) => viewTemplate(store, request.caller, visible(request)));
 
-  app.post("/template", async ({ caller, body }) => {
+  app.post("/template", takes(sentTemplate, templateLimits), async ({ caller, body }) => {
     caller.mustHave("TemplateDesign");
     return save(caller, body, newId());
   });
 
-  app.put<OneTemplate>("/template/:templateId", async (request) => {
+  app.put("/template/:templateId", takes(sentTemplate, templateLimits), async (request) => {
     const template = designed(request);
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
     return save(request.caller, request.body, template.templateId, template);
   });
 
-  app.delete<OneTemplate>("/template/:templateId", async (request) => {
+  app.delete("/template/:templateId", async (request) => {
     const { templateId } = designed(request);
-    if (store.forms.find((form) => form.content.templateId === templateId))
+    if (store.forms.first("template", templateId))
       throw new Refusal(409, "There are documents of this template. Unpublish it instead.");
     store.templates.remove(templateId);
     return {};
   });
 
-  const publish = (published: boolean) => async (request: FastifyRequest<OneTemplate>) => {
+  const publish = (published: boolean) => async (request: ApiRequest) => {
     store.templates.change(designed(request), { published, hidden: !published });
     return {};
   };
-  app.post<OneTemplate>("/template/publish/:templateId", publish(true));
-  app.delete<OneTemplate>("/template/publish/:templateId", publish(false));
+  app.post("/template/publish/:templateId", publish(true));
+  app.delete("/template/publish/:templateId", publish(false));
 
-  app.post<OneTemplate & { Querystring: { lastChange?: string } }>(
-    "/template/lock/:templateId",
-    async (request) => {
-      const template = designed(request);
-      const { userId } = request.caller;
-      if (template.lockedBy && template.lockedBy !== userId) throw new Refusal(423);
-      if ((request.query.lastChange ?? "") < template.lastChange)
-        throw new Refusal(409, "The template has been changed. Refresh the templates first.");
-      store.templates.change(template, { lockedBy: userId });
-      return {};
-    },
-  );
+  app.post("/template/lock/:templateId", async (request) => {
+    const template = designed(request);
+    const { userId } = request.caller;
+    if (template.lockedBy && template.lockedBy !== userId) throw new Refusal(423);
+    if ((request.query.lastChange ?? "") < template.lastChange)
+      throw new Refusal(409, "The template has been changed. Refresh the templates first.");
+    store.templates.change(template, { lockedBy: userId });
+    return {};
+  });
 
   /** Every designer may take over a lock whose holder is away. */
-  app.delete<OneTemplate>("/template/lock/:templateId", async (request) => {
+  app.delete("/template/lock/:templateId", async (request) => {
     if (!request.caller.has("TemplateDesign")) throw new Refusal(423);
     store.templates.change(designed(request), { lockedBy: undefined });
     return {};
   });
 
-  app.get<OneTemplate>("/template/lock/:templateId", async (request, reply) => {
+  app.get("/template/lock/:templateId", async (request, reply) => {
     const { lockedBy } = visible(request);
     return jsonText(reply, lockedBy ? describeUser(store, lockedBy) : "");
   });
 
-  app.get<OneTemplate>("/template/:templateId/sync", async (request) => {
+  app.get("/template/:templateId/sync", async (request) => {
     const template = visible(request);
     return syncTargets(store, template).map(({ tenantId, name }) => ({
       tenantId,
@@ -96,7 +92,7 @@ export function templateRoutes(app: FastifyInstance, { store }: Server): void {
     }));
   });
 
-  app.get<{ Querystring: { template?: string } }>("/tag/authorized", async ({ caller, query }) =>
+  app.get("/tag/authorized", async ({ caller, query }) =>
     authorizedTags(store, caller, query.template ?? "").map(({ tenantId, ...tag }) => tag),
   );
 
@@ -104,13 +100,13 @@ export function templateRoutes(app: FastifyInstance, { store }: Server): void {
     ["None", "Quality", "Sourcing", "Laboratory"].map((name) => ({ name, value: name })),
   );
 
-  function visible({ caller, params }: FastifyRequest<OneTemplate>): Template {
+  function visible({ caller, params }: ApiRequest): Template {
     const template = visibleTemplates(store, caller).find((each) => each.templateId === params.templateId);
     if (!template) throw new Refusal(404, "This template doesn't exist any more.");
     return template;
   }
 
-  function designed(request: FastifyRequest<OneTemplate>): Template {
+  function designed(request: ApiRequest): Template {
     request.caller.mustHave("TemplateDesign");
     const template = visible(request);
     if (template.tenantId !== request.caller.tenantId)
@@ -119,7 +115,7 @@ export function templateRoutes(app: FastifyInstance, { store }: Server): void {
   }
 
   /** The answer is what the designer's device takes over. */
-  function save(caller: Caller, body: unknown, templateId: string, old?: Template): Item {
+  function save(caller: Caller, body: Static<typeof sentTemplate>, templateId: string, old?: Template): Item {
     const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);

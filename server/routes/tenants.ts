@@ -1,6 +1,7 @@
-import type { FastifyInstance } from "fastify";
-import { createTenant, type NewTenant } from "../admin/createTenant.ts";
+import { createTenant, newTenant, tenantMembers } from "../admin/createTenant.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { flag, some, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -19,41 +20,52 @@ const switches: Record<string, keyof Features> = {
   enableWatchlist: "watchlist",
 };
 
+const sentAccount = some({
+  ...Object.fromEntries(Object.keys(switches).map((name) => [name, flag])),
+  name: text,
+  country: text,
+});
+
 /** A company's own account, and all accounts for the people who serve them. */
-export function tenantRoutes(app: FastifyInstance, server: Server): void {
+export function tenantRoutes(app: Api, server: Server): void {
   const { store } = server;
 
   app.get("/account", async ({ caller }) => accountOf(caller.tenant));
 
-  app.put("/account", async ({ caller, body }) => {
+  app.put("/account", takes(sentAccount), async ({ caller, body }) => {
     caller.mustHave();
     const sent = withoutLocalFlags(body);
     const features = { ...caller.tenant.features };
     for (const [name, feature] of Object.entries(switches))
       if (typeof sent[name] === "boolean") features[feature] = sent[name];
-    const { name, country } = { ...caller.tenant, ...sent };
-    return accountOf(store.tenants.change(caller.tenant, { name: String(name), country, features }));
+    const { name = caller.tenant.name, country = caller.tenant.country } = body;
+    return accountOf(store.tenants.change(caller.tenant, { name, country, features }));
   });
 
-  app.get<{ Querystring: { detailed?: string } }>("/admin/client", async ({ caller, query }) => {
+  app.get("/admin/client", async ({ caller, query }) => {
     mustServe(caller);
     return store.tenants.all().map((tenant) => clientOf(tenant, query.detailed === "true"));
   });
 
   for (const path of ["/admin/client", "/account/register"])
-    app.post<{ Body: NewTenant }>(path, async ({ caller, body }) => {
+    app.post(path, takes(newTenant), async ({ caller, body }) => {
       mustServe(caller);
       return clientOf(await createTenant(server, body));
     });
 
-  app.put<{ Params: { clientId: string } }>("/admin/client/:clientId", async ({ caller, body, params }) => {
-    mustServe(caller);
-    const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(body);
-    return clientOf(store.tenants.change(find(params.clientId), members));
-  });
+  app.put(
+    "/admin/client/:clientId",
+    takes(some({ ...tenantMembers, disabled: flag })),
+    async ({ caller, body, params }) => {
+      mustServe(caller);
+      const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(body);
+      const tenant = find(params.clientId);
+      return clientOf(store.tenants.change(tenant, { ...members, name: body.name ?? tenant.name }));
+    },
+  );
 
   /** The account is closed, not erased: its partners still hold documents of it. */
-  app.delete<{ Params: { clientId: string } }>("/admin/client/:clientId", async ({ caller, params }) => {
+  app.delete("/admin/client/:clientId", async ({ caller, params }) => {
     mustServe(caller);
     store.tenants.change(find(params.clientId), { disabled: true });
     return {};

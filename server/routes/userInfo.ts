@@ -1,18 +1,18 @@
-import type { FastifyInstance } from "fastify";
+import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { listOf } from "../http/listOf.ts";
+import { asks, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { partnersOf } from "../session/profileOf.ts";
 
 /** Who the users are whose ids stand in documents. */
-export function userInfoRoutes(app: FastifyInstance, { store }: Server): void {
-  app.get<{ Querystring: { id?: string | string[] } }>("/userinfo", async ({ caller, query }) =>
-    listOf(query.id).map((userId) => describe(caller, userId)),
+export function userInfoRoutes(app: Api, { store }: Server): void {
+  app.get("/userinfo", asks({ id: texts }), async ({ caller, query: { id = [] } }) =>
+    id.map((userId) => describe(caller, userId)),
   );
 
-  app.get<{ Params: { userId: string } }>("/userinfo/:userId", async ({ caller, params }, reply) =>
+  app.get("/userinfo/:userId", async ({ caller, params }, reply) =>
     jsonText(reply, describe(caller, params.userId)),
   );
 

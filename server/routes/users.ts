@@ -1,6 +1,8 @@
-import type { FastifyInstance } from "fastify";
+import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { flag, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
@@ -9,35 +11,44 @@ import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSessionsOf } from "../session/sessions.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
-import type { User } from "../store/records.ts";
+import { sentLevels, type User } from "../store/records.ts";
 
-interface OneUser {
-  Params: { userId: string };
-}
+const sentUser = some({
+  ...sentLevels,
+  userName: text,
+  name: text,
+  email: text,
+  roles: texts,
+  userRoleIds: texts,
+  divs: texts,
+  del: flag,
+  isReadOnly: flag,
+  usesAD: flag,
+});
 
 /** The tenant's users, as their administrators see them. */
-export function userRoutes(app: FastifyInstance, server: Server): void {
+export function userRoutes(app: Api, server: Server): void {
   const { store } = server;
 
-  app.get<{ Querystring: { incldel?: string } }>("/users", async ({ caller, query }) => {
+  app.get("/users", async ({ caller, query }) => {
     caller.mustHave("UserAdmin");
     return store.users
       .where((user) => user.tenantId === caller.tenantId && (query.incldel === "true" || !user.del))
       .map(shown);
   });
 
-  app.post("/users", async ({ caller, body }) => {
+  app.post("/users", takes(sentUser), async ({ caller, body }) => {
     const user = save(caller, body);
     if (!user.usesAD) await sendPasswordLink(server, user);
     return shown(user);
   });
 
-  app.put<OneUser>("/users/:userId", async ({ caller, body, params }) =>
+  app.put("/users/:userId", takes(sentUser), async ({ caller, body, params }) =>
     shown(save(caller, body, find(caller, params.userId))),
   );
 
   /** Their name stays on documents, so users are only marked as deleted and can come back. */
-  app.delete<OneUser>("/users/:userId", async ({ caller, params }) => {
+  app.delete("/users/:userId", async ({ caller, params }) => {
     save(caller, { del: true }, find(caller, params.userId));
     return {};
   });
@@ -50,7 +61,7 @@ export function userRoutes(app: FastifyInstance, server: Server): void {
     return user;
   }
 
-  function save(caller: Caller, body: unknown, old?: User): User {
+  function save(caller: Caller, body: Static<typeof sentUser>, old?: User): User {
     caller.mustHave("UserAdmin");
     const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blankUser);
     const userName = sent.userName || sent.email;

@@ -1,4 +1,5 @@
-import type { FastifyInstance } from "fastify";
+import type { Api } from "../http/Api.ts";
+import { anything, list, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
@@ -35,10 +36,17 @@ const choices: Record<string, Record<string, string | number>> = {
 const mask = "*****";
 
 /** What is to happen when documents change, and what its settings can be. This server only keeps them. */
-export function workflowRoutes(app: FastifyInstance, { store }: Server): void {
+export function workflowRoutes(app: Api, { store }: Server): void {
   for (const kind of kinds)
     serveCollection(app, store.workflows, {
       path: `/task/${kind}`,
+      body: some({
+        targetType: text,
+        targetId: text,
+        password: text,
+        credentials: list(anything),
+        headers: texts,
+      }),
       readers: ["WorkflowAdmin"],
       writers: ["WorkflowAdmin"],
       defaults: { targetType: "", targetId: "" },
@@ -50,19 +58,26 @@ export function workflowRoutes(app: FastifyInstance, { store }: Server): void {
   for (const [path, values] of Object.entries(choices))
     app.get(`/${path}`, async () => Object.entries(values).map(([name, value]) => ({ name, value })));
 
-  serveCollection(app, store.exportMappings, { path: "/export/mappings", writers: ["WorkflowAdmin"] });
+  serveCollection(app, store.exportMappings, {
+    path: "/export/mappings",
+    body: some({ name: text }),
+    writers: ["WorkflowAdmin"],
+  });
   serveCollection(app, store.excelTemplates, {
     path: "/exports/excel/templates",
+    body: some({ name: text }),
     writers: ["TemplateDesign"],
   });
   serveCollection(app, store.imports, {
     path: "/import",
+    body: some({ name: text, divs: texts }),
     readers: ["ImportAdmin"],
     writers: ["ImportAdmin"],
     defaults: { divs: [] },
   });
   serveCollection(app, store.watchlistRules, {
     path: "/watchlist/rules",
+    body: some({ name: text }),
     concerns: (rule, caller) => rule.userId === caller.userId,
     beforeStoring: (rule, { userId }) => ({ ...rule, userId }),
   });

@@ -22,7 +22,8 @@ export async function prepareExamples(
   const password = givenPassword || (isNew && newSecret().slice(0, 12));
   if (password) await setDemoPassword(store, password);
 
-  const names = "admin@vexo.example, inspector@vexo.example, service@vexo.example or admin@partner.example";
+  const names =
+    "admin@vexo.example, inspector@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
   if (givenPassword) return `Sign in as ${names} with the password in DEMO_PASSWORD.`;
   if (password) return `Sign in as ${names} with the password ${password} (shown only now).`;
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;

@@ -1,29 +1,58 @@
-import { readFileSync } from "node:fs";
-import { clock, type Timer } from "../../src/base/dates/clock.ts";
-import { writeSafely } from "./writeSafely.ts";
+import { type Database, named } from "./Database.ts";
+import { type Sql, sql } from "./sql.ts";
 
 /** Anything the server keeps: the members it knows, and whatever else a client sent along. */
 export interface Item {
   [member: string]: unknown;
 }
 
-const writeDelay = 50;
-
-/** Items of one kind, held in memory and written to one file shortly after a change. */
-export class Collection<T extends Item> {
-  readonly #path: string;
-  readonly #items: Map<string, T>;
-  #timer: Timer | undefined;
-  #changed = false;
-  #writing: Promise<void> = Promise.resolve();
+/** Items of one kind in the database, a row of JSON for each. */
+export abstract class Items<T extends Item> {
+  protected readonly rows: Sql;
 
   constructor(
-    path: string,
+    protected readonly database: Database,
+    name: string,
     readonly idName: keyof T & string,
   ) {
-    this.#path = path;
-    this.#items = new Map(readItems<T>(path).map((item) => [this.idOf(item), item]));
+    this.rows = named(name);
+    database.define(
+      sql`CREATE TABLE IF NOT EXISTS ${this.rows} (seq INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, item TEXT NOT NULL)`,
+    );
   }
+
+  abstract get(id: string): T | undefined;
+
+  /** Stores a new item, or puts it in the place of the one with its id. */
+  put(item: T): T {
+    this.database.write(
+      sql`INSERT INTO ${this.rows} (id, item) VALUES (${this.idOf(item)}, ${JSON.stringify(item)})
+          ON CONFLICT (id) DO UPDATE SET item = excluded.item`,
+    );
+    return item;
+  }
+
+  /** Changes some members of a stored item. */
+  change(item: T, members: Partial<T>): T {
+    return this.put({ ...item, ...members });
+  }
+
+  remove(id: string): void {
+    this.database.write(sql`DELETE FROM ${this.rows} WHERE id = ${id}`);
+  }
+
+  idOf(item: T): string {
+    return String(item[this.idName]);
+  }
+
+  protected read(query: Sql): T[] {
+    return this.database.read<string>(query).map((json) => JSON.parse(json));
+  }
+}
+
+/** Items of which there are few: all of them are also held in memory. Never change one in place. */
+export class Collection<T extends Item> extends Items<T> {
+  #cache: Map<string, T> | undefined;
 
   get size(): number {
     return this.#items.size;
@@ -45,58 +74,28 @@ export class Collection<T extends Item> {
     return this.#items.get(id);
   }
 
-  /** Stores a new item, or puts it in the place of the one with its id. */
-  put(item: T): T {
-    this.#items.set(this.idOf(item), item);
-    this.#writeSoon();
+  override put(item: T): T {
+    super.put(item);
+    this.#changing().set(this.idOf(item), item);
     return item;
   }
 
-  /** Changes some members of a stored item. */
-  change(item: T, members: Partial<T>): T {
-    return this.put({ ...item, ...members });
+  override remove(id: string): void {
+    super.remove(id);
+    this.#changing().delete(id);
   }
 
-  remove(id: string): void {
-    if (this.#items.delete(id)) this.#writeSoon();
+  get #items(): Map<string, T> {
+    this.#cache ??= new Map(
+      this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`).map((item) => [this.idOf(item), item]),
+    );
+    return this.#cache;
   }
 
-  /** Resolves when everything is on the disk. */
-  async write(): Promise<void> {
-    clock.clearTimeout(this.#timer);
-    this.#timer = undefined;
-    this.#writing = this.#writing.catch(() => undefined).then(() => this.#writeChanges());
-    await this.#writing;
-  }
-
-  idOf(item: T): string {
-    return String(item[this.idName]);
-  }
-
-  #writeSoon(): void {
-    this.#changed = true;
-    this.#timer ??= clock.setTimeout(() => {
-      this.write().catch((error) => console.error(`Could not write ${this.#path}:`, error));
-    }, writeDelay);
-  }
-
-  async #writeChanges(): Promise<void> {
-    if (!this.#changed) return;
-    this.#changed = false;
-    try {
-      await writeSafely(this.#path, JSON.stringify(this.all()));
-    } catch (error) {
-      this.#changed = true;
-      throw error;
-    }
-  }
-}
-
-function readItems<T>(path: string): T[] {
-  try {
-    return JSON.parse(readFileSync(path, "utf8"));
-  } catch (error) {
-    if (error instanceof Error && "code" in error && error.code === "ENOENT") return [];
-    throw new Error(`The data file ${path} can't be read.`, { cause: error });
+  #changing(): Map<string, T> {
+    this.database.afterRollback(() => {
+      this.#cache = undefined;
+    });
+    return this.#items;
   }
 }

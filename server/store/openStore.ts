@@ -1,10 +1,12 @@
-import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import type { StoredFile } from "../files/StoredFile.ts";
-import type { Attachment, Form, FormVersion } from "../forms/Form.ts";
+import type { Attachment, FormVersion } from "../forms/Form.ts";
+import { FormTable } from "../forms/FormTable.ts";
 import type { List, ListChange } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
+import { claimFolder } from "./claimFolder.ts";
+import { Database } from "./Database.ts";
 import type {
   AttachmentType,
   FormGroup,
@@ -22,43 +24,70 @@ import type {
   User,
   Workflow,
 } from "./records.ts";
+import { type Indexes, Table } from "./Table.ts";
 
-/** Everything the server keeps, one file for each collection. */
-export type Store = ReturnType<typeof openStore>;
+/** Everything the server keeps: what stays small in collections, what grows without bound in tables. */
+export type Store = ReturnType<typeof declareStore>;
 
-export function openStore(folder: string) {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const collections: { write(): Promise<void> }[] = [];
-
-  function open<T extends Item>(name: string, idName: keyof T & string): Collection<T> {
-    const collection = new Collection<T>(join(folder, `${name}.json`), idName);
-    collections.push(collection);
-    return collection;
+export async function openStore(folder: string): Promise<Store> {
+  const release = claimFolder(folder);
+  try {
+    const store = declareStore(new Database(join(folder, "vexo.db")), release);
+    await store.transaction(() => {
+      for (const part of Object.values(store)) if (part instanceof Table) part.updateIndex();
+    });
+    return store;
+  } catch (error) {
+    release();
+    throw error;
   }
+}
+
+function declareStore(database: Database, release: () => void) {
+  const open = <T extends Item>(name: string, idName: keyof T & string) =>
+    new Collection<T>(database, name, idName);
+  const table = <T extends Item, Key extends string = never>(
+    name: string,
+    idName: keyof T & string,
+    indexes: Indexes<T, Key>,
+  ) => new Table<T, Key>(database, name, idName, indexes);
 
   return {
+    transaction: database.transaction.bind(database),
+    afterCommit: database.afterCommit.bind(database),
+    afterRollback: database.afterRollback.bind(database),
+    close: () => database.close().finally(release),
+
     tenants: open<Tenant>("tenants", "tenantId"),
     partnerships: open<Partnership>("partnerships", "partnershipId"),
     users: open<User>("users", "userId"),
     passwords: open<Password>("passwords", "userId"),
     passwordResets: open<PasswordReset>("passwordResets", "userId"),
     sessions: open<Session>("sessions", "sessionId"),
-    clientErrors: open<Item>("clientErrors", "errorId"),
+    clientErrors: table<Item, "all">("clientErrors", "errorId", { keys: { all: () => "" } }),
 
-    files: open<StoredFile>("files", "fileId"),
-    forms: open<Form>("forms", "formId"),
-    formVersions: open<FormVersion>("formVersions", "versionId"),
+    files: table<StoredFile>("files", "fileId", { keys: {} }),
+    forms: new FormTable(database),
+    formVersions: table<FormVersion, "form" | "file">("formVersions", "versionId", {
+      keys: { form: ({ formId }) => formId, file: ({ content }) => content.files.map((file) => file.fileId) },
+      order: ({ timestamp }) => timestamp,
+    }),
     /** Attachments of documents that exist only on a device so far. */
-    waitingAttachments: open<Attachment>("waitingAttachments", "fileId"),
+    waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
     templates: open<Template>("templates", "templateId"),
     lists: open<List>("lists", "listId"),
-    listChanges: open<ListChange>("listChanges", "changeId"),
+    listChanges: table<ListChange, "list">("listChanges", "changeId", {
+      keys: { list: ({ listId }) => listId },
+    }),
     tags: open<Tag>("tags", "tagId"),
     roles: open<Role>("roles", "roleId"),
     formGroups: open<FormGroup>("formGroups", "formGroupId"),
     taskEventTypes: open<Owned>("taskEventTypes", "id"),
     attachmentTypes: open<AttachmentType>("attachmentTypes", "id"),
-    notifications: open<Notification>("notifications", "notificationId"),
+    notifications: table<Notification, "user" | "undismissed">("notifications", "notificationId", {
+      keys: { user: ({ userId }) => userId, undismissed: ({ userId, deleted }) => (deleted ? [] : userId) },
+      order: ({ lastChange }) => lastChange,
+    }),
     dataViews: open<StoredDataView>("dataViews", "dataViewId"),
     savedFilters: open<SavedFilter>("savedFilters", "queryId"),
     workflows: open<Workflow>("workflows", "taskId"),
@@ -68,10 +97,5 @@ export function openStore(folder: string) {
     watchlistRules: open<Owned>("watchlistRules", "watchlistRuleId"),
     reports: open<Owned>("reports", "fileId"),
     reportAccess: open<Owned>("reportAccess", "embeddedBiAccessId"),
-
-    /** Resolves when everything is on the disk. */
-    async write(): Promise<void> {
-      await Promise.all(collections.map((collection) => collection.write()));
-    },
   };
 }

@@ -1,3 +1,4 @@
+import { type Static, Type } from "typebox";
 import type { FormQuery } from "../forms/selectForms.ts";
 import type { Item } from "./Collection.ts";
 
@@ -27,9 +28,13 @@ export interface Tenant extends Item {
 }
 
 /** Which documents a right covers; "Permit" are those that the user was given access to. */
-export type Level = "" | "All" | "Own" | "Ownerless" | "Permit";
+export type Level = Static<typeof level>;
+const level = Type.Enum(["", "All", "Own", "Ownerless", "Permit"]);
 
 export type Right = "view" | "create" | "edit" | "delete" | "permit";
+
+/** The members in which a user or a role holds its rights. */
+export const sentLevels = { view: level, create: level, edit: level, delete: level, permit: level };
 
 export interface User extends Owned, Partial<Record<Right, Level>> {
   userId: string;
@@ -104,13 +109,13 @@ export interface Role extends Owned, Partial<Record<Right, Level>> {
 
 /** Conditions on a document's data: all of one group, or all of another. */
 export interface Restrictor {
-  segments: { data: Condition[] }[];
+  segments?: { data: Condition[] }[];
   isValid?: boolean;
 }
 
 export interface Condition {
   k: string;
-  v: unknown;
+  v?: unknown;
   symbol?: string;
   negate?: boolean;
 }

@@ -10,14 +10,12 @@ import type { Template } from "./Template.ts";
  */
 export function visibleTemplates(store: Store, caller: Caller): Template[] {
   const partnerIds = partnersOf(caller.tenantId, store).map((partner) => partner.tenantId);
-  const used = new Set(store.forms.all().map((form) => form.content.templateId));
+  const isUsed = ({ templateId }: Template) => store.forms.first("template", templateId) !== undefined;
   return store.templates.where((template) => {
     if (template.tenantId !== caller.tenantId)
       return partnerIds.includes(template.tenantId) && settingFor(template, caller.tenant) !== undefined;
     if (caller.has("TemplateDesign")) return true;
-    return (
-      (template.published || used.has(template.templateId)) && sharesDivider(template.divs, caller.user.divs)
-    );
+    return (template.published || isUsed(template)) && sharesDivider(template.divs, caller.user.divs);
   });
 }
 

@@ -1,0 +1,132 @@
+import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
+import type { Database } from "../store/Database.ts";
+import { allOf, type Sql, sql } from "../store/sql.ts";
+import { Table } from "../store/Table.ts";
+import type { Form } from "./Form.ts";
+
+const keys = {
+  /** The owner and the partners that have the document. */
+  company: (form: Form) => [form.tenantId, ...partnersOf(form)],
+  partner: partnersOf,
+  template: ({ content }: Form) => content.templateId,
+  owner: ({ ownerId }: Form) => ownerId ?? "",
+  grantee: ({ grants }: Form) => grants.map((grant) => grant.userId),
+  divider: ({ content }: Form) => content.divs,
+  tag: ({ content }: Form) => content.tags,
+  group: ({ groupIds }: Form) => groupIds,
+  parent: ({ content }: Form) => content.parentIds,
+  state: ({ lockedBy }: Form) => (lockedBy ? "locked" : undefined),
+  creator: ({ content }: Form) => content.creatorUUID,
+  attachment: ({ attachments }: Form) => attachments.map((each) => each.attachmentId),
+};
+
+/** The text index knows every run of three letters. */
+const shortestIndexed = 3;
+
+/** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
+export class FormTable extends Table<Form, keyof typeof keys> {
+  constructor(database: Database) {
+    super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
+    database.define(
+      sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
+      sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
+          USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`,
+    );
+  }
+
+  /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
+  holds(word: string): Sql {
+    const pattern = plain(word).replace(/^\*+|\*+$/g, "");
+    if (!pattern.includes("*") && isIndexed(pattern)) return holdsParts(pattern);
+    return allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
+  }
+
+  /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */
+  hasValue(key: string, pattern: string): Sql {
+    return allOf([holdsParts(plain(pattern)), hasText(plain(pattern), sql`field.key = ${key}`)]);
+  }
+
+  /** A condition: a field has a value within bounds. Dates and times as forms store them sort as texts. */
+  hasValueBetween(key: string, from: string, to: string): Sql {
+    const isWithin = sql`entry.value >= ${plain(from)} AND substr(entry.value, 1, ${to.length}) <= ${plain(to)}`;
+    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+  }
+
+  /** A condition: a field has a value that is part of one of the texts. */
+  hasValueWithin(key: string, texts: readonly string[]): Sql {
+    return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
+  }
+
+  protected override index(form: Form, seq: number): void {
+    super.index(form, seq);
+    const texts = textsOf(form);
+    const json = JSON.stringify(texts);
+    if (this.database.read(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`)[0] === json) return;
+    const text = [...new Set(Object.values(texts).flat())].join("\n");
+    this.#removeTexts(seq);
+    this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);
+    this.database.write(sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${seq} AS INTEGER), ${text})`);
+  }
+
+  protected override unindex(seq: number): void {
+    super.unindex(seq);
+    this.#removeTexts(seq);
+  }
+
+  #removeTexts(seq: number): void {
+    this.database.write(sql`DELETE FROM formTexts WHERE seq = ${seq}`);
+    this.database.write(sql`DELETE FROM formSearch WHERE rowid = CAST(${seq} AS INTEGER)`);
+  }
+}
+
+function partnersOf({ link, shares }: Form): (string | undefined)[] {
+  return [link?.partnerId, ...shares.map((share) => share.tenantId)];
+}
+
+/** The values of each field, whatever their rows; under the empty key the id and the title. */
+function textsOf({ formId, content }: Form): Record<string, string[]> {
+  const texts = new Map([["", new Set([formId, plain(content.title)])]]);
+  for (const { k, v } of content.data) {
+    const key = removeKeyIndices(k);
+    texts.set(key, (texts.get(key) ?? new Set<string>()).add(plain(String(v ?? ""))));
+  }
+  return Object.fromEntries([...texts].map(([key, values]) => [key, [...values]]));
+}
+
+/** Asks the index for what stands between the stars, which spares the look at most documents. */
+function holdsParts(pattern: string): Sql {
+  const phrases = pattern
+    .split("*")
+    .filter(isIndexed)
+    .map((part) => `"${part.replaceAll('"', '""')}"`);
+  if (phrases.length === 0) return sql`TRUE`;
+  return sql`+found.seq IN (SELECT rowid FROM formSearch WHERE formSearch MATCH ${phrases.join(" ")})`;
+}
+
+/** GLOB never goes back to an earlier star, so no pattern takes long. */
+function hasText(pattern: string, inField: Sql): Sql {
+  const asInJson = JSON.stringify(pattern).slice(1, -1);
+  return hasEntry(
+    sql`${inField} AND entry.value GLOB ${glob(pattern)}`,
+    sql`texts GLOB ${glob(`*${asInJson}*`)}`,
+  );
+}
+
+/** The first look is at a document's texts as a whole: far quicker than taking them apart. */
+function hasEntry(fits: Sql, firstLook = sql`TRUE`): Sql {
+  return sql`EXISTS (SELECT 1 FROM formTexts, json_each(texts) AS field, json_each(field.value) AS entry
+                     WHERE formTexts.seq = found.seq AND ${firstLook} AND ${fits})`;
+}
+
+function glob(pattern: string): string {
+  return pattern.replace(/[?[]/g, "[$&]");
+}
+
+function isIndexed(part: string): boolean {
+  return [...part].length >= shortestIndexed;
+}
+
+/** SQLite ends a text at its first NUL. */
+function plain(text: string): string {
+  return replaceAccented(text).toLowerCase().replaceAll("\0", " ");
+}

@@ -1,0 +1,35 @@
+import type { FastifyInstance, FastifyReply } from "fastify";
+import type { Store } from "../store/openStore.ts";
+
+declare module "fastify" {
+  interface FastifyContextConfig {
+    /** The handler awaits something slow, so it gets no transaction: it writes within `store.transaction`. */
+    slow?: boolean;
+  }
+}
+
+/** Makes each request one transaction, whose answer leaves only when it is on the disk. */
+export function transactRequests(app: FastifyInstance, store: Store): void {
+  app.addHook("onRoute", (route) => {
+    if (route.config?.slow || "websocket" in route) return;
+    const { handler } = route;
+    route.handler = async function (request, reply) {
+      const answer = await store.transaction(() => answerOf(reply, () => handler.call(this, request, reply)));
+      return reply.send(answer);
+    };
+  });
+}
+
+/** What a handler returns or sends, held back. */
+function answerOf(reply: FastifyReply, handle: () => unknown): Promise<unknown> {
+  const { send } = reply;
+  return new Promise((resolve, reject) => {
+    reply.send = (answer) => {
+      resolve(answer);
+      return reply;
+    };
+    Promise.resolve(handle()).then(resolve, reject);
+  }).finally(() => {
+    reply.send = send;
+  });
+}

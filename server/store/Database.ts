@@ -1,0 +1,127 @@
+import { AsyncLocalStorage } from "node:async_hooks";
+import Sqlite from "libsql";
+import { Sql, type SqlValue } from "./sql.ts";
+
+const mostStatementsKept = 500;
+
+interface Transaction {
+  hasWritten: boolean;
+  afterCommit: (() => unknown)[];
+  afterRollback: (() => unknown)[];
+}
+
+/** The SQLite file. Transactions take turns, so none sees what another one has half done. */
+export class Database {
+  readonly #sqlite: Sqlite.Database;
+  readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
+  readonly #context = new AsyncLocalStorage<Transaction>();
+  #running: Transaction | undefined;
+  #lastTurn: Promise<unknown> = Promise.resolve();
+
+  constructor(path: string) {
+    this.#sqlite = new Sqlite(path);
+    this.#sqlite.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
+  }
+
+  /**
+   * Resolves when all that the work wrote is on the disk; if it throws, nothing has changed. Everybody else waits
+   * meanwhile, so the work awaits nothing slow. Within a transaction, it becomes part of that one.
+   */
+  async transaction<R>(work: () => R | Promise<R>): Promise<R> {
+    if (this.#own) return work();
+    const turn = this.#lastTurn.then(() => this.#run(work));
+    this.#lastTurn = turn.catch(() => undefined);
+    return turn;
+  }
+
+  /** Runs once the present transaction is on the disk, and never if it fails. Nobody waits for the action. */
+  afterCommit(action: () => unknown): void {
+    if (this.#own) this.#own.afterCommit.push(action);
+    else void attempt(action);
+  }
+
+  /** Takes back what was done beside the database, should the present transaction fail. */
+  afterRollback(action: () => unknown): void {
+    this.#own?.afterRollback.push(action);
+  }
+
+  /** The first column of every row. */
+  read<V extends SqlValue>(query: Sql): V[] {
+    const rows = this.#prepared(query).all([...query.values]) as Record<string, V>[];
+    return rows.map((row) => Object.values(row)[0]);
+  }
+
+  write(change: Sql): void {
+    const transaction = this.#own;
+    if (!transaction) throw new Error("Outside a request, write within store.transaction().");
+    if (!transaction.hasWritten) this.#sqlite.exec("BEGIN IMMEDIATE");
+    // After a full disk SQLite ends the transaction by itself; what follows must not be stored alone.
+    else if (!this.#sqlite.inTransaction) throw new Error("The transaction has failed.");
+    transaction.hasWritten = true;
+    try {
+      this.#prepared(change).run([...change.values]);
+    } catch (error) {
+      this.#statements.delete(change.text);
+      throw error;
+    }
+  }
+
+  /** Creates tables and indexes. */
+  define(...definitions: Sql[]): void {
+    for (const { text } of definitions) this.#sqlite.exec(text);
+  }
+
+  /** Closes the file when those who are waiting have had their turn. */
+  async close(): Promise<void> {
+    if (!this.#sqlite.open) return;
+    await this.transaction(() => {
+      this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      this.#statements.clear();
+      this.#sqlite.close();
+    });
+    this.#context.disable();
+  }
+
+  /** A timer that was set in a transaction still carries it when it has long ended. */
+  get #own(): Transaction | undefined {
+    return this.#context.getStore() === this.#running ? this.#running : undefined;
+  }
+
+  async #run<R>(work: () => R | Promise<R>): Promise<R> {
+    if (!this.#sqlite.open) throw new Error("The server has stopped.");
+    const transaction: Transaction = { hasWritten: false, afterCommit: [], afterRollback: [] };
+    let actions = transaction.afterRollback;
+    this.#running = transaction;
+    try {
+      const result = await this.#context.run(transaction, work);
+      if (transaction.hasWritten) this.#sqlite.exec("COMMIT");
+      actions = transaction.afterCommit;
+      return result;
+    } finally {
+      this.#running = undefined;
+      if (transaction.hasWritten && this.#sqlite.inTransaction) this.#sqlite.exec("ROLLBACK");
+      for (const action of actions) void attempt(action);
+    }
+  }
+
+  #prepared({ text }: Sql): Sqlite.Statement<[SqlValue[]]> {
+    if (!this.#sqlite.open) throw new Error("The server has stopped.");
+    if (this.#statements.size > mostStatementsKept) this.#statements.clear();
+    const statement = this.#statements.get(text) ?? this.#sqlite.prepare<[SqlValue[]]>(text);
+    this.#statements.set(text, statement);
+    return statement;
+  }
+}
+
+/** The name of a table or an index, as SQL. */
+export function named(name: string): Sql {
+  return new Sql(`"${name}"`);
+}
+
+async function attempt(action: () => unknown): Promise<void> {
+  try {
+    await action();
+  } catch (error) {
+    console.error("What was to follow a transaction failed:", error);
+  }
+}

@@ -1,0 +1,144 @@
+import { type Item, Items } from "./Collection.ts";
+import { type Database, named } from "./Database.ts";
+import { allOf, among, type Sql, sql } from "./sql.ts";
+
+type KeyValue = string | undefined | null;
+
+export interface Indexes<T, Key extends string> {
+  /** What items are found by: one value for each key, several or none. */
+  keys: Record<Key, (item: T) => KeyValue | readonly KeyValue[]>;
+  /** What they are sorted by; the order of their arrival when not given. */
+  order?(item: T): string | number;
+}
+
+/** Which of the items with a key's value are wanted. The bounds are values of the table's `order`. */
+export interface Range {
+  from?: string | number;
+  after?: string | number;
+  before?: string | number;
+  upTo?: string | number;
+  /** Further conditions, such as those of `has`; `found.seq` is the item's row. */
+  where?: readonly Sql[];
+  descending?: boolean;
+  skip?: number;
+  limit?: number;
+}
+
+/** Items that grow without bound: they stay in the database, and are found by their id or by an index. */
+export class Table<T extends Item, Key extends string = never> extends Items<T> {
+  readonly #keys: Sql;
+
+  constructor(
+    database: Database,
+    readonly name: string,
+    idName: keyof T & string,
+    readonly indexes: Indexes<T, Key>,
+  ) {
+    super(database, name, idName);
+    this.#keys = named(`${name}_keys`);
+    database.define(
+      sql`CREATE TABLE IF NOT EXISTS ${this.#keys} (key TEXT, value TEXT, sort, seq INTEGER,
+          PRIMARY KEY (key, value, sort, seq)) WITHOUT ROWID`,
+      sql`CREATE INDEX IF NOT EXISTS ${named(`${name}_keys_of`)} ON ${this.#keys} (seq, key, value)`,
+      sql`CREATE TABLE IF NOT EXISTS indexed (name TEXT PRIMARY KEY, keys TEXT)`,
+    );
+  }
+
+  get(id: string): T | undefined {
+    return this.read(sql`SELECT item FROM ${this.rows} WHERE id = ${String(id)}`)[0];
+  }
+
+  /** The items that have this value under a key, in the table's order. */
+  by(key: Key, value: string, range: Range = {}): T[] {
+    return [...this.each(key, value, range)];
+  }
+
+  /** Like `by`, but reads each item only when its turn comes: for many or large ones. */
+  *each(key: Key, value: string, range: Range = {}): Generator<T> {
+    const { descending, skip = 0, limit = -1 } = range;
+    const order = descending ? sql`sort DESC, seq DESC` : sql`sort, seq`;
+    yield* this.#at(
+      sql`SELECT seq ${this.#found(key, value, range)} ORDER BY ${order} LIMIT ${limit} OFFSET ${skip}`,
+    );
+  }
+
+  first(key: Key, value: string, range: Range = {}): T | undefined {
+    return this.by(key, value, { ...range, limit: 1 })[0];
+  }
+
+  last(key: Key, value: string, range: Range = {}): T | undefined {
+    return this.first(key, value, { ...range, descending: true });
+  }
+
+  count(key: Key, value: string, range: Range = {}): number {
+    return this.database.read<number>(sql`SELECT count(*) ${this.#found(key, value, range)}`)[0];
+  }
+
+  /** A condition for `where`: the item has one of these values under a key. */
+  has(key: Key, values: readonly string[]): Sql {
+    return sql`+found.seq IN (SELECT seq FROM ${this.#keys} WHERE key = ${key} AND value IN ${among(values)})`;
+  }
+
+  /** A condition for `where`: the item has one of these ids. */
+  is(ids: readonly string[]): Sql {
+    return sql`+found.seq IN (SELECT seq FROM ${this.rows} WHERE id IN ${among(ids)})`;
+  }
+
+  override put(item: T): T {
+    super.put(item);
+    this.index(item, this.#rowOf(this.idOf(item)));
+    return item;
+  }
+
+  override remove(id: string): void {
+    const seq = this.#rowOf(id);
+    if (seq !== undefined) this.unindex(seq);
+    super.remove(id);
+  }
+
+  /** Builds the index anew if it was made for other keys than the table has now. */
+  updateIndex(): void {
+    const { database, name } = this;
+    const keys = Object.keys(this.indexes.keys).join();
+    if (database.read(sql`SELECT keys FROM indexed WHERE name = ${name}`)[0] === keys) return;
+    for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`))
+      this.index(item, this.#rowOf(this.idOf(item)));
+    database.write(sql`INSERT OR REPLACE INTO indexed VALUES (${name}, ${keys})`);
+  }
+
+  protected index(item: T, seq: number): void {
+    const { keys, order } = this.indexes;
+    const entries = (Object.keys(keys) as Key[]).flatMap((key) =>
+      [keys[key](item)].flat().flatMap((value) => (typeof value === "string" ? [[key, value]] : [])),
+    );
+    this.database.write(sql`DELETE FROM ${this.#keys} WHERE seq = ${seq}`);
+    this.database.write(
+      sql`INSERT OR IGNORE INTO ${this.#keys}
+          SELECT value ->> 0, value ->> 1, ${order?.(item) ?? 0}, ${seq} FROM json_each(${JSON.stringify(entries)})`,
+    );
+  }
+
+  protected unindex(seq: number): void {
+    this.database.write(sql`DELETE FROM ${this.#keys} WHERE seq = ${seq}`);
+  }
+
+  #rowOf(id: string): number {
+    return this.database.read<number>(sql`SELECT seq FROM ${this.rows} WHERE id = ${id}`)[0];
+  }
+
+  *#at(rowNumbers: Sql): Generator<T> {
+    for (const seq of this.database.read<number>(rowNumbers))
+      yield* this.read(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq}`);
+  }
+
+  #found(key: Key, value: string, { from, after, before, upTo, where = [] }: Range): Sql {
+    const bounds = [
+      from === undefined ? [] : sql`sort >= ${from}`,
+      after === undefined ? [] : sql`sort > ${after}`,
+      before === undefined ? [] : sql`sort < ${before}`,
+      upTo === undefined ? [] : sql`sort <= ${upTo}`,
+    ].flat();
+    return sql`FROM ${this.#keys} AS found
+               WHERE found.key = ${key} AND found.value = ${String(value)} AND ${allOf([...bounds, ...where])}`;
+  }
+}

@@ -1,0 +1,28 @@
+import { existsSync, mkdirSync } from "node:fs";
+import { join } from "node:path";
+import Sqlite from "libsql";
+
+/** The server can't use a data folder. The message is meant for whoever starts it. */
+export class UnusableFolder extends Error {}
+
+/** Takes a data folder for this server alone, and returns how to give it back. A crash gives it back too. */
+export function claimFolder(folder: string): () => void {
+  if (["tenants.json", "users.json"].some((name) => existsSync(join(folder, name))))
+    throw new UnusableFolder(
+      `The folder ${folder} holds the data of an earlier Vexo, which this one can't read. Move it away, or name another one in DATA.`,
+    );
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const lock = new Sqlite(join(folder, "lock"));
+  try {
+    lock.exec("PRAGMA journal_mode = OFF; BEGIN EXCLUSIVE");
+  } catch (error) {
+    lock.close();
+    if (!(error instanceof Sqlite.SqliteError) || error.code !== "SQLITE_BUSY") throw error;
+    throw new UnusableFolder(
+      `Another Vexo is running on the folder ${folder}. Stop it, or name another folder in DATA.`,
+    );
+  }
+  return () => {
+    if (lock.open) lock.close();
+  };
+}
