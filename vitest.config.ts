@@ -1,6 +1,9 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { hideMachineFonts } from "./scripts/browser.ts";
 import { testBrowser } from "./scripts/testBrowser.ts";
+
+hideMachineFonts();
 
 export default defineConfig({
   plugins: [react()],

@@ -1,5 +1,5 @@
-import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { accessSync, constants, existsSync } from "node:fs";
+import { delimiter, join, resolve } from "node:path";
 
 const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable", "chrome"];
 
@@ -16,6 +16,12 @@ export function browserPath(): string | undefined {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
   const folders = (process.env.PATH ?? "").split(delimiter);
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
+}
+
+/** Hides the machine's fonts from browsers that start from now on, where DejaVu is there to stand in. */
+export function hideMachineFonts(): void {
+  if (existsSync("/usr/share/fonts/truetype/dejavu"))
+    process.env.FONTCONFIG_FILE = resolve("scripts/fonts.conf");
 }
 
 function isExecutable(path: string): boolean {
