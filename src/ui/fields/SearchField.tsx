@@ -9,6 +9,9 @@ interface SearchFieldProps {
   /** The term that is searched for already. */
   value?: string;
   autoFocus?: boolean;
+  disabled?: boolean;
+  /** How long typing must pause, in milliseconds. */
+  checkChangeBuffer?: number;
 }
 
 export function SearchField({ hint, onSearch, ...settings }: SearchFieldProps) {

@@ -1,4 +1,5 @@
-import { registerType, settings } from "../Component";
+import type { ReactNode } from "react";
+import { optional, registerType, settings } from "../Component";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
 
@@ -9,8 +10,15 @@ const tagSettings = {
   /** Typed text becomes a tag of its own, on Enter or when the field is left. */
   createNewOnEnter: false,
   createNewOnBlur: false,
+  /** The tags hide their texts, as a password does. */
+  masksTags: false,
   /** A click into the field opens the list. */
   triggerOnClick: true,
+  /** Draws what a tag holds; its text when not given. */
+  drawTag: optional<(value: unknown) => ReactNode>(),
+  /** More tags than these are only counted. */
+  maxTags: Number.POSITIVE_INFINITY,
+  hideTagDeleteButton: false,
 };
 
 /** Picks several values, each shown as a tag that can be taken away. Its value is their list. */
@@ -28,6 +36,16 @@ export class TagField extends settings(tagSettings, ComboBox) {
   removeTag(value: unknown): void {
     if (this.isReadOnly || this.isDisabled) return;
     this.setValue(this.valueWith(this.chosen.filter((other) => other !== value)));
+  }
+
+  override textOf(value: unknown): string {
+    return this.masksTags ? "*****" : super.textOf(value);
+  }
+
+  /** A cell is checked and written before its field loses the focus: what is typed counts by then. */
+  override validate(): boolean {
+    if (this.createNewOnBlur) this.#addTyped();
+    return super.validate();
   }
 
   override leave(): void {

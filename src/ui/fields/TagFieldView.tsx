@@ -27,9 +27,12 @@ drawComponents(TagField, (field) => {
         field.triggerOnClick && !field.isExpanded && !field.isTypedInCell && field.onTriggerClick()
       }
     >
-      {field.chosen.map((value) => (
+      {field.chosen.slice(0, field.maxTags).map((value) => (
         <TagView key={String(value)} field={field} value={value} />
       ))}
+      {field.chosen.length > field.maxTags && (
+        <span className="tag">+{field.chosen.length - field.maxTags}</span>
+      )}
       {input}
     </div>,
     { picker: openListOf(field), className: lookupClass(field) },
@@ -52,8 +55,8 @@ function TagView({ field, value }: { field: TagField; value: unknown }) {
   const text = field.textOf(value);
   return (
     <span className="tag">
-      {text}
-      {!field.isReadOnly && !field.isDisabled && (
+      {field.drawTag?.(value) ?? text}
+      {!field.isReadOnly && !field.isDisabled && !field.hideTagDeleteButton && (
         <button
           type="button"
           tabIndex={-1}

@@ -21,6 +21,8 @@ export interface DropPlace {
 interface Described {
   load: unknown;
   text: string;
+  /** Is drawn centered under the pointer, in place of the text beside it. */
+  image?: HTMLElement;
 }
 
 const places = new Map<Element, DropPlace>();
@@ -73,8 +75,9 @@ class Carrying {
       this.#end();
       return;
     }
-    this.#label.className = "carried";
-    this.#label.textContent = described.text;
+    this.#label.className = described.image ? "carried-image" : "carried";
+    this.#label.append(described.image ?? described.text);
+    this.#label.hidden = !described.image && !described.text;
     document.body.append(this.#label);
     document.body.classList.add("carrying");
     getSelection()?.removeAllRanges();
@@ -127,7 +130,7 @@ class Carrying {
     this.#place = place;
     this.#isTaken = place?.over(this.#carried) ?? false;
     this.#label.classList.toggle("refused", !this.#isTaken);
-    this.#label.style.transform = `translate(${clientX + 12}px, ${clientY + 12}px)`;
+    this.#label.style.transform = `translate(${clientX}px, ${clientY}px)`;
   }
 }
 

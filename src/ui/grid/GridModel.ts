@@ -4,6 +4,8 @@ import { Emitter } from "../../base/events/Emitter";
 import { viewState } from "../../base/page/viewState";
 import type { Entity } from "../../base/records/Entity";
 import type { Component } from "../Component";
+import type { MenuEntry } from "../menus/MenuEntry";
+import { painted } from "../painted";
 import { CellFocus } from "./CellFocus";
 import { CellMarks } from "./CellMarks";
 import { CellClipboard } from "./clipboard/CellClipboard";
@@ -15,7 +17,7 @@ import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
 import { type GridState, putBackState, readState } from "./GridState";
 import type { GridSurface } from "./GridSurface";
-import type { GridView, ScrollAlign } from "./GridView";
+import type { GridView, RowPlace, ScrollAlign } from "./GridView";
 import type { GroupRow, RecordRow } from "./rows/Row";
 import { type Grouping, Rows, type RowsSettings, type Sorter } from "./rows/Rows";
 import { RowSelection } from "./selection/RowSelection";
@@ -47,6 +49,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   fullHeight?: boolean;
   /** In pixels, or as high as the content needs. That is the default where a column wraps or rows have a body. */
   rowHeight?: number | "auto";
+  /** What a measured row is taken to need until it has been drawn. */
+  estimatedRowHeight?: number;
   /** Draws every row, in view or not: for print. */
   drawsAll?: boolean;
   hideHeaders?: boolean;
@@ -60,9 +64,13 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   /** Rows can be dragged out of the grid, or dropped on it. Its own take their new place in the source. */
   dragsRows?: boolean;
   takesRows?: boolean;
+  /** What the pointer carries while a row is dragged; the row's name by default. */
+  dragText?: string;
+  /** Which rows of a tree can take dropped rows below them: all by default. */
+  holdsRows?(record: R): boolean;
   /** Copies and pastes cells. */
   hasClipboard?: boolean;
-  /** Pasted cells in quotes may hold tabs and line breaks. Otherwise quotes are characters like others. */
+  /** Quotes around a pasted cell are never part of it. Otherwise they are, unless a spreadsheet needed them. */
   readsQuotedCells?: boolean;
   /** Sums leave out values below zero. */
   ignoreBelowZero?: boolean;
@@ -77,6 +85,9 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   /** The body shows only when the user opens it, by an expander column. */
   hasClosedBodies?: boolean;
   groupHeader?(group: GroupRow<R>): ReactNode;
+  /** For a grid that filters in a way of its own: what a header's menu offers, and which headers are marked. */
+  headerMenu?(column: Column<R>): MenuEntry[];
+  isFiltered?(column: Column<R>): boolean;
 }
 
 const isTouch = globalThis.matchMedia?.("(pointer: coarse)").matches ?? false;
@@ -106,6 +117,8 @@ export class GridModel<R extends Entity = Entity> {
   view: GridView | undefined;
   /** How far it was scrolled when it was last drawn. */
   leftAt = 0;
+  /** The same for measured rows, whose heights are unknown until they are drawn again. */
+  leftAtPlace: RowPlace | undefined;
 
   constructor(readonly settings: GridSettings<R>) {
     this.columns = new Columns(settings.columns);
@@ -221,6 +234,18 @@ export class GridModel<R extends Entity = Entity> {
     this.rows.reveal(record);
     const index = this.rows.indexOf(record.key);
     if (index >= 0) this.view?.scrollToRow(index, align);
+  }
+
+  /** Brings a cell into view, whatever hides it, and gives it the focus. Answers its element once it is drawn. */
+  async revealCell(record: R, column: Column<R>): Promise<HTMLElement | undefined> {
+    if (!this.rows.rowOf(record)) this.filters.clear();
+    this.rows.reveal(record);
+    this.focus.set({ row: record, column });
+    await painted();
+    this.reveal(record, "center");
+    this.view?.scrollToColumn(this.columns.places.get(column) ?? 0);
+    await painted();
+    return document.getElementById(this.focus.elementId) ?? undefined;
   }
 
   /** The new row has got a value: it becomes a record like the others, and another empty one follows it. */

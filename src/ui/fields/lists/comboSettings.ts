@@ -35,6 +35,8 @@ export const comboSettings = {
   allowParentSelection: false,
   /** Draws an item in the list; its text when not given. */
   drawItem: optional<(item: ListItem) => ReactNode>(),
+  /** Draws the chosen value over its text, in a field that is only picked from. */
+  drawValue: optional<(value: unknown) => ReactNode>(),
   itemCls: optional<string>(),
 
   /** Looks items up elsewhere for what was typed, in place of searching the list. Pages are counted from 1. */

@@ -61,7 +61,7 @@ const Header = observer(function Header<R extends Entity>({
       </span>
       {help && <Sign code="circle-question" />}
       {sorter && <Sign code={sorter.descending ? "arrow-down" : "arrow-up"} />}
-      {grid.filters.of(column) && <Sign code="filter" />}
+      {(grid.filters.of(column) || grid.settings.isFiltered?.(column)) && <Sign code="filter" />}
       {!column.columns && <MenuButton grid={grid} column={column} />}
       {!column.columns && resizable && <Resizer grid={grid} column={column} />}
     </div>

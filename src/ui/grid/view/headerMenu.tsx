@@ -7,6 +7,7 @@ import type { GridModel } from "../GridModel";
 /** What a column's header offers: sorting, grouping, filters, and which columns are shown. */
 export function headerMenu<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
   if (column.settings.isRowHeader) return [];
+  if (grid.settings.headerMenu) return grid.settings.headerMenu(column);
   const parts = [sorting(grid, column), grouping(grid, column), filters(grid, column), columns(grid)];
   return parts
     .filter((part) => part.length)
