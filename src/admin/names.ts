@@ -2,6 +2,7 @@ import { Account } from "../core/session/Account";
 import { Roles } from "../data/roles/Roles";
 import { Tags } from "../data/tags/Tags";
 import { Templates } from "../data/templates/Templates";
+import { nameAndEmail } from "../data/users/describeUser";
 import { UserProfiles } from "../data/users/UserProfiles";
 import { Names } from "../ui/grid/columns/Names";
 
@@ -14,6 +15,7 @@ export const roleNames = Names.of(Roles, id, name);
 export const tagNames = Names.of(Tags, id, name);
 export const templateNames = Names.of(Templates, (template) => template.templateId, name);
 export const userNames = Names.of(UserProfiles, id, name);
+export const userDescriptions = Names.of(UserProfiles, id, nameAndEmail);
 export const userEmails = Names.of(UserProfiles, id, (user) => user.email);
 
 /** The company's dividers, of all categories. */

@@ -1,15 +1,34 @@
+import type { Template } from "../data/templates/Template";
 import type { Directory } from "../ui/screens";
+import type { RawEndpoint } from "./RawEndpoint";
+import type { RolesInputs } from "./rights/RolesController";
 
 declare module "../ui/screens/directory" {
   interface Screens {
     "vexo-manage-tags": { inputs: undefined; answer: undefined };
     "vexo-manage-users": { inputs: undefined; answer: undefined };
+    "vexo-manage-roles": { inputs: RolesInputs; answer: undefined };
     "vexo-tasks": { inputs: undefined; answer: undefined };
     "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
+    "vexo-account-settings": { inputs: undefined; answer: undefined };
+    partners: { inputs: undefined; answer: undefined };
+    "vexo-manage-form-merge": { inputs: undefined; answer: undefined };
+    "vexo-manage-lists": { inputs: undefined; answer: undefined };
+    "vexo-insightsaccess": { inputs: undefined; answer: undefined };
+    usersettings: { inputs: undefined; answer: undefined };
+    "vexo-manage-formgroups": { inputs: undefined; answer: undefined };
+    "vexo-manage-watchlist-rules": { inputs: undefined; answer: undefined };
+    "vexo-rawsettings": {
+      inputs: { entity?: Template; endpoints: readonly RawEndpoint[] };
+      answer: undefined;
+    };
     "vexo-invite-partner": { inputs: undefined; answer: undefined };
   }
 }
 
 export const adminScreens: Directory = {
+  "vexo-manage-users": () => import("./rights/UsersWindow"),
+  "vexo-manage-roles": () => import("./rights/RolesWindow"),
+  "vexo-tasks": () => import("./workflows/WorkflowsWindow"),
   "vexo-manage-tags": () => import("./tags/TagsWindow"),
 };

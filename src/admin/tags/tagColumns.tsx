@@ -21,7 +21,7 @@ export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] 
       flex: 1,
       minWidth: 130,
       emptyCellText: "Enter Name...",
-      editor: { allowBlank: false },
+      editor: {},
     }),
     textColumn({
       text: "Icon",

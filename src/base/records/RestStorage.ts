@@ -24,6 +24,8 @@ export interface RestSettings<R extends Entity> {
   timeout?: number;
   /** Changes the answered rows before records are built. One row may become several. */
   reshape?: (rows: Row[], answer: unknown) => Row[];
+  /** Parameters of a deletion. */
+  eraseParams?: (record: R) => Row;
   /** Changes what is sent for a record. */
   body?: (stored: Row, record: R) => unknown;
 }
@@ -66,7 +68,8 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   }
 
   async erase(record: R): Promise<void> {
-    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", mayBeEmpty: true });
+    const params = this.settings.eraseParams?.(record);
+    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", params, mayBeEmpty: true });
   }
 
   /** The address of one record, or of the list. */

@@ -1,6 +1,13 @@
 import { encodeHtml } from "../../base/text/encodeHtml";
 
-/** Who a user is, as markup: the name with the e-mail address behind it, or the address alone. */
-export function describeUser({ name, email = "" }: { name?: string; email?: string }): string {
-  return encodeHtml(name ? `${name} <${email}>` : email);
+type Person = { name?: string; email?: string };
+
+/** Who a user is: the name with the e-mail address behind it, or the address alone. */
+export function nameAndEmail({ name, email = "" }: Person): string {
+  return name ? `${name} <${email}>` : email;
+}
+
+/** The same as markup. */
+export function describeUser(user: Person): string {
+  return encodeHtml(nameAndEmail(user));
 }

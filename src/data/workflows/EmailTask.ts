@@ -1,9 +1,9 @@
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { AbstractTrigger } from "./AbstractTrigger";
 import { recipients } from "./recipients";
+import { workflowStorage } from "./workflowStorage";
 
 /** Sends an e-mail. Each list of addresses has one of data keys beside it, under which documents name more. */
 export class EmailTask extends record(
@@ -28,6 +28,6 @@ export class EmailTask extends record(
   AbstractTrigger,
 ) {
   static storage(): RestStorage<EmailTask> {
-    return apiStorage("task/email/");
+    return workflowStorage("task/email/");
   }
 }

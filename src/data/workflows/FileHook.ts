@@ -2,8 +2,8 @@ import { present } from "../../base/records/checks";
 import { int, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { FormExport } from "./FormExport";
+import { workflowStorage } from "./workflowStorage";
 
 const required = { checks: [present()] };
 
@@ -22,6 +22,6 @@ export class FileHook extends record(
   FormExport,
 ) {
   static storage(): RestStorage<FileHook> {
-    return apiStorage("task/sftp/");
+    return workflowStorage("task/sftp/");
   }
 }

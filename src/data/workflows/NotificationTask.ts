@@ -1,9 +1,9 @@
 import { list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { AbstractTrigger } from "./AbstractTrigger";
 import { recipients } from "./recipients";
+import { workflowStorage } from "./workflowStorage";
 
 /** Notifies users in Vexo. */
 export class NotificationTask extends record(
@@ -20,6 +20,6 @@ export class NotificationTask extends record(
   AbstractTrigger,
 ) {
   static storage(): RestStorage<NotificationTask> {
-    return apiStorage("task/notification/");
+    return workflowStorage("task/notification/");
   }
 }

@@ -2,8 +2,8 @@ import { arraynotempty } from "../../base/records/checks";
 import { flag, value } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { AbstractTrigger } from "./AbstractTrigger";
+import { workflowStorage } from "./workflowStorage";
 
 /** Sets tags on a document, or takes them away. */
 export class TagTask extends record(
@@ -16,6 +16,6 @@ export class TagTask extends record(
   AbstractTrigger,
 ) {
   static storage(): RestStorage<TagTask> {
-    return apiStorage("task/tag/");
+    return workflowStorage("task/tag/");
   }
 }

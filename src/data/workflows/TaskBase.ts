@@ -1,5 +1,5 @@
 import { present } from "../../base/records/checks";
-import { flag, int, text } from "../../base/records/fields";
+import { flag, int, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 
 /** Something that the server does with documents by itself. */
@@ -14,9 +14,11 @@ export class TaskBase extends record(
     isTest: flag(false),
     /** Whether partners get it together with templates. */
     tenantSharingMode: int(0),
+    /** The environments that it is copied to; all when there are none. */
+    environments: value<number[]>(),
     /** The one that it was made from, when it came from a partner. */
     syncInjectOriginId: text(),
   },
-  // Some carry the environments that they are copied to, or a certificate's thumbprint.
+  // Some carry the templates of children, although their type declares none.
   { id: "taskId", undeclared: "keep" },
 ) {}

@@ -2,9 +2,9 @@ import { present } from "../../base/records/checks";
 import { int, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { AbstractTrigger } from "./AbstractTrigger";
 import { recipients } from "./recipients";
+import { workflowStorage } from "./workflowStorage";
 
 /** Creates a task for users. */
 export class TaskManagementTask extends record(
@@ -25,6 +25,6 @@ export class TaskManagementTask extends record(
   AbstractTrigger,
 ) {
   static storage(): RestStorage<TaskManagementTask> {
-    return apiStorage("task/taskmanagement/");
+    return workflowStorage("task/taskmanagement/");
   }
 }

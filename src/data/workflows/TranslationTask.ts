@@ -2,8 +2,8 @@ import { present } from "../../base/records/checks";
 import { text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { TaskBase } from "./TaskBase";
+import { workflowStorage } from "./workflowStorage";
 
 const required = { checks: [present()] };
 
@@ -20,6 +20,6 @@ export class TranslationTask extends record(
   TaskBase,
 ) {
   static storage(): RestStorage<TranslationTask> {
-    return apiStorage("task/translation/");
+    return workflowStorage("task/translation/");
   }
 }

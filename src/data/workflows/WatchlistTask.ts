@@ -1,9 +1,9 @@
 import { list } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { AbstractTrigger } from "./AbstractTrigger";
 import { recipients } from "./recipients";
+import { workflowStorage } from "./workflowStorage";
 
 /** Lets users watch a document. */
 export class WatchlistTask extends record(
@@ -18,6 +18,6 @@ export class WatchlistTask extends record(
   AbstractTrigger,
 ) {
   static storage(): RestStorage<WatchlistTask> {
-    return apiStorage("task/watchlist/");
+    return workflowStorage("task/watchlist/");
   }
 }

@@ -2,8 +2,8 @@ import { present } from "../../base/records/checks";
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { apiStorage } from "../apiStorage";
 import { FormExport } from "./FormExport";
+import { workflowStorage } from "./workflowStorage";
 
 /** Posts a document's data to an address. */
 export class Webhook extends record(
@@ -25,6 +25,6 @@ export class Webhook extends record(
   FormExport,
 ) {
   static storage(): RestStorage<Webhook> {
-    return apiStorage("task/http/");
+    return workflowStorage("task/http/");
   }
 }

@@ -42,12 +42,6 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return this.masksTags ? "*****" : super.textOf(value);
   }
 
-  /** A cell is checked and written before its field loses the focus: what is typed counts by then. */
-  override validate(): boolean {
-    if (this.createNewOnBlur) this.#addTyped();
-    return super.validate();
-  }
-
   override leave(): void {
     if (this.createNewOnBlur) this.#addTyped();
     this.forgetText();

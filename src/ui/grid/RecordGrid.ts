@@ -1,8 +1,12 @@
 import { action, observable } from "mobx";
 import type { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
+import { errorsOf } from "../../base/records/fieldTable";
+import { html } from "../../base/text/html";
 import { searchFor } from "../../base/text/searchFor";
 import { painted } from "../painted";
+import { UI } from "../UI";
+import type { CellChange } from "./editing/CellChange";
 import { GridModel, type GridSettings } from "./GridModel";
 
 export interface RecordGridSettings<R extends Entity> extends GridSettings<R> {
@@ -25,7 +29,7 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
     const rowClass = (record: R) => (settings.isForeign?.(record) ? "grid-row-disabled" : undefined);
     super({ markDirty: true, rowClass, ...settings });
     this.events.on("beforeedit", ({ record }) => !settings.isForeign?.(record));
-    this.events.on("validateedit", ({ record }) => this.#touched.set(record.key, true));
+    this.events.on("validateedit", (change) => this.#accepts(change));
   }
 
   /** The selected record; the first one when there are several. */
@@ -64,5 +68,16 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
     const records = [...this.selection.records];
     if (records.every((record) => record.isNew) || (await confirm(...records)))
       this.settings.source.remove(records);
+  }
+
+  /** A cell refuses what its record's field refuses: such a value would never be sent. */
+  #accepts({ record, column, field = "", value }: CellChange<R>): boolean {
+    const changed = { ...record.getData(), ...column.changes(value, record) };
+    const error = errorsOf(this.settings.source.Class.fields, changed)[field];
+    if (error) {
+      this.editing.edit?.field.showErrors([error]);
+      UI.ghostMsg(html`${error}`);
+    } else if (this.rows.filters.has("search")) this.#touched.set(record.key, true);
+    return !error;
   }
 }

@@ -2,7 +2,6 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Button } from "../buttons/Button";
 import { draw } from "../testing/draw";
-import { Tips } from "../tips/Tips";
 import type { MenuEntries, MenuEntry } from "./MenuEntry";
 
 const behind = vi.fn();
@@ -18,7 +17,6 @@ async function open(menu: MenuEntries): Promise<void> {
       <button type="button" style={{ position: "fixed", right: 0, bottom: 0 }} onClick={behind}>
         Behind
       </button>
-      <Tips />
     </>,
   );
   await page.getByRole("button", { name: "Actions" }).click();

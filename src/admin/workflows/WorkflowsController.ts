@@ -1,0 +1,58 @@
+import { action, observable } from "mobx";
+import { Roles } from "../../data/roles/Roles";
+import { Tags } from "../../data/tags/Tags";
+import { TaskEventTypes } from "../../data/taskEvents/TaskEventTypes";
+import { UserProfiles } from "../../data/users/UserProfiles";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import type { TargetType } from "./Workflow";
+import { WorkflowGrid } from "./WorkflowGrid";
+import { WorkflowOptions } from "./WorkflowOptions";
+import { type TypeName, workflowTypes } from "./workflowTypes";
+
+/** Administrators say what the server does when something happens to a document. Every change is sent at once. */
+export class WorkflowsController extends ViewController {
+  readonly #options = new WorkflowOptions();
+  /** Each type keeps its rows and their order while the window is open. */
+  readonly #grids = new Map<TypeName, WorkflowGrid>();
+  @observable accessor target: TargetType = "template";
+  @observable accessor type: TypeName = "notifications";
+
+  constructor(inputs: undefined, parent?: AnyController) {
+    super(inputs, parent);
+    void this.loadOrClose(Tags, UserProfiles, Roles, TaskEventTypes, ...this.#options.collections);
+    this.show({});
+  }
+
+  get types(): TypeName[] {
+    const all = Object.keys(workflowTypes) as TypeName[];
+    return all.filter((type) => type !== "taskmanagement" || this.inherited("enableTaskManagement"));
+  }
+
+  get grid(): WorkflowGrid {
+    const grid = this.#grids.get(this.type) ?? new WorkflowGrid(workflowTypes[this.type], this.#options);
+    this.#grids.set(this.type, grid);
+    return grid;
+  }
+
+  get mayDelete(): boolean {
+    const { selected } = this.grid;
+    return selected !== undefined && !selected.syncInjectOriginId;
+  }
+
+  @action
+  show({ target = this.target, type = this.type }: { target?: TargetType; type?: TypeName }): void {
+    this.target = target;
+    this.type = type;
+    void this.grid.show(target);
+  }
+
+  addWorkflow = () => this.grid.addFor(this.target);
+
+  removeWorkflow = async () => {
+    if (!this.grid.selected) return UI.ghostMsg("Select Workflow.");
+    await this.grid.deleteSelected(() => UI.confirmWarning("Delete selected workflow?", warning));
+  };
+}
+
+const warning = "WARNING: Deleting this workflow will remove all references from existing documents.";
