@@ -5,7 +5,7 @@ import { sessionScreens } from "./core/screens";
 import { designerScreens } from "./designer/screens";
 import { documentScreens } from "./documents/screens";
 import { formScreens } from "./forms/screens";
-import { portalScreens } from "./portal/screens";
+import { portalComponents, portalScreens } from "./portal/screens";
 import { taskComponents, taskScreens } from "./tasks/screens";
 import type { Directory } from "./ui/screens";
 
@@ -24,4 +24,5 @@ export const screens: Directory = {
 /** The components that the areas add to the embedded layer's export table. They load when first shown, too. */
 export const embeddedComponents: ComponentDirectory = {
   ...taskComponents,
+  ...portalComponents,
 };

@@ -1,76 +1,67 @@
+import Tab from "@mui/material/Tab";
+import Tabs from "@mui/material/Tabs";
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useState } from "react";
 import { BrandLogo } from "../core/settings/BrandLogo";
-import { Button } from "../ui/buttons/Button";
-import { Field } from "../ui/fields/Field";
-import { Grid } from "../ui/grid/view/Grid";
-import { Tabs } from "../ui/layouts/Tabs";
-import { view } from "../ui/screens";
-import { useWidth } from "../ui/useWidth";
-import { AccountButton } from "./AccountButton";
-import { PortalController, type PortalTab } from "./PortalController";
+import { classNames } from "../ui/classNames";
+import { Cards } from "../ui/layouts/Cards";
+import { pageSize } from "../ui/pageSize";
+import { hasScreen, Screen, view } from "../ui/screens";
+import { PortalController } from "./PortalController";
+import { PortalTools } from "./PortalTools";
+import { portalTabs, type TabAlias, tabAliases } from "./portalTabs";
 import "./portal.css";
 
-export default view(PortalController, (portal) => <Portal portal={portal} />);
-
-const Portal = observer(({ portal }: { portal: PortalController }) => {
-  const [element, setElement] = useState<HTMLElement | null>(null);
-  const width = useWidth(element);
-  useEffect(() => {
-    if (width) portal.resized(width);
-  }, [portal, width]);
-
-  const lists = [
-    { id: "templates", text: "New Document", content: <Grid grid={portal.templates} label="Templates" /> },
-    { id: "device", text: "On This Device", content: <Grid grid={portal.device} label="On this device" /> },
-    { id: "server", text: "Documents", content: <ServerList portal={portal} /> },
-  ];
+export default view(PortalController, (portal: PortalController) => {
+  const tabs = portalTabs(portal);
+  const { activeTab } = portal.model;
+  const shown = tabAliases.filter((alias) => tabs[alias].isShown);
   return (
-    <div ref={setElement} className="portal">
+    <div className={classNames("portal", navigationClass(pageSize.width))}>
       <header>
-        <BrandLogo height={28} />
-        <AccountButton portal={portal} />
-      </header>
-      {portal.inherited("isSmallScreen") ? (
+        <div className="portal-title">
+          <BrandLogo height={32} />
+        </div>
         <Tabs
-          label="Lists"
-          pages={lists}
-          active={portal.tab}
-          onActivate={(tab) => portal.showTab(tab as PortalTab)}
-        />
-      ) : (
-        <main className="portal-lists">
-          {lists.map(({ id, text, content }) => (
-            <List key={id} id={id} title={text}>
-              {content}
-            </List>
+          aria-label="Portal"
+          variant="scrollable"
+          scrollButtons={false}
+          value={shown.some((alias) => alias === activeTab) && activeTab}
+          onChange={(_, alias: TabAlias) => portal.switchTab(alias)}
+        >
+          {shown.map((alias) => (
+            <Tab key={alias} id={buttonOf(alias)} value={alias} label={tabs[alias].text} />
           ))}
-        </main>
-      )}
+        </Tabs>
+        <PortalTools portal={portal} />
+      </header>
+      <div className="portal-body">
+        <Cards
+          cards={tabAliases.map((id) => ({ id, content: tabs[id].content }))}
+          active={activeTab}
+          labelledBy={buttonOf}
+        />
+        {hasScreen("vexo-inbox") && <Inbox portal={portal} />}
+      </div>
     </div>
   );
 });
 
-function List({ id, title, children }: { id: string; title: string; children: ReactNode }) {
-  return (
-    <section className={`portal-list portal-${id}`} aria-label={title}>
-      <h2>{title}</h2>
-      {children}
-    </section>
-  );
+/** Floats at the right edge. It is there while hidden, too: it keeps the notifications coming. */
+const Inbox = observer(({ portal }: { portal: PortalController }) => (
+  <aside className="portal-inbox" hidden={!portal.model.isInboxShown}>
+    <Screen
+      alias="vexo-inbox"
+      inputs={{ goto: portal.goto, hide: () => portal.toggleInbox(false) }}
+      parent={portal}
+    />
+  </aside>
+));
+
+function buttonOf(alias: string): string {
+  return `${alias}-tab`;
 }
 
-const ServerList = observer(({ portal }: { portal: PortalController }) => (
-  <div className="portal-server-list">
-    <div className="portal-search">
-      <Field
-        type="searchfield"
-        emptyText="Search documents"
-        value={portal.search}
-        onChange={(text) => portal.find(text)}
-      />
-      {portal.onlyForms && <Button onClick={() => portal.showAll()}>Show All</Button>}
-    </div>
-    <Grid grid={portal.server} label="Documents" />
-  </div>
-));
+function navigationClass(width: number): string | undefined {
+  if (width < 460) return "narrow-main-navigation";
+  return width < 850 ? "midsize-main-navigation" : undefined;
+}

@@ -1,21 +1,31 @@
-import { action, observable, observableRef, reaction } from "mobx";
+import { action, computed, observable, reaction, runInAction } from "mobx";
+import { clock, type Timer } from "../base/dates/clock";
+import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
+import { ZaduVoz } from "../core/embedding/ZaduVoz";
+import { Account } from "../core/session/Account";
 import { Info } from "../core/settings/Info";
-import { startParameter } from "../core/settings/startParameter";
 import type { AbstractForm } from "../data/documents/AbstractForm";
-import { createForm } from "../data/documents/createForm";
-import { FormService } from "../data/documents/FormService";
+import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
-import type { FormIO } from "../data/remoteForms/FormIO";
+import { Notifications } from "../data/notifications/Notifications";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
-import type { Template } from "../data/templates/Template";
+import type { NotificationTarget } from "../documents/screens";
 import "../forms/formEvents";
-import { RowSelection } from "../ui/grid/selection/RowSelection";
-import { openMenu } from "../ui/menus/openMenu";
-import type { Anchor } from "../ui/panels/useAligned";
+import type { SettingsMenuKey } from "../tasks/screens";
+import { pageSize } from "../ui/pageSize";
 import { type AnyController, ViewController } from "../ui/screens";
-import { deviceGrid, serverGrid, templateGrid } from "./grids";
+import { PortalModel } from "./PortalModel";
+import { portalTabs, type TabAlias, tabAliases } from "./portalTabs";
+import { RemoteFormsController } from "./remoteforms/RemoteFormsController";
+
+declare module "../core/app" {
+  interface AppEvents {
+    /** Asks the portal to show one of its tabs. */
+    switchtab: [tab: TabAlias];
+  }
+}
 
 export interface PortalInputs {
   /** The document that was just sent. */
@@ -23,120 +33,170 @@ export interface PortalInputs {
   /** Documents that were just made from others: the portal goes on with them. */
   mergeResult?: MergeResult;
 }
-export type PortalTab = "templates" | "device" | "server";
 
-/** Below this width only one list is shown at a time. */
-const SMALL_SCREEN = 640;
-const MOST_DOCUMENTS = 100;
+interface PortalState {
+  /** Older versions saved the tab's position, counted from the second tab. */
+  activeTab: string | number | undefined;
+  focusedFormId: string | null;
+  editMode: boolean;
+  refreshRemoteForms: boolean;
+}
 
-/** The documents that the page was opened for, until the user wants to see others, too. */
-let openedFor = startParameter("form")?.split(",");
+const PORTAL_TAB = "vexo-portal-remoteforms";
+/** Milliseconds until a tab that has lost its button is left. */
+const FALLBACK_DELAY = 300;
 
-/** On a small screen, who comes back from a document goes on where it was chosen. */
-let lastTab: PortalTab = "templates";
-
-/** Where a user finds templates and documents: what can be filled in, what lies on this device, what was sent. */
+/** The screen that is shown while no document is open. It ends when one opens; the saved state carries it over. */
 export class PortalController extends ViewController<PortalInputs> {
-  readonly templates = templateGrid(() => this.isSignedIn);
-  readonly device = deviceGrid();
-  readonly server = serverGrid(() => this.isSignedIn);
-  @observable accessor tab: PortalTab = lastTab === "device" && !Forms.records.length ? "templates" : lastTab;
-  @observable accessor search = "";
-  /** Only these documents of the server are listed. */
-  @observableRef accessor onlyForms = openedFor;
+  override readonly model = new PortalModel(() => this.inherited("currentUser"));
+  readonly browser: RemoteFormsController = new RemoteFormsController(this);
+  /** The document that was opened last. */
+  @observable private accessor focusedFormId: string | null = null;
+  #fallback: Timer | undefined;
 
   constructor(inputs: PortalInputs, parent?: AnyController) {
     super(inputs, parent);
-    this.templates.events.on("click", ({ record, event }) => void (record && this.create(record, event)));
-    this.device.events.on("click", ({ record }) => void (record && app.fire("opensavedform", record)));
-    this.server.events.on("click", ({ record }) => void (record && this.read(record)));
-    if (this.onlyForms || inputs.focusedForm) this.tab = "server";
+    this.#followLayout();
+    this.#listen();
+    this.#restoreState(viewState.load<Partial<PortalState>>("portal") ?? {});
+    const save = (state: PortalState) => viewState.save("portal", state);
+    reaction(() => this.#state, save, { fireImmediately: true, signal: this.ended });
+    this.#followAddress();
     if (inputs.mergeResult) this.newFormAction(inputs.mergeResult);
-    this.ended.addEventListener("abort", () => {
-      lastTab = this.tab;
-    });
+    this.browser.start();
+    this.#followTabs();
+  }
+
+  /** The number on the bell; nothing while all is read. */
+  @computed get unreadCounter(): string | undefined {
+    const unread = Notifications.shown.filter(({ status }) => status === 0).length;
+    if (!unread) return undefined;
+    return unread > 99 ? "99+" : String(unread);
+  }
+
+  /** A tab with unsaved edits may ask the user first, and stay. */
+  async switchTab(tab: TabAlias): Promise<void> {
+    await this.model.tabs.show(tab);
+  }
+
+  /** Goes on with documents that were just made. */
+  newFormAction({ createRemote, isBatchCreate, form, forms }: MergeResult): void {
+    if (createRemote)
+      this.browser.loadSearchFilter({ form: (forms.length ? forms : [form]).map(({ formId }) => formId) });
+    else if (isBatchCreate) void this.switchTab("vexo-portal-localforms");
+    else app.fire("opensavedform", form);
+  }
+
+  /** Shows what a notification is about. */
+  goto = ({ targetType, formIds }: NotificationTarget): void => {
+    if (targetType === "form") this.browser.loadSearchFilter({ form: formIds });
+  };
+
+  @action
+  toggleInbox(isShown = !this.model.isInboxShown): void {
+    this.model.isInboxShown = isShown;
+  }
+
+  @action
+  toggleEditMode(): void {
+    this.model.editMode = !this.model.editMode;
+    if (this.model.editMode) void this.switchTab("vexo-portal-templates");
+  }
+
+  @action
+  openManageSettings(item: SettingsMenuKey = "TASK_TYPES_SETTINGS"): void {
+    this.model.activeMenuItem = item;
+    void this.switchTab("vexo-settings-panel");
+  }
+
+  get #state(): PortalState {
+    const { activeTab, editMode, refreshRemoteForms } = this.model;
+    return { activeTab, focusedFormId: this.focusedFormId, editMode, refreshRemoteForms };
+  }
+
+  /** The tab that is shown has no button. */
+  get #isOnHiddenTab(): boolean {
+    return !portalTabs(this)[this.model.activeTab as TabAlias]?.isShown;
+  }
+
+  /** Lets all screens know how much room there is. */
+  #followLayout(): void {
+    this.setInherited("isMobileDevice", Info.device === "Phone" || /Android|iOS/.test(Info.os));
     reaction(
-      () => this.#hasServer,
-      () => void this.reload(),
+      () => pageSize.isSmall,
+      (isSmall) => this.setInherited("isSmallScreen", isSmall),
       { fireImmediately: true, signal: this.ended },
     );
   }
 
-  get isSignedIn(): boolean {
-    return Boolean(this.inherited("userIsLoggedIn"));
-  }
-
-  /** Makes a new document of a template. One of several sets of first values is chosen from a menu. */
-  create(template: Template, at: Anchor): void {
-    const open = (dataSet?: string) => {
-      app.fire("opensavedform", createForm(template, dataSet));
-      this.showTab("device"); // it stays there until it is sent
-    };
-    const names = template.defaultData.map(({ name }) => name);
-    if (names.length < 2) open(names[0]);
-    else void openMenu({ at, entries: names.map((name) => ({ text: name, run: () => open(name) })) });
-  }
-
-  /** Opens a document of the server to be read. */
-  async read({ formId = "" }: FormIO): Promise<void> {
-    await this.setLoading();
-    try {
-      app.fire("openform", await FormService.getView(formId));
-    } finally {
-      void this.setLoading(false);
-    }
-  }
-
-  /** Lists the latest documents of the server that fit the search. */
-  async reload(): Promise<void> {
-    if (!this.#hasServer) return;
-    await FormsRemote.load({ params: { search: this.search, limit: MOST_DOCUMENTS, form: this.onlyForms } });
-    this.#markFocused();
+  #listen(): void {
+    const { ended } = this;
+    const focus = action(({ formId }: Form) => {
+      this.focusedFormId = formId ?? null;
+    });
+    app.on("openform", focus, ended);
+    app.on("opensavedform", focus, ended);
+    app.on("switchtab", (tab) => void this.switchTab(tab), ended);
+    app.on("logout", () => this.#onLogout(), ended);
+    void ZaduVoz.get("EventName").then(({ goToSettingsPage }) =>
+      globalThis.addEventListener?.(goToSettingsPage, () => this.openManageSettings(), {
+        capture: true,
+        signal: ended,
+      }),
+    );
   }
 
   @action
-  find(text: string): void {
-    this.search = text;
-    void this.reload();
+  #restoreState({
+    activeTab = PORTAL_TAB,
+    focusedFormId,
+    editMode = false,
+    refreshRemoteForms = false,
+  }: Partial<PortalState>): void {
+    const { model, inputs } = this;
+    const formId = inputs.focusedForm?.formId ?? focusedFormId;
+    const local = formId ? Forms.findBy("formId", formId) : undefined;
+    const listed = FormsRemote.find(formId ?? undefined);
+    const isNewThere = inputs.focusedForm && (!listed || inputs.focusedForm.get("shouldRefreshRemoteForms"));
+    const savedTab = typeof activeTab === "number" ? tabAliases[activeTab + 1] : activeTab;
+    model.editMode = editMode;
+    model.refreshRemoteForms = refreshRemoteForms || Boolean(!local && isNewThere);
+    model.localBookmark.set(local?.getId());
+    model.tabs.id = local && savedTab !== "vexo-portal-taskmanagement" ? "vexo-portal-localforms" : savedTab;
+    if (!local && listed) this.browser.model.set({ bookmark: listed.formId });
+    if (!Account.getUser() || this.#isOnHiddenTab) model.tabs.id = PORTAL_TAB;
   }
 
-  /** Lists other documents again, too. */
-  @action
-  showAll(): void {
-    openedFor = undefined;
-    this.onlyForms = undefined;
-    void this.reload();
+  /** Opens the documents that the page's address links to. A reload doesn't do so again. */
+  #followAddress(): void {
+    const form = new URLSearchParams(globalThis.location?.search).getAll("form");
+    if (this.browser.loadSearchFilter({ form }, true))
+      history.replaceState(history.state, "", location.origin);
   }
 
-  /** Goes on with documents that were just made from others. */
-  @action
-  newFormAction({ createRemote, isBatchCreate, form, forms }: MergeResult): void {
-    if (createRemote) {
-      this.onlyForms = forms.flatMap(({ formId }) => formId ?? []);
-      this.tab = "server";
-      void this.reload();
-    } else if (isBatchCreate) this.tab = "device";
-    else app.fire("opensavedform", form);
+  #followTabs(): void {
+    const options = { signal: this.ended };
+    reaction(
+      () => this.#isOnHiddenTab,
+      (isHidden) => {
+        clock.clearTimeout(this.#fallback);
+        if (isHidden)
+          this.#fallback = clock.setTimeout(() => void this.switchTab(PORTAL_TAB), FALLBACK_DELAY);
+      },
+      options,
+    );
+    reaction(
+      () => this.model.activeTab === PORTAL_TAB,
+      (isShown) => void (isShown && this.browser.refreshMainGrid()),
+      { ...options, fireImmediately: true },
+    );
+    this.whenEnded(() => clock.clearTimeout(this.#fallback));
   }
 
-  @action
-  showTab(tab: PortalTab): void {
-    this.tab = tab;
-  }
-
-  /** Lets all screens know how much room there is. */
-  resized(width: number): void {
-    this.setInherited("isMobileDevice", Info.device === "Phone" || /Android|iOS/.test(Info.os));
-    this.setInherited("isSmallScreen", width < SMALL_SCREEN);
-  }
-
-  /** Without a line the list stays as it is, and comes up to date when the line is back. */
-  get #hasServer(): boolean {
-    return this.isSignedIn && this.inherited("isOnline") !== false;
-  }
-
-  #markFocused(): void {
-    const sent = this.inputs.focusedForm && FormsRemote.find(this.inputs.focusedForm.formId ?? "");
-    if (sent && this.server.selection instanceof RowSelection) this.server.selection.select(sent);
+  #onLogout(): void {
+    runInAction(() => {
+      this.model.tabs.id = PORTAL_TAB;
+      this.model.editMode = false;
+    });
   }
 }

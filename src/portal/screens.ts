@@ -1,26 +1,54 @@
+import type { ComponentDirectory } from "../core/embedding/EmbeddedLayer";
+import type { LoginOptions } from "../core/session/Account";
 import type { DataViewRow } from "../data/dataViews/DataViewService";
 import type { FieldValueEntry } from "../data/filters/FieldValueEntry";
+import type { FormTilesProps } from "../embedded/tiles/FormTiles";
+import type { ViewTypeToggleProps } from "../embedded/tiles/ViewTypeToggle";
 import type { Directory } from "../ui/screens";
 import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
 import * as portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
+import type { MapLink } from "./remoteforms/MapLink";
 
 declare module "../ui/screens/directory" {
   interface Screens {
     /** Answers the conditions that are to hold. */
     "vexo-portal-fieldsearch": { inputs: FieldSearchInputs; answer: FieldValueEntry[] };
     portal: { inputs: PortalInputs; answer: undefined };
+    /** The map beside the list of documents. */
+    remoteformsmap: { inputs: MapLink; answer: undefined };
+    /** The tab "Insights". */
+    "vexo-portal-embeddedbi": { inputs: undefined; answer: undefined };
+    /** Fills the tab "Orvane". An installation that has this package adds it to the directory. */
+    "vexo-pkg-kryl": { inputs: { requestLogin(options: LoginOptions): void }; answer: undefined };
+    "vexo-portal-localforms": { inputs: undefined; answer: undefined };
+    "vexo-portal-templates": { inputs: undefined; answer: undefined };
     "vexo-dataview-grid": { inputs: GridWindowInputs; answer: undefined };
     /** Answers the chosen rows. */
     "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
   }
 }
 
+declare module "../core/embedding/EmbeddedLayer" {
+  interface EmbeddedComponents {
+    VexoFormTiles: FormTilesProps;
+    VexoRemoteFormsViewTypeToggle: ViewTypeToggleProps;
+  }
+}
+
+export const portalComponents: ComponentDirectory = {
+  VexoFormTiles: async () => (await import("../embedded/tiles/FormTiles")).FormTiles,
+  VexoRemoteFormsViewTypeToggle: async () =>
+    (await import("../embedded/tiles/ViewTypeToggle")).ViewTypeToggle,
+};
+
 export const portalScreens: Directory = {
   portal: async () => portal, // every start shows it
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
+  "vexo-portal-localforms": () => import("./localforms/LocalForms"),
+  "vexo-portal-templates": () => import("./templates/TemplatesTab"),
   "vexo-dataview-grid": () => import("./dataviews/GridWindow"),
   "vexo-dataview-list": () => import("./dataviews/ListWindow"),
 };

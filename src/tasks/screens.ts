@@ -15,8 +15,8 @@ declare module "../ui/screens/directory" {
   interface Screens {
     "vexo-portal-taskmanagement": { inputs: undefined; answer: undefined };
     "vexo-settings-panel": { inputs: undefined; answer: undefined };
-    /** The tasks of a document, beside its tasks icon. It switches to the Tasks tab by itself. */
-    "vexo-task-summary": { inputs: { at: Element; formId: string; formTitle?: string }; answer: undefined };
+    /** The tasks of a document, beside its tasks icon. Answers true when the Tasks tab is to be shown. */
+    "vexo-task-summary": { inputs: { at: Element; formId: string; formTitle?: string }; answer: boolean };
     /** Makes a task of these documents. */
     "vexo-new-task": { inputs: { selectedForms: readonly SelectedForm[] }; answer: undefined };
   }

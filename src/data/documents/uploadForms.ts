@@ -1,3 +1,4 @@
+import { clock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
 import { html } from "../../base/text/html";
 import { naming } from "../../base/transfer/http";
@@ -29,9 +30,12 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
   );
 }
 
-/** Creates or replaces one document on the server. */
+/**
+ * Creates or replaces one document on the server. Sending it again is safe: the server knows this copy by its `id`,
+ * and the newer of two attempts by `sentAt`.
+ */
 export async function sendForm(data: Data): Promise<FormIO> {
-  const request = { jsonData: data, timeout, accepts: naming("formId") };
+  const request = { jsonData: { ...data, sentAt: clock.now() }, timeout, accepts: naming("formId") };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
     : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });

@@ -7,7 +7,7 @@ import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
 import type { TagInfo } from "../../data/documents/tagPills";
 import { takeOver } from "../../data/documents/takeOver";
-import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import type { Tag } from "../../data/tags/Tag";
 import { TagService } from "../../data/tags/TagService";
 
@@ -94,7 +94,7 @@ export class MenuController {
     };
     const tagInfo = Object.fromEntries(tags.map((tagId) => [tagId, infoFor(tagId)]));
     takeOver(form, { tags, tagInfo });
-    FormsRemote.find(form.formId)?.load({ tags, tagInfo });
+    for (const listed of listedAs(form.formId)) listed.load({ tags, tagInfo });
   }
 }
 

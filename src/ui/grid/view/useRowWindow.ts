@@ -13,7 +13,7 @@ import { clock, type Timer } from "../../../base/dates/clock";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";
-import type { GridView } from "../GridView";
+import type { GridView, RowPlace } from "../GridView";
 
 /** Rows beyond the edges of the view that are drawn, too. */
 const overscan = 6;
@@ -28,7 +28,8 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   const [margin, setMargin] = useState(0);
   const { all } = grid.rows;
   const { fullHeight, drawsAll } = grid.settings;
-  const { rowHeight, isMeasured } = grid;
+  const { isMeasured } = grid;
+  const rowHeight = grid.settings.estimatedRowHeight ?? grid.rowHeight;
 
   const virtualizer = useVirtualizer<Element, HTMLDivElement, string>({
     count: all.length,
@@ -43,6 +44,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     observeElementRect: observeRect,
     observeElementOffset: observeOffset,
     estimateSize: () => rowHeight,
+    initialOffset: () => (fullHeight ? 0 : (grid.leftAtPlace?.index ?? 0) * rowHeight),
     getItemKey: useCallback((index: number) => all[index].key, [all]),
     rangeExtractor: useCallback(
       (range: Range) => {
@@ -82,32 +84,59 @@ function useView<R extends Entity>(
   const { rowHeight } = grid;
   const { fullHeight } = grid.settings;
   useEffect(() => {
-    const view = viewOf(virtualizer, rowHeight, () => root.current?.focus({ preventScroll: true }));
+    const view: GridView = {
+      scrollToRow: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
+      scrollToColumn: (place) => root.current && scrollToColumn(grid, root.current, place),
+      scrollToOffset: (top) => virtualizer.scrollToOffset(top),
+      get scrollTop() {
+        return virtualizer.scrollOffset ?? 0;
+      },
+      get place() {
+        const top = virtualizer.scrollOffset ?? 0;
+        const row = virtualizer.getVirtualItemForOffset(top);
+        return { index: row?.index ?? 0, above: top - (row?.start ?? 0) };
+      },
+      get rowsPerPage() {
+        return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);
+      },
+      focus: () => root.current?.focus({ preventScroll: true }),
+    };
     grid.view = view;
     const backToPlace = when(
       () => grid.rows.all.length > 0,
-      () => !fullHeight && grid.leftAt && view.scrollToOffset(grid.leftAt),
+      () => {
+        if (fullHeight) return;
+        if (grid.leftAtPlace) settleAt(virtualizer, grid.leftAtPlace);
+        else if (grid.leftAt) view.scrollToOffset(grid.leftAt);
+      },
     );
     return () => {
       backToPlace();
       grid.leftAt = view.scrollTop;
+      if (grid.isMeasured && !fullHeight) grid.leftAtPlace = view.scrollTop ? view.place : undefined;
       if (grid.view === view) grid.view = undefined;
     };
   }, [grid, virtualizer, root, rowHeight, fullHeight]);
 }
 
-function viewOf(virtualizer: Scrolled, rowHeight: number, focus: () => void): GridView {
-  return {
-    scrollToRow: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
-    scrollToOffset: (top) => virtualizer.scrollToOffset(top),
-    get scrollTop() {
-      return virtualizer.scrollOffset ?? 0;
-    },
-    get rowsPerPage() {
-      return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);
-    },
-    focus,
-  };
+/** Scrolls as little as it takes. Frozen columns cover what lies beneath them. */
+function scrollToColumn<R extends Entity>({ columns }: GridModel<R>, root: HTMLElement, place: number): void {
+  const { shown, widths } = columns;
+  if (!shown[place] || shown[place].locked) return;
+  const widthOf = (counts: (at: number) => boolean) =>
+    widths.reduce((sum, width, at) => (counts(at) ? sum + width : sum), 0);
+  const most = widthOf((at) => at < place && !shown[at].locked);
+  const least = widthOf((at) => at <= place || shown[at].locked === "right") - root.clientWidth;
+  root.scrollLeft = Math.min(Math.max(root.scrollLeft, least), most);
+}
+
+/** The rows above the place are measured as they are drawn, and move it: it is taken again for a few frames. */
+function settleAt(virtualizer: Scrolled, place: RowPlace, frames = 3): void {
+  const { scrollElement, measurementsCache } = virtualizer;
+  const row = measurementsCache[place.index];
+  if (!scrollElement || !row) return;
+  scrollElement.scrollTop = row.start + place.above;
+  if (frames) requestAnimationFrame(() => settleAt(virtualizer, place, frames - 1));
 }
 
 function editedIndex<R extends Entity>({ editing, rows }: GridModel<R>): number {

@@ -1,0 +1,14 @@
+import { computed } from "mobx";
+import type { Template } from "./Template";
+import { Templates } from "./Templates";
+
+// Kept while nobody observes it, too: lists ask for the template of row after row.
+const byTemplateId = computed(
+  () => new Map([...Templates.records].reverse().map((template) => [template.templateId, template])),
+  { keepAlive: true },
+);
+
+/** The device's first template with this id of the server. */
+export function findTemplate(templateId: string | undefined): Template | undefined {
+  return templateId ? byTemplateId.get().get(templateId) : undefined;
+}

@@ -1,0 +1,92 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { watchBoxes } from "../../ui/panels/watchBoxes";
+import { type FormEntry, FormTile } from "./FormTile";
+import "./tiles.css";
+
+export interface FormTilesProps {
+  forms: readonly FormEntry[];
+  selectedForms: readonly FormEntry[];
+  /** How far they are scrolled at first. */
+  initialScrollY?: number;
+  onFormTileClick(event: MouseEvent, form: FormEntry): void;
+  onEllipsisButtonClick(event: MouseEvent, form: FormEntry): void;
+  /** The boxes change only when the host hands the new selection back. */
+  onSelectedFormsChange(forms: readonly FormEntry[]): void;
+}
+
+/** Cards are at least this wide, in pixels; two still fit on a phone. */
+const LEAST_WIDTH = 210;
+const LEAST_WIDTH_ON_PHONES = 150;
+/** A row of cards with the gap above it. */
+const ROW_HEIGHT = 284;
+
+/** Documents as cards. Only the rows near the view are drawn. */
+export function FormTiles(props: FormTilesProps) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const [perRow, setPerRow] = useState(0);
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const measure = () => element.offsetWidth && setPerRow(cardsPerRow(element.offsetWidth));
+    measure();
+    return watchBoxes([element], measure);
+  }, []);
+  return (
+    <div ref={scroller} className="grid-outer-container">
+      {scroller.current && perRow > 0 && <Rows {...props} scroller={scroller.current} perRow={perRow} />}
+    </div>
+  );
+}
+
+function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLElement; perRow: number }) {
+  const { forms, selectedForms, initialScrollY } = props;
+  const selectedIds = useMemo(() => new Set(selectedForms.map(({ formId }) => formId)), [selectedForms]);
+  const onCheckboxChange = useCheckboxChange(props);
+  const virtualizer = useVirtualizer({
+    count: Math.ceil(forms.length / perRow),
+    getScrollElement: () => scroller,
+    estimateSize: () => ROW_HEIGHT,
+    initialOffset: initialScrollY,
+    initialRect: { width: scroller.offsetWidth, height: scroller.offsetHeight },
+    overscan: 1,
+    paddingEnd: 8,
+  });
+  const rows = virtualizer.getVirtualItems();
+  const first = rows[0]?.index ?? 0;
+  const style = {
+    height: virtualizer.getTotalSize(),
+    paddingTop: first * ROW_HEIGHT,
+    gridTemplateColumns: `repeat(${perRow}, minmax(0, 1fr))`,
+    gridAutoRows: ROW_HEIGHT,
+  };
+  return (
+    <ul className="form-tiles" aria-label="Documents" style={style}>
+      {forms.slice(first * perRow, (first + rows.length) * perRow).map((form) => (
+        <FormTile
+          key={form.formId}
+          form={form}
+          checked={selectedIds.has(form.formId)}
+          onClick={props.onFormTileClick}
+          onCheckboxChange={onCheckboxChange}
+          onEllipsisButtonClick={props.onEllipsisButtonClick}
+        />
+      ))}
+    </ul>
+  );
+}
+
+/** Stays the same function while the selection changes, so that a tick redraws one tile. */
+function useCheckboxChange(props: FormTilesProps): (checked: boolean, form: FormEntry) => void {
+  const latest = useRef(props);
+  latest.current = props;
+  return useCallback((checked, form) => {
+    const { selectedForms, onSelectedFormsChange } = latest.current;
+    const others = selectedForms.filter(({ formId }) => formId !== form.formId);
+    onSelectedFormsChange(checked ? [...others, form] : others);
+  }, []);
+}
+
+function cardsPerRow(width: number): number {
+  return Math.max(1, Math.floor(width / (width < 450 ? LEAST_WIDTH_ON_PHONES : LEAST_WIDTH)));
+}

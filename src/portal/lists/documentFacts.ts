@@ -1,0 +1,39 @@
+import { Const } from "../../base/reference/Const";
+import type { AbstractForm } from "../../data/documents/AbstractForm";
+import { findTemplate } from "../../data/templates/findTemplate";
+
+type Document = Pick<AbstractForm, "templateId">;
+
+/** The code point of the icon of a document's template, or of the one that stands in for it. */
+export function templateIconOf({ templateId }: Document): string {
+  return findTemplate(templateId)?.getFaIconUnicode() || "e404";
+}
+
+/** A template has chat unless it says otherwise. */
+export function hasChat({ templateId }: Document): boolean {
+  const template = findTemplate(templateId);
+  return template !== undefined && !template.chatSettings?.isDisabled;
+}
+
+/** Whether its template allows new documents to be made from it. */
+export function mayCreateFrom({ templateId }: Document): boolean {
+  const template = findTemplate(templateId);
+  if (!template) return false;
+  const creates = template.mergeTemplates.some(
+    ({ action = 0, pluckKey }) => action & ~Const.MERGE_ACTION_POPULATE && !pluckKey,
+  );
+  return creates || Boolean(template.mergeSettings?.target);
+}
+
+/** The ids of the templates into whose documents its data can be pasted. */
+export function populateTargetsOf({ templateId }: Document): string[] {
+  const relations = findTemplate(templateId)?.mergeTemplates ?? [];
+  return relations
+    .filter(({ action = 0 }) => action & Const.MERGE_ACTION_POPULATE)
+    .map((relation) => relation.templateId);
+}
+
+/** Whether there are documents, and all are of one template. */
+export function haveOneTemplate(forms: readonly Document[]): boolean {
+  return forms.length > 0 && forms.every(({ templateId }) => templateId === forms[0].templateId);
+}

@@ -1,0 +1,21 @@
+import type { ReportProgress } from "../../core/requests/Queue";
+import { Progress } from "../../ui/boxes/Progress";
+import type { AnyController } from "../../ui/screens";
+
+/** Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. */
+export async function withProgress<T>(
+  host: AnyController,
+  transfer: (report: ReportProgress) => Promise<T>,
+): Promise<T> {
+  let window: Progress | undefined;
+  let hasEnded = false;
+  try {
+    return await transfer((step) => {
+      if (!hasEnded) window ??= Progress.open(host); // after one has failed, the others still report
+      return window?.update(step);
+    });
+  } finally {
+    hasEnded = true;
+    window?.end();
+  }
+}

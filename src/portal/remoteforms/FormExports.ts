@@ -1,0 +1,97 @@
+import { Request } from "../../core/requests/Request";
+import { Config } from "../../core/settings/Config";
+import type { FormIO } from "../../data/remoteForms/FormIO";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { findTemplate } from "../../data/templates/findTemplate";
+import type { ExcelTemplateChoice } from "../../documents/excelTemplatesMenu";
+import type { EmailData, ExportJob } from "../../documents/screens";
+import { open } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import type { RemoteFormsController } from "./RemoteFormsController";
+
+/** So many documents fit into one spreadsheet. */
+export const MOST_IN_EXCEL = 1000;
+
+/** Has the server make files of the ticked documents, to be fetched or sent by e-mail. */
+export class FormExports {
+  constructor(readonly browser: RemoteFormsController) {}
+
+  /** Shows the exports, with these as new ones. Their window outlives the portal. */
+  openDownloads(jobs: readonly ExportJob[] = []): void {
+    void open("downloads", { jobs });
+  }
+
+  getPdf(): void {
+    this.#exportEach({ kind: "pdf", icon: "file-pdf", body: { language: Config.locale } });
+  }
+
+  getMediaFiles(): void {
+    this.#exportEach({ kind: "file", icon: "file-image", body: {} });
+  }
+
+  /** Of the ticked documents; without any, of all that the list stands for. */
+  getExcel({ flat }: { flat: boolean }): void {
+    const { selected, loader, search } = this.browser;
+    const forms = selected.length || !loader.showsLinked ? selected : FormsRemote.records;
+    if (forms.length > MOST_IN_EXCEL)
+      return UI.ghostMsg("Select 1-1000 documents. Use Excel data connection for more documents.");
+    const formQuery = forms.length ? null : search.getFormQuery();
+    const count = forms.length || Math.min(FormsRemote.total ?? 0, MOST_IN_EXCEL);
+    const body = { formQuery, formIds: idsOf(forms), ...(flat && { flat }) };
+    this.openDownloads([{ kind: "xls", body, icon: "file-excel", description: `${count}x Excel` }]);
+  }
+
+  getExcelTemplateExport(choice: ExcelTemplateChoice): void {
+    const forms = this.#selectedUpTo(100);
+    if (!forms) return;
+    const body = { formIds: idsOf(forms), ...choice };
+    this.openDownloads([
+      { kind: "excel/forms", body, icon: "file-excel", description: `${forms.length}x Excel` },
+    ]);
+  }
+
+  async emailPdf(): Promise<void> {
+    const forms = this.#selectedUpTo(10);
+    if (!forms) return;
+    const templates = [...new Set(forms.map(({ templateId }) => findTemplate(templateId)))];
+    if (!templates.every((template) => template !== undefined)) return UI.ghostMsg("Template not available.");
+    await this.browser.signedIn();
+    const isOne = forms.length === 1;
+    await this.browser.open("email", {
+      title: `Send ${forms.length} PDF${isOne ? "" : "s"}`,
+      subject: isOne ? forms[0].title : "Vexo Pdf Reports",
+      forms,
+      templates,
+      send: (email) => sendEmail(email, forms),
+    });
+  }
+
+  #exportEach({ body, ...job }: Omit<ExportJob, "description">): void {
+    const jobs = this.#selectedUpTo(100)?.map(({ formId, title }) => ({
+      ...job,
+      body: { formIds: [formId], ...body },
+      description: title,
+    }));
+    if (jobs) this.openDownloads(jobs);
+  }
+
+  /** The ticked documents. The user is told when there are none, or too many. */
+  #selectedUpTo(most: number): readonly FormIO[] | undefined {
+    const { selected } = this.browser;
+    if (selected.length && selected.length <= most) return selected;
+    UI.ghostMsg(`Select 1-${most} documents.`);
+  }
+}
+
+async function sendEmail(
+  { printRangePageIds: pages, ...email }: EmailData,
+  forms: readonly FormIO[],
+): Promise<void> {
+  const printRangePageIds = pages.length ? { [forms[0].templateId ?? ""]: pages } : {};
+  const jsonData = { formIds: idsOf(forms), email, language: email.language, printRangePageIds };
+  await Request.send("POST", { url: "export/emailpdf/", jsonData });
+}
+
+function idsOf(forms: readonly FormIO[]): string[] {
+  return forms.flatMap(({ formId }) => formId ?? []);
+}

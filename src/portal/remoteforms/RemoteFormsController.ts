@@ -1,0 +1,235 @@
+import { action, autorun, computed, observable, reaction, when } from "mobx";
+import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
+import { isMongoObjectId } from "../../base/values/ids";
+import { app } from "../../core/app";
+import { scanCode } from "../../core/device/scanCode";
+import { Account } from "../../core/session/Account";
+import { FormService } from "../../data/documents/FormService";
+import { FormGroups } from "../../data/formGroups/FormGroups";
+import { Partners } from "../../data/partners/Partners";
+import type { FormIO } from "../../data/remoteForms/FormIO";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
+import { Tags } from "../../data/tags/Tags";
+import { findTemplate } from "../../data/templates/findTemplate";
+import { Templates } from "../../data/templates/Templates";
+import { UserProfiles } from "../../data/users/UserProfiles";
+import { RecordMark } from "../../ui/grid/RecordMark";
+import type { TreeSource } from "../../ui/grid/rows/Rows";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { DocumentList, type DocumentListSettings } from "../lists/DocumentList";
+import { thumbnailRenderer } from "../lists/DocumentRow";
+import { TreeController } from "./children/TreeController";
+import { contextMenu } from "./contextMenu";
+import { FormsLoader } from "./FormsLoader";
+import { MapLink } from "./MapLink";
+import { FiltersController } from "./navigation/FiltersController";
+import { RemoteFormsModel } from "./RemoteFormsModel";
+import { SelectionActions } from "./SelectionActions";
+import { TilesController } from "./tiles/TilesController";
+
+/** The browser of the server's documents: one search, shown as a list or as tiles, with the related documents of one. */
+export class RemoteFormsController extends ViewController {
+  override readonly model = new RemoteFormsModel(this.ended);
+  readonly search = this.model.search;
+  readonly loader = new FormsLoader(this.search, () => this.signedIn());
+  readonly #bookmark = new RecordMark();
+  readonly list = this.createList({
+    source: listedForms(),
+    stateId: "rf-grid",
+    picture: (form) => this.thumbnailVisible && thumbnailRenderer(form),
+  });
+  readonly tree = new TreeController(this);
+  readonly tiles = new TilesController(this);
+  readonly filters = new FiltersController(this);
+  readonly map = new MapLink(this);
+  readonly actions = new SelectionActions(this);
+  /** The next documents take the place of the listed ones without a word: the user has just come back to them. */
+  #keepsPlace = false;
+
+  constructor(parent: AnyController) {
+    super(undefined, parent);
+    const { ended } = this;
+    if (FormsRemote.isLoaded) this.list.restoreState((id) => FormsRemote.find(id));
+    this.list.grid.events.on("beforeexpand", ({ record }) => {
+      this.model.set({ expandedFormId: record.formId });
+      return false;
+    });
+    autorun(() => this.#bookmark.set(this.model.bookmark), { signal: ended });
+    reaction(
+      () => this.search.conditions,
+      () => this.loader.onFilterChange(),
+      { signal: ended },
+    );
+    this.whenEnded(() => this.loader.cancelDelayed());
+    FormsRemote.events.on("load", (success) => this.#onLoad(success), ended);
+    app.on("login", () => this.#onLogin(), ended);
+    app.on("logout", () => this.clearAdvancedFilters({ loads: false }), ended);
+    app.on("vexo_form_channel_created", addChatChannel, ended);
+  }
+
+  /** The related documents while they are shown, else the main list. */
+  get current(): DocumentList<FormIO> {
+    return this.tree.isShown ? this.tree.list : this.list;
+  }
+
+  get selected(): readonly FormIO[] {
+    return this.current.selected;
+  }
+
+  /** How many documents the current list stands for, also those that the server didn't send. */
+  get total(): number | undefined {
+    if (this.tree.isShown) return this.tree.nodes.length;
+    return FormsRemote.isLoaded ? FormsRemote.total : undefined;
+  }
+
+  /** Where one document has a thumbnail, all rows leave room for one. */
+  @computed get thumbnailVisible(): boolean {
+    return FormsRemote.records.some(({ thumbnail }) => thumbnail);
+  }
+
+  /** Called once, when the portal has said what it wants to be shown. */
+  start(): void {
+    this.loader.start();
+    this.tree.start();
+    // Without a line, nobody can sign in: who works on the device's documents isn't asked to.
+    if (this.inherited("userIsLoggedIn") || this.inherited("isOnline")) this.#loadFilters();
+  }
+
+  /** The sign-in gate. A sign-in takes its course first: it empties what the user before had loaded. */
+  async signedIn(): Promise<void> {
+    await Account.ensureLogin();
+    await when(() => !this.inherited("userUpdates"));
+    if (this.ended.aborted) return Promise.reject();
+  }
+
+  /** A list whose rows act as those of the main list do. */
+  createList(
+    settings: Pick<DocumentListSettings<FormIO>, "source" | "stateId" | "picture">,
+  ): DocumentList<FormIO> {
+    return new DocumentList<FormIO>(this, {
+      ...settings,
+      bookmark: this.#bookmark,
+      open: (form) => this.viewForm(form),
+      menu: (form) => contextMenu(form, this),
+    });
+  }
+
+  /** Opens a document to be read, as it is or as it was. */
+  async viewForm({ formId = "" }: FormIO, versionTimestamp?: string): Promise<void> {
+    this.model.set({ bookmark: formId });
+    await this.attempt(async () => app.fire("openform", await FormService.getView(formId, versionTimestamp)));
+  }
+
+  async forceLoadForms(): Promise<void> {
+    await Promise.all([this.loader.loadForms({ force: true }), this.filters.load({ force: true })]);
+  }
+
+  /** Lists the documents with these ids. A single one can be opened at once. Returns whether they are ids at all. */
+  loadSearchFilter({ form }: { form: readonly (string | undefined)[] }, autoOpen = false): boolean {
+    if (!form.length || !form.every(isMongoObjectId)) return false;
+    app.fire("switchtab", "vexo-portal-remoteforms");
+    void this.loader.loadLinked(form).then((found) => this.#openOnly(autoOpen ? found : undefined));
+    return true;
+  }
+
+  /** Loads the list anew if something has made it out of date, and keeps ticks and scroll position. */
+  async refreshMainGrid(): Promise<void> {
+    if (!this.inherited("refreshRemoteForms") || !FormsRemote.isLoaded) return;
+    this.setInherited("refreshRemoteForms", false);
+    this.#keepsPlace = true;
+    await this.loader.loadForms({ force: true });
+    this.#keepsPlace = false;
+  }
+
+  clearAdvancedFilters({ loads = true } = {}): void {
+    this.search.clear();
+    if (!loads) this.loader.cancelDelayed();
+  }
+
+  onToggleAdvancedFilter(): void {
+    this.model.set({ filterVisible: !this.model.filterVisible });
+    if (this.model.filterVisible) void this.loadFilterStores();
+  }
+
+  /** What the filter bars offer, and the pills name. Without all of it, the bars go. */
+  async loadFilterStores(): Promise<void> {
+    const stores = [Partners, Tags, FormGroups, UserProfiles];
+    if (stores.every(({ isLoaded }) => isLoaded)) return;
+    try {
+      await this.signedIn();
+      await ensureStoresLoaded(...stores);
+    } catch {
+      this.model.set({ filterVisible: false }); // a failed request has been reported
+    }
+  }
+
+  async onFieldSearch(): Promise<void> {
+    const { searchTemplates, searchFieldValues: fieldValues } = this.search.values;
+    const template = findTemplate(searchTemplates[0]);
+    if (!template) return UI.ghostMsg("Template not found.");
+    const searchFieldValues = await this.open("vexo-portal-fieldsearch", { template, fieldValues });
+    if (searchFieldValues) this.search.set({ searchFieldValues });
+  }
+
+  /** Searches for a scanned code, or for the document that it links to. A single hit opens. */
+  async onCodeScan(): Promise<void> {
+    const text = (await this.underMask(scanCode))?.text;
+    if (text === undefined) return;
+    const parameters = new URLSearchParams(text.includes("?") ? text.slice(text.indexOf("?")) : "");
+    this.search.set({ searchTerm: parameters.get("form") ?? text });
+    await this.#openOnly(await this.loader.loadChanged());
+  }
+
+  async #openOnly(found: readonly FormIO[] | undefined): Promise<void> {
+    if (found?.length !== 1) return;
+    const [form] = found;
+    await ensureStoresLoaded(Templates);
+    // Right after the first sign-in, the template is still on its way.
+    await when(() => Boolean(findTemplate(form.templateId)), { timeout: 10_000, signal: this.ended }).catch(
+      () => {},
+    );
+    if (!this.ended.aborted && FormsRemote.find(form.formId)) await this.viewForm(form);
+  }
+
+  #loadFilters({ force = false } = {}): void {
+    if (this.search.hasAdvancedFilters || this.model.filterVisible) void this.loadFilterStores();
+    void this.filters.load({ force });
+  }
+
+  @action
+  #onLoad(success: boolean): void {
+    const { selection } = this.list;
+    selection.select(success ? selection.records.filter((form) => FormsRemote.indexOf(form) >= 0) : []);
+    if (this.#keepsPlace) return;
+    this.list.scrollToTop();
+    this.tiles.scrollToTop();
+  }
+
+  #onLogin(): void {
+    this.model.set({ expandedFormId: false });
+    this.loader.reset();
+    this.#loadFilters({ force: true });
+  }
+}
+
+/** The listed documents as a tree that never opens: those with related documents show its expander. */
+function listedForms(): TreeSource<FormIO> {
+  return {
+    get records() {
+      return FormsRemote.records;
+    },
+    expanded: observable.map(),
+    indexOf: (form) => FormsRemote.indexOf(form),
+    childrenOf: () => [],
+    ancestorsOf: () => [],
+    isLeaf: (form) => form.leaf !== false,
+  };
+}
+
+function addChatChannel(formId: string, channelId: string): void {
+  for (const form of listedAs(formId))
+    if (!form.chatChannels.includes(channelId))
+      form.load({ chatChannels: [...form.chatChannels, channelId] });
+}

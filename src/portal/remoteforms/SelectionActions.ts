@@ -1,0 +1,155 @@
+import { computed, runInAction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
+import { html } from "../../base/text/html";
+import { app } from "../../core/app";
+import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
+import type { FormIO } from "../../data/remoteForms/FormIO";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { findTemplate } from "../../data/templates/findTemplate";
+import { NewForm } from "../../forms/newDocuments/NewForm";
+import { hasScreen } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { mayCreateFrom } from "../lists/documentFacts";
+import { withProgress } from "../lists/withProgress";
+import { FormExports } from "./FormExports";
+import type { RemoteFormsController } from "./RemoteFormsController";
+
+/** What the browser does with documents, be it the ticked ones or the one whose menu is open. */
+export class SelectionActions {
+  readonly exports: FormExports;
+
+  constructor(readonly browser: RemoteFormsController) {
+    this.exports = new FormExports(browser);
+  }
+
+  get hasTasks(): boolean {
+    return Boolean(this.browser.inherited("enableTaskManagement")) && hasScreen("vexo-new-task");
+  }
+
+  /** New documents can be made from the ticked ones. */
+  @computed get isNewFormMerge(): boolean {
+    const { selected, singleTemplateSelected } = this.browser.current;
+    return singleTemplateSelected && mayCreateFrom(selected[0]);
+  }
+
+  get isValidForBatchSharing(): boolean {
+    const { selected, singleTemplateSelected } = this.browser.current;
+    if (!singleTemplateSelected || !selected.some(({ permissible }) => permissible)) return false;
+    const settings = findTemplate(selected[0].templateId)?.syncSettings ?? [];
+    return settings.some(
+      ({ permissible, syncMatchKeys }) =>
+        permissible && Array.isArray(syncMatchKeys) && syncMatchKeys.length > 0,
+    );
+  }
+
+  /** Takes documents along for work offline. A single one can be opened for editing at once. */
+  async downloadForms(forms: readonly FormIO[], { edit = false } = {}): Promise<void> {
+    const editable = forms.filter((form) => form.editable);
+    if (editable.length < forms.length) UI.ghostMsg("Not all selected documents can be edited.");
+    if (!editable.length) return;
+    if (edit && editable.length === 1) return this.#edit(editable[0]);
+    await this.#download(editable);
+    app.fire("switchtab", "vexo-portal-localforms");
+  }
+
+  onNewForm(animateTarget?: Element): Promise<void> {
+    return this.openNewForm(this.isNewFormMerge ? this.browser.selected : [], animateTarget);
+  }
+
+  /** Makes a new document, from these if any are given, and goes on where it is. */
+  async openNewForm(sources: readonly FormIO[], animateTarget?: Element): Promise<void> {
+    const { browser } = this;
+    const result = await NewForm.create(browser, {
+      forms: sources.map(idsOf),
+      allowDeselect: true,
+      animateTarget,
+    });
+    if (!result) return;
+    const { createAsParent, createRemote, isBatchCreate, form, forms } = result;
+    if (createAsParent && !isBatchCreate) this.#putUnder(form.formId ?? "", sources);
+    else if (createRemote)
+      browser.loadSearchFilter({ form: (forms.length ? forms : [form]).map(({ formId }) => formId) });
+    else if (isBatchCreate) app.fire("switchtab", "vexo-portal-localforms");
+    else app.fire("opensavedform", form);
+  }
+
+  async createNewTask(forms: readonly FormIO[]): Promise<void> {
+    await this.browser.open("vexo-new-task", { selectedForms: forms.map(idsOf) });
+  }
+
+  async showBatchSharing(): Promise<void> {
+    const { selected: forms } = this.browser;
+    await this.browser.open("vexo-form-batchsharing", { forms, templateId: forms[0].templateId ?? "" });
+  }
+
+  async onRemoveForm(form: FormIO): Promise<void> {
+    if (await UI.confirmWarning("Confirm Delete", html`Delete "${form.title}"`))
+      await this.removeForms([form]);
+  }
+
+  /** Deletes the ticked documents that nobody holds for editing. */
+  async onRemoveForms(): Promise<void> {
+    const { selected } = this.browser;
+    const forms = selected.filter(({ lockedBy }) => !lockedBy);
+    const notices = [
+      ...(forms.length < selected.length ? ["Cannot delete locked documents."] : []),
+      ...(forms.length ? [] : ["Select document(s) to delete."]),
+    ];
+    if (notices.length) UI.ghostMsg(html`${notices}`); // as one: a second notice would replace the first
+    if (!forms.length) return;
+    const question = `Delete ${forms.length} selected document${forms.length > 1 ? "s" : ""}?`;
+    if (await UI.confirmWarning("Confirm Delete", question)) await this.removeForms(forms);
+  }
+
+  /** Deletes one after the other. Those that the server refuses to delete stay listed. */
+  async removeForms(forms: readonly FormIO[]): Promise<void> {
+    const { browser } = this;
+    const inTree = browser.tree.isShown;
+    await browser.signedIn();
+    await browser.underMask(async () => {
+      for (const form of forms) {
+        try {
+          await FormService.remove(form);
+          if (inTree) browser.tree.drop(form);
+          else dropFromList(form);
+        } catch (error) {
+          reportFailure(error);
+        }
+      }
+    });
+    if (inTree) browser.tree.closeIfEmpty();
+  }
+
+  async #edit(form: FormIO): Promise<void> {
+    const copy = Forms.findBy("formId", form.formId) ?? (await this.#download([form]))[0];
+    if (!copy) return;
+    copy.set({ editCached: true });
+    this.browser.model.set({ bookmark: form.formId });
+    app.fire("opensavedform", copy);
+  }
+
+  /** Returns the copies that have arrived. */
+  async #download(forms: readonly FormIO[]) {
+    const downloads = await withProgress(this.browser, (progress) => FormService.download(forms, progress));
+    for (const download of downloads) if (download.status === "rejected") reportFailure(download.reason);
+    return downloads.flatMap((download) => (download.status === "fulfilled" ? download.value : []));
+  }
+
+  #putUnder(parentId: string, forms: readonly FormIO[]): void {
+    for (const form of forms) form.load({ hasTree: true, leaf: false, parentIds: [parentId] });
+    this.browser.tree.reload(forms.length === 1 ? forms[0].formId : undefined);
+  }
+}
+
+function idsOf({ formId = "", templateId = "" }: FormIO): { formId: string; templateId: string } {
+  return { formId, templateId };
+}
+
+function dropFromList(form: FormIO): void {
+  if (FormsRemote.indexOf(form) < 0) return;
+  runInAction(() => {
+    if (FormsRemote.total) FormsRemote.total -= 1;
+    FormsRemote.remove(form, "commit");
+  });
+}

@@ -1,0 +1,78 @@
+import { excelTemplatesMenu } from "../../documents/excelTemplatesMenu";
+import { tagMenu } from "../../forms/tags/tagMenu";
+import { phoneShell } from "../../platform/phoneShell";
+import type { MenuEntry } from "../../ui/menus/MenuEntry";
+import { hasScreen } from "../../ui/screens";
+import { viewsEntry, watchEntry } from "./contextMenu";
+import { MOST_IN_EXCEL } from "./FormExports";
+import type { RemoteFormsController } from "./RemoteFormsController";
+
+/** The menu of the bottom bar: what can be done with the ticked documents. */
+export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
+  const { actions, selected, current } = browser;
+  const disabled = !selected.length;
+  return [
+    { text: "Work Offline", glyph: "cloud-arrow-down", disabled, run: () => actions.downloadForms(selected) },
+    { text: "Tags", glyph: "tags", disabled: !current.singleTemplateSelected, menu: tagMenu(selected) },
+    watchEntry(selected, browser),
+    {
+      text: "Manage Access",
+      glyph: "users",
+      disabled,
+      hidden: !hasScreen("vexo-form-manage-access"),
+      run: () => browser.open("vexo-form-manage-access", { form: selected }),
+    },
+    "-",
+    {
+      text: "Share to Partners",
+      glyph: "share",
+      hidden: !actions.isValidForBatchSharing || !hasScreen("vexo-form-batchsharing"),
+      run: () => actions.showBatchSharing(),
+    },
+    "-",
+    viewsEntry(selected, browser),
+    {
+      text: "Export",
+      glyph: "download",
+      hidden: Boolean(phoneShell()) || !hasScreen("downloads"),
+      menu: exportMenu(browser),
+    },
+    {
+      text: "Email Pdf",
+      glyph: "envelope",
+      disabled,
+      hidden: !hasScreen("email"),
+      run: () => actions.exports.emailPdf(),
+    },
+    "-",
+    { text: "Delete Selected", glyph: "trash", disabled, run: () => actions.onRemoveForms() },
+  ];
+}
+
+function exportMenu(browser: RemoteFormsController): MenuEntry[] {
+  const { selected, total = 0 } = browser;
+  const { exports } = browser.actions;
+  const disabled = !selected.length;
+  const extent = disabled ? ` (${total > MOST_IN_EXCEL ? `last ${MOST_IN_EXCEL}` : total} documents)` : "";
+  const excel = (text: string, flat: boolean): MenuEntry => ({
+    text: text + extent,
+    glyph: "file-excel",
+    disabled: disabled && !total,
+    run: () => exports.getExcel({ flat }),
+  });
+  return [
+    { text: "Pdf", glyph: "file-pdf", disabled, run: () => exports.getPdf() },
+    { text: "Photos", glyph: "file-image", disabled, run: () => exports.getMediaFiles() },
+    excel("Excel Top Level", true),
+    excel("Excel Deep", false),
+    {
+      text: "Excel Templates",
+      glyph: "file-excel",
+      disabled,
+      hidden: !browser.inherited("enableExcelTemplates"),
+      menuAlign: "tr-tl?",
+      menu: excelTemplatesMenu(selected, (choice) => exports.getExcelTemplateExport(choice)),
+    },
+    { text: "Show Exports", glyph: "list-check", run: () => exports.openDownloads() },
+  ];
+}
