@@ -16,6 +16,7 @@ import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
 import { openStore, type Store } from "./store/openStore.ts";
 import { idTokens } from "./testing/idTokens.ts";
 import { labelPrinter } from "./testing/labelPrinter.ts";
+import { listRoutes } from "./testing/listRoutes.ts";
 import { orderedAnswers } from "./testing/orderedAnswers.ts";
 
 export interface ServerOptions {
@@ -95,4 +96,5 @@ async function helpTests(app: FastifyInstance, server: Server): Promise<void> {
   orderedAnswers(app);
   idTokens(app, directory.sign);
   await labelPrinter(app);
+  listRoutes(app);
 }

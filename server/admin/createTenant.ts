@@ -32,9 +32,7 @@ type NewTenant = Static<typeof newTenant>;
 /** Registers a company with its first users, who get a mail, and makes it a partner where one is named. */
 export async function createTenant(server: Server, request: NewTenant, partner?: Tenant): Promise<Tenant> {
   const { store } = server;
-  const tenant = request.existingTenantId
-    ? existing(server, request.existingTenantId)
-    : register(server, request);
+  const tenant = request.existingTenantId ? existing(server, request, partner) : register(server, request);
   for (const user of request.users ?? []) await addUser(server, tenant, user);
 
   const { shortName, codeName } = request;
@@ -49,9 +47,16 @@ export async function createTenant(server: Server, request: NewTenant, partner?:
   return tenant;
 }
 
-function existing({ store }: Server, tenantId: string): Tenant {
-  const tenant = store.tenants.get(tenantId);
-  if (!tenant) throw new Refusal(404, "This company doesn't exist any more.");
+/** Only customer service names a company that is no partner yet, and nobody adds users to one. */
+function existing(
+  { store }: Server,
+  { existingTenantId = "", users = [] }: NewTenant,
+  partner?: Tenant,
+): Tenant {
+  const tenant = store.tenants.get(existingTenantId);
+  if (!tenant || (partner && !partnershipOf(store, partner.tenantId, tenant.tenantId)))
+    throw new Refusal(404, "This company is no partner of yours.");
+  if (users.length) throw new Refusal(403, "Only this company's own administrators can add users to it.");
   return tenant;
 }
 

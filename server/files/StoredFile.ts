@@ -6,4 +6,6 @@ export interface StoredFile extends Owned {
   fileId: string;
   type: string;
   userId: string;
+  /** A device sent it by itself, for a document or template that was to follow. */
+  isLoose?: boolean;
 }

@@ -22,12 +22,17 @@ export function openFileStore(folder: string, store: Store) {
     folder,
 
     /** The bytes are on the disk before the database knows of them. */
-    async add(bytes: Uint8Array, type: string, { userId, tenantId }: Pick<Caller, "userId" | "tenantId">) {
+    async add(
+      bytes: Uint8Array,
+      type: string,
+      { userId, tenantId }: Pick<Caller, "userId" | "tenantId">,
+      isLoose?: boolean,
+    ) {
       const fileId = `${newId()}.${extensionOf(type)}`;
       await writeSafely(join(folder, fileId), bytes);
       return store.transaction(() => {
         store.afterRollback(() => erase(fileId));
-        return store.files.put({ fileId, type, userId, tenantId });
+        return store.files.put({ fileId, type, userId, tenantId, isLoose });
       });
     },
 

@@ -13,13 +13,17 @@ const harmless = [
 
 /** Sends a file for the browser to show, or to save under a name. */
 export function sendFile(reply: FastifyReply, files: FileStore, file: StoredFile, name = ""): FastifyReply {
+  return withFileHeaders(reply, file.type, name).sendFile(file.fileId, files.folder, {
+    contentType: false,
+    cacheControl: false,
+  });
+}
+
+export function withFileHeaders(reply: FastifyReply, type: string, name = ""): FastifyReply {
   // Browsers show PDF in a viewer of their own, which a sandbox would keep out.
-  if (file.type !== "application/pdf") reply.header("content-security-policy", harmless);
+  if (type !== "application/pdf") reply.header("content-security-policy", harmless);
   if (name) reply.header("content-disposition", `attachment; filename*=UTF-8''${encodeName(name)}`);
-  return reply
-    .type(file.type)
-    .header("access-control-allow-origin", "*")
-    .sendFile(file.fileId, files.folder, { contentType: false, cacheControl: false });
+  return reply.type(type).header("access-control-allow-origin", "*");
 }
 
 function encodeName(name: string): string {

@@ -3,6 +3,7 @@ import type { FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { equalSecrets, newSecret } from "../session/secrets.ts";
 
+const hour = 3600 * 1000;
 const validHours = 2;
 
 /** Lives as long as the server runs: addresses are short-lived anyway. */
@@ -16,13 +17,19 @@ interface SignedFile {
 
 /** An address that gives the file to whoever has it, for a short time and without a session. */
 export function signedAddress(request: FastifyRequest, { fileId, name = "" }: SignedFile): string {
-  const expiry = String(clock.now() + validHours * 3600 * 1000);
+  // The address stays the same for an hour, so that browsers can keep a picture.
+  const expiry = String((Math.ceil(clock.now() / hour) + validHours) * hour);
   const query = new URLSearchParams({ fileId, name, expiry, signature: sign(fileId, name, expiry) });
   return `${request.protocol}://${request.host}/api/${pathOf(fileId)}?${query}`;
 }
 
-export function isSigned({ fileId, name, expiry, signature }: Record<string, string | undefined>): boolean {
-  if (!fileId || name === undefined || !expiry || Number(expiry) < clock.now()) return false;
+export function isSigned({
+  fileId,
+  name = "",
+  expiry,
+  signature,
+}: Partial<SignedFile & { expiry: string; signature: string }>): boolean {
+  if (!fileId || !expiry || Number(expiry) < clock.now()) return false;
   return equalSecrets(String(signature), sign(fileId, name, expiry));
 }
 

@@ -9,6 +9,10 @@ export interface Form extends Owned {
   /** Who has taken the document for editing, and the tags that it had then. */
   lockedBy?: string;
   takenTags?: string[];
+  /** Gone as soon as somebody takes the document. */
+  lastWrite?: LastWrite;
+  /** The data keys that were left out when a user took the document, by the user's id. */
+  withheld?: Record<string, string[] | undefined>;
   watchers: string[];
   grants: Grant[];
   /** Who set a tag, by its id. */
@@ -18,6 +22,22 @@ export interface Form extends Owned {
   /** The partners that may see the document, where a template allows several. */
   shares: Share[];
   link?: PartnerLink;
+}
+
+/** A device's copy of a document, at one of its attempts to send it. */
+export interface Copy {
+  copyId: string;
+  /** By the device's clock. */
+  sentAt: number;
+}
+
+/** Who wrote a document last, from which copy. That copy may come again: its answer may have been lost. */
+export interface LastWrite extends Copy {
+  userId: string;
+  /** The tags that the copy had. */
+  tags: string[];
+  /** The document began as this copy. */
+  isOrigin: boolean;
 }
 
 export interface FormContent extends Item {

@@ -2,21 +2,27 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
+import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
-import { allOf, anyOf } from "../store/sql.ts";
-import type { Form, Grant } from "./Form.ts";
+import { allOf, anyOf, not } from "../store/sql.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
+import type { Form, FormContent, Grant } from "./Form.ts";
 import { type FormCondition, FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
+import { RestrictedValues } from "./RestrictedValues.ts";
 
 /** Which documents a caller may see, and what may be done with them. */
 export class FormAccess {
   readonly #roles: Role[];
+  /** Companies whose connection with the caller's is interrupted. */
+  readonly #cutOff: string[];
 
   constructor(
     readonly store: Store,
     readonly caller: Caller,
   ) {
+    this.#cutOff = cutOffFrom(store, caller.tenantId);
     this.#roles = store.roles.where(
       (role) => role.tenantId === caller.tenantId && caller.user.userRoleIds.includes(role.roleId),
     );
@@ -24,7 +30,11 @@ export class FormAccess {
 
   /** The documents that the caller may see and that meet the conditions. */
   select(...conditions: FormCondition[]): FormSelection {
-    return new FormSelection(this.store.forms, this.caller.tenantId, [...this.#visible(), ...conditions]);
+    return new FormSelection(this.store.forms, this.caller.tenantId, [
+      this.#cutOff.length ? not(this.store.forms.has("tenant", this.#cutOff)) : undefined,
+      ...this.#visible(),
+      ...conditions,
+    ]);
   }
 
   /** Those that the caller may see with this value under a key. For few: `select` goes through the company's index. */
@@ -36,12 +46,13 @@ export class FormAccess {
   get(formId: string, right: Right = "view"): Form {
     const form = this.store.forms.get(formId);
     if (!form || !this.may("view", form)) throw new Refusal(404, "This document doesn't exist any more.");
-    if (!this.may(right, form)) throw new Refusal(403, "You have no right to do this with the document.");
+    if (!this.may(right, form)) throw noRight();
+    if (right === "edit" && this.isLockedByTag(form)) throw new Refusal(423);
     return form;
   }
 
   may(right: Right, form: Form): boolean {
-    if (!this.#tenantMay(right, form)) return false;
+    if (!this.companyMay(right, form)) return false;
     if (this.caller.has()) return true;
     if (this.caller.user.isReadOnly && right !== "view") return false;
     if ((right === "view" || right === "edit") && form.grants.some((grant) => this.#isGranted(right, grant)))
@@ -51,6 +62,39 @@ export class FormAccess {
 
   mustCreate(form: Form): void {
     if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
+  }
+
+  /** A copy may finish what it was allowed to begin: also with the right to create only, or the last granted edit. */
+  mustWriteAgain(form: Form, isOrigin: boolean): void {
+    const grants = form.grants.map((grant) => ({ ...grant, endCount: null }));
+    const may = this.may("edit", { ...form, grants }) || (isOrigin && this.may("create", form));
+    if (!may || !this.companyMay("edit", form)) throw noRight();
+  }
+
+  isLockedByTag({ content }: Form): boolean {
+    return content.tags.some((tagId) => this.store.tags.get(tagId)?.lockForm);
+  }
+
+  /** A document's content, or that of one of its versions, without what is hidden from the caller. */
+  shown(form: Form, content = form.content): FormContent {
+    return this.restrictionOf(form).conceal(content);
+  }
+
+  restrictionOf({ content }: Form): RestrictedValues {
+    const template = this.store.templates.get(content.templateId);
+    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, content.tags));
+  }
+
+  /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
+  companyMay(right: Right, { tenantId, link, shares }: Form): boolean {
+    const own = this.caller.tenantId;
+    if (tenantId === own) return right !== "edit" || !link || link.holderId === own;
+    if (this.#cutOff.includes(tenantId)) return false;
+    const share = shares.find((each) => each.tenantId === own);
+    const isLinked = link?.partnerId === own;
+    if (right === "view") return isLinked || share !== undefined;
+    if (right === "edit") return (isLinked && link.holderId === own) || share?.locked === false;
+    return right === "permit" && isLinked && link.holderId === own;
   }
 
   /** What `may("view")` says, as conditions. Only a role's conditions on values need a look into the documents. */
@@ -78,17 +122,6 @@ export class FormAccess {
     ];
   }
 
-  /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
-  #tenantMay(right: Right, { tenantId, link, shares }: Form): boolean {
-    const own = this.caller.tenantId;
-    if (tenantId === own) return right !== "edit" || !link || link.holderId === own;
-    const share = shares.find((each) => each.tenantId === own);
-    const isLinked = link?.partnerId === own;
-    if (right === "view") return isLinked || share !== undefined;
-    if (right === "edit") return (isLinked && link.holderId === own) || share?.locked === false;
-    return right === "permit" && isLinked && link.holderId === own;
-  }
-
   #isGranted(right: "view" | "edit", grant: Grant): boolean {
     if (grant.userId !== this.caller.userId || !grant[right]) return false;
     const isOver = grant.endDate && Date.parse(grant.endDate) <= clock.now();
@@ -104,6 +137,10 @@ export class FormAccess {
   #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {
     return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
+}
+
+function noRight(): Refusal {
+  return new Refusal(403, "You have no right to do this with the document.");
 }
 
 /** Whose documents a level below "All" covers; the empty text stands for nobody's. */

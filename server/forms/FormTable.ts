@@ -1,10 +1,11 @@
 import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
 import type { Database } from "../store/Database.ts";
-import { allOf, type Sql, sql } from "../store/sql.ts";
+import { allOf, among, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
 import type { Form } from "./Form.ts";
 
 const keys = {
+  tenant: ({ tenantId }: Form) => tenantId,
   /** The owner and the partners that have the document. */
   company: (form: Form) => [form.tenantId, ...partnersOf(form)],
   partner: partnersOf,
@@ -39,6 +40,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     const pattern = plain(word).replace(/^\*+|\*+$/g, "");
     if (!pattern.includes("*") && isIndexed(pattern)) return holdsParts(pattern);
     return allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
+  }
+
+  /** Like `holds`, but these fields don't count. */
+  holdsOutside(word: string, keys: readonly string[]): Sql {
+    return hasText(`*${plain(word)}*`, sql`field.key NOT IN ${among(keys)}`);
   }
 
   /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */

@@ -6,7 +6,7 @@ import type { Store } from "../store/openStore.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
-import type { FileRef, Form } from "./Form.ts";
+import type { FileRef, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 
 /** Documents as the sender of a request sees them. */
@@ -26,23 +26,24 @@ export class FormViews {
     return summary;
   }
 
-  whole(form: Form, content = form.content): Item {
+  whole(form: Form, version = form.content): Item {
+    const content = this.access.shown(form, version);
     const files = content.files.map((file) => ({ ...file, url: this.#addressOf(file) }));
     return { ...this.#describe(form, content), files };
   }
 
-  #describe(form: Form, content = form.content) {
+  #describe(form: Form, content = this.access.shown(form)) {
     const { access } = this;
     const template = this.store.templates.get(content.templateId);
     return {
       ...content,
       formId: form.formId,
       templateName: template?.name,
-      thumbnail: template && this.#thumbnailOf(form, template),
+      thumbnail: template && this.#thumbnailOf(content, template),
       tagInfo: this.#tagInfo(content.tags),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,
-      editable: access.may("edit", form) && !this.isLockedByTag(form),
+      editable: access.may("edit", form) && !access.isLockedByTag(form),
       permissible: access.may("permit", form),
       permitted: form.grants.map((grant) => grant.userId),
       watching: form.watchers.includes(access.caller.userId),
@@ -54,15 +55,11 @@ export class FormViews {
     };
   }
 
-  isLockedByTag({ content }: Form): boolean {
-    return content.tags.some((tagId) => this.store.tags.get(tagId)?.lockForm);
-  }
-
   #addressOf({ fileId }: FileRef): string | undefined {
     return fileId && signedAddress(this.request, { fileId });
   }
 
-  #thumbnailOf({ content }: Form, { thumbnailKey }: Template): string | undefined {
+  #thumbnailOf(content: FormContent, { thumbnailKey }: Template): string | undefined {
     const files = content.files.filter((file) => removeKeyIndices(file.key) === thumbnailKey);
     const file = files.find(({ property }) => property === "thumbSrc") ?? files[0];
     return file && this.#addressOf(file);

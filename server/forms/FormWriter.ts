@@ -4,7 +4,7 @@ import { newId } from "../store/newId.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { settingFor } from "../templates/restrictionFor.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
-import type { Form, FormContent } from "./Form.ts";
+import type { Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { withTag } from "./withTag.ts";
 
@@ -36,13 +36,16 @@ export class FormWriter {
     return this.#store(form);
   }
 
-  /** Takes over what an editor has sent, and frees the document for others. */
-  update(form: Form, content: FormContent): Form {
+  /** Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit. */
+  update(form: Form, content: FormContent, repeats?: LastWrite): Form {
     const { caller, store } = this.access;
-    const tags = this.#changeTags(form.content.tags, form.takenTags ?? form.content.tags, content);
-    const kept = tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
+    const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
+    const tags = this.#changeTags(form.content.tags, taken, content);
+    const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     const grants = form.grants.map((grant) =>
-      grant.userId === caller.userId && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
+      grant.userId === caller.userId && grant.endCount && !repeats
+        ? { ...grant, endCount: grant.endCount - 1 }
+        : grant,
     );
     const lastChange = this.#now(form.content.lastChange);
     this.#tellWatchers(form);
@@ -51,13 +54,16 @@ export class FormWriter {
       grants,
       taggedBy: this.#signTags(kept, form),
       lockedBy: undefined,
+      takenTags: undefined,
+      lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },
     });
   }
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
-    return this.#store({ ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } });
+    const tagged = { ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } };
+    return this.#store(this.access.isLockedByTag(tagged) ? { ...tagged, lastWrite: undefined } : tagged);
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */

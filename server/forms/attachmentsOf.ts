@@ -18,7 +18,7 @@ export function describeAttachment(attachment: Attachment, form: Form, access: F
     ...attachment,
     formId: form.formId,
     partnerId: isOwn ? undefined : attachment.tenantId,
-    readOnly: !isOwn || !access.may("edit", form),
+    readOnly: !isOwn || !access.may("edit", form) || access.isLockedByTag(form),
   };
 }
 

@@ -1,8 +1,19 @@
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import { anyObject, anything, flag, list, moment, object, some, text, texts } from "../http/schemas.ts";
+import {
+  anyObject,
+  anything,
+  flag,
+  list,
+  moment,
+  number,
+  object,
+  some,
+  text,
+  texts,
+} from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
-import type { FileRef, FormContent } from "./Form.ts";
+import type { Copy, FileRef, FormContent } from "./Form.ts";
 
 export const dataEntries = list(object({ k: text }, { v: anything }));
 export const fileRefs = list(object({ key: text }, { property: text, fileId: text, storeId: text }));
@@ -19,6 +30,9 @@ export const sentAttachment = some({
 });
 
 const optional = {
+  /** The name of the copy on its device. */
+  id: text,
+  sentAt: number,
   formId: text,
   creatorUUID: text,
   title: text,
@@ -41,7 +55,7 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "permitted", "watching", "formGroupIds"],
   ...["templateName", "thumbnail", "tagInfo", "accessRestriction", "attachments", "partners", "sync"],
-  ...["hasTree", "children", "leaf"],
+  ...["hasTree", "children", "leaf", "sentAt"],
 ]);
 
 /** The content of a document as a client sent it. */
@@ -55,6 +69,11 @@ export function contentFrom(sent: SentForm): FormContent {
     ...{ templateId, title, lastChange, sortDate, parentIds, divs, tags, data },
     files: files.map(withoutAddress),
   };
+}
+
+/** The copy that a document was sent from, if it tells. */
+export function copyFrom({ id, sentAt = 0 }: SentForm): Copy | undefined {
+  return id ? { copyId: id, sentAt } : undefined;
 }
 
 /** Addresses of files are made anew for everybody who reads the document. */

@@ -1,16 +1,15 @@
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import type { Item } from "../store/Collection.ts";
-import type { StoredDataView, Tag } from "../store/records.ts";
+import type { StoredDataView } from "../store/records.ts";
 import type { Form } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
 
 /** The rows that a data view makes of documents: one for each, with the values under the view's own names. */
-export function projectForms(
-  forms: Iterable<Form>,
-  { fields }: StoredDataView,
-  tagOf: (tagId: string) => Tag | undefined,
-): Item[] {
+export function projectForms(access: FormAccess, forms: Iterable<Form>, { fields }: StoredDataView): Item[] {
   const names = new Map(fields.map(({ key, name }) => [key, name]));
-  return Array.from(forms, ({ formId, content }) => {
+  return Array.from(forms, (form) => {
+    const { formId } = form;
+    const content = access.shown(form);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: content.tags.flatMap(badge) };
     for (const { k, v } of content.data) {
       const name = names.get(removeKeyIndices(k));
@@ -21,7 +20,7 @@ export function projectForms(
   });
 
   function badge(tagId: string): Item[] {
-    const tag = tagOf(tagId);
+    const tag = access.store.tags.get(tagId);
     return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
   }
 }

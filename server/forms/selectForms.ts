@@ -2,6 +2,7 @@ import { type Static, Type } from "typebox";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { not, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { FormSearch } from "./FormSearch.ts";
 import type { FormCondition, FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 
@@ -32,6 +33,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
   const { forms } = access.store;
   const { start, end, search = "", fieldValues = [] } = query;
   const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, mostWords);
+  const values = new FormSearch(access);
   return access.select(
     given(query.form, (ids) => forms.is(ids)),
     given(query.template, (ids) => forms.has("template", ids)),
@@ -43,8 +45,8 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
-    ...words.map((word) => forms.holds(word)),
-    ...fieldValues.map((condition) => hasFieldValue(forms, condition)),
+    ...words.map((word) => values.holds(word)),
+    ...fieldValues.map((condition) => hasFieldValue(forms, values, condition)),
   );
 }
 
@@ -52,10 +54,13 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => FormCo
   return ids?.length ? conditionOf(ids) : undefined;
 }
 
-function hasFieldValue(forms: FormTable, condition: string): FormCondition {
+function hasFieldValue(forms: FormTable, values: FormSearch, condition: string): FormCondition {
   const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
   if (key === undefined) return sql`FALSE`;
-  if (!wanted) return not(forms.hasValue(key, "*"));
+  if (!wanted) return not(values.onField(key, forms.hasValue(key, "*")));
   const [from, to] = wanted.split("--");
-  return to === undefined ? forms.hasValue(key, wanted) : forms.hasValueBetween(key, from, to);
+  return values.onField(
+    key,
+    to === undefined ? forms.hasValue(key, wanted) : forms.hasValueBetween(key, from, to),
+  );
 }

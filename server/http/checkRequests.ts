@@ -35,6 +35,7 @@ interface Shape {
   enum?: unknown;
   properties?: Record<string, Shape>;
   items?: Shape;
+  anyOf?: Shape[];
   $ref?: string;
   $defs?: Record<string, Shape>;
 }
@@ -43,9 +44,10 @@ interface Shape {
 function unsetNulls(shape: Shape, value: unknown, definitions = shape.$defs): void {
   if (typeof value !== "object" || value === null) return;
   const known = shape.$defs ?? definitions;
-  const { properties = {}, items } = (shape.$ref && known?.[shape.$ref]) || shape;
+  const { properties = {}, items, anyOf = [] } = (shape.$ref && known?.[shape.$ref]) || shape;
   if (Array.isArray(value)) {
-    if (items) for (const item of value) unsetNulls(items, item, known);
+    const ofItems = items ?? anyOf.find((choice) => choice.items)?.items;
+    if (ofItems) for (const item of value) unsetNulls(ofItems, item, known);
     return;
   }
   for (const [name, member] of Object.entries(properties)) {

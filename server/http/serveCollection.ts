@@ -1,6 +1,7 @@
 import type { TObject } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
 import type { Collection, Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
@@ -64,6 +65,7 @@ export function serveCollection<T extends Owned>(
 
   function store(caller: Caller, body: object, stored?: T): T {
     if (writers) caller.mustHave(...writers);
+    mustKnowIds(app.store, caller, withoutLocalFlags(body), stored);
     const item = {
       ...withDefaults({ ...stored, ...withoutLocalFlags(body) }, defaults),
       [collection.idName]: stored ? collection.idOf(stored) : newId(),

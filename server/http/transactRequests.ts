@@ -2,6 +2,9 @@ import type { FastifyInstance, FastifyReply } from "fastify";
 import type { Store } from "../store/openStore.ts";
 
 declare module "fastify" {
+  interface FastifyInstance {
+    store: Store;
+  }
   interface FastifyContextConfig {
     /** The handler awaits something slow, so it gets no transaction: it writes within `store.transaction`. */
     slow?: boolean;
@@ -10,6 +13,7 @@ declare module "fastify" {
 
 /** Makes each request one transaction, whose answer leaves only when it is on the disk. */
 export function transactRequests(app: FastifyInstance, store: Store): void {
+  app.decorate("store", store);
   app.addHook("onRoute", (route) => {
     if (route.config?.slow || "websocket" in route) return;
     const { handler } = route;

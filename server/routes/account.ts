@@ -7,6 +7,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { limitGuesses } from "../session/limitGuesses.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
 import { equalSecrets, hashPassword, hashSecret, isPassword, newSecret } from "../session/secrets.ts";
@@ -26,14 +27,17 @@ function openly<Body extends TSchema>(body: Body) {
 }
 
 /** Signing in and out, and what belongs to the session. */
-export function accountRoutes(app: Api, server: Server): void {
+export async function accountRoutes(app: Api, server: Server): Promise<void> {
   const { store, checkIdToken } = server;
+  const guess = await limitGuesses(app);
 
   app.post("/account/login", openly(credentials), async (request, reply) => {
     const user = userNamed(request.body.userName, store);
     if (user?.usesAD) throw new Refusal(400, "This account signs in with Microsoft.");
     const hash = store.passwords.get(user?.userId ?? "")?.hash ?? "";
-    const matches = await isPassword(request.body.password, hash);
+    const matches = await guess(request, request.body.userName, () =>
+      isPassword(request.body.password, hash),
+    );
     if (!user || !matches) throw new Refusal(401);
     return signIn(reply, user);
   });
@@ -114,6 +118,8 @@ export function accountRoutes(app: Api, server: Server): void {
       const user = store.users.change(store.users.get(userId)!, {
         lastLogin: new Date(clock.now()).toISOString(),
       });
+      if (tenantsOf(user, store).length === 0)
+        throw new Refusal(400, "This company's account has been closed.");
       return profileOf(startSession(reply, store, user, tenantId), store);
     });
   }

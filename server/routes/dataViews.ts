@@ -28,11 +28,12 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
   app.post("/dataviews/query", takes(dataViewQuery), async ({ caller, body }) => {
     const view = viewsOf(caller).find((each) => each.dataViewId === body.dataViewId);
     if (!view) throw new Refusal(404, "This data view doesn't exist any more.");
-    const forms = new FormAccess(store, caller).select(
+    const access = new FormAccess(store, caller);
+    const forms = access.select(
       store.forms.has("template", view.templateIds),
       body.formIds?.length ? store.forms.is(body.formIds) : undefined,
     );
-    const data = projectForms(forms, view, (tagId) => store.tags.get(tagId));
+    const data = projectForms(access, forms, view);
     return { id: view.dataViewId, projection: { fields: described(view).fields, data }, total: data.length };
   });
 

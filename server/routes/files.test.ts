@@ -1,3 +1,4 @@
+import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
@@ -39,4 +40,22 @@ test("a document's pictures have addresses that need no session, cannot be chang
   setClock(new ManualClock(clock.now() + 3 * 3600 * 1000));
   expect((await fetch(url)).status).toBe(404);
   setClock();
+});
+
+test.each([
+  ["&maxwidth=100&maxheight=100", 100, 50],
+  ["&maxheight=20.5", 42, 21],
+  ["&w=60&h=60&quality=65&crop", 60, 60],
+  ["&crop&h=30&w=40", 40, 30],
+  ["&w=9000", 400, 200],
+])("a picture with %s comes as %i by %i, and as transparent as it was", async (limits, width, height) => {
+  const { admin } = examples;
+  const create = { width: 400, height: 200, channels: 4, background: "#ff000000" } as const;
+  const png = new Uint8Array(await sharp({ create }).png().toBuffer());
+  const { json: fileId } = await admin.send("POST", "file/", png, { "content-type": "image/png" });
+  const [{ templateId }] = (await admin.get("template/status/")).json;
+  const [{ url }] = (await admin.post("form/", { templateId, files: [{ key: "photo", fileId }] })).json.files;
+  const picture = sharp(await (await fetch(url + limits)).arrayBuffer());
+  expect(await picture.metadata()).toMatchObject({ width, height });
+  expect((await picture.stats()).isOpaque).toBe(false);
 });

@@ -4,6 +4,7 @@ import { chooseRelation } from "../forms/chooseRelation.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormCondition } from "../forms/FormSelection.ts";
 import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
@@ -12,6 +13,7 @@ import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { mustReceive } from "../templates/syncTargets.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 
 const mostSources = 100;
@@ -49,8 +51,13 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (sources.length === 0 || sources.length > mostSources)
       throw new Refusal(400, `Select 1-${mostSources} documents.`);
 
-    const contents = sources.map((source) => source.content);
-    const { relation, target, action } = chooseRelation(store, contents[0], request.body);
+    const { relation, target, action } = chooseRelation(access, sources, request.body);
+    const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
+    // Children and partners need a document that exists, so the server keeps those at once.
+    const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
+    // Only a document that takes the place of its sources carries on what the caller can't see.
+    const keepsHidden = createRemote && action === Const.MERGE_ACTION_REPLACE;
+    const contents = sources.map((source) => (keepsHidden ? source.content : access.shown(source)));
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const data = withEntries(withEntries(defaults, merged.data), prefillData);
@@ -69,16 +76,12 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       files: merged.files,
       taskEventId,
     };
-
-    const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
-    // Children and partners need a document that exists, so the server keeps those at once.
-    if (!relation.createRemote && !createAsParent && !partnerIds.length)
-      return { createRemote: false, createAsParent, form: content };
+    if (!createRemote) return { createRemote, createAsParent, form: content };
 
     const created = partnerIds.length
-      ? partnerIds.map((partnerId) => handOver(writer.create(content), partnerId))
+      ? [...new Set(partnerIds)].map((partnerId) => handOver(writer.create(content), partnerId, access))
       : [writer.create(content)];
-    if (createAsParent) for (const source of sources) adopt(source, created);
+    if (createAsParent) for (const source of sources) adopt(source, created, access);
     if (action === Const.MERGE_ACTION_REPLACE) replace(sources, writer);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
@@ -87,24 +90,32 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const { access, views } = formServicesFor(store, request);
     const found = request.body.flatMap(({ templateId, values = [] }) =>
       (store.templates.get(templateId)?.primaryKeyStringTemplates ?? []).flatMap((pattern) => [
-        ...access.select(store.forms.has("template", [templateId]), ...isCalled(pattern, values.map(String))),
+        ...access.select(
+          store.forms.has("template", [templateId]),
+          ...isCalled(pattern, values.map(String), access),
+        ),
       ]),
     );
     return [...new Map(found.map((form) => [form.formId, views.listed(form)])).values()];
   });
 
-  function isCalled(pattern: string, names: string[]): FormCondition[] {
+  function isCalled(pattern: string, names: string[], access: FormAccess): FormCondition[] {
     return [
       ...keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names)),
-      ({ content }) => expandTemplate(pattern, content.data).some((name) => names.includes(name)),
+      (form) => expandTemplate(pattern, access.shown(form).data).some((name) => names.includes(name)),
     ];
   }
 
-  function handOver(form: Form, partnerId: string): Form {
+  function handOver(form: Form, partnerId: string, access: FormAccess): Form {
+    access.get(form.formId, "permit");
+    mustReceive(store, partnerId, form);
+    if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
+      return store.forms.change(form, { shares: [{ tenantId: partnerId, locked: false }] });
     return store.forms.change(form, { link: { partnerId, holderId: partnerId } });
   }
 
-  function adopt(child: Form, parents: Form[]): void {
+  function adopt(child: Form, parents: Form[], access: FormAccess): void {
+    if (child.tenantId !== access.caller.tenantId) access.get(child.formId, "edit");
     const parentIds = [...child.content.parentIds, ...parents.map((parent) => parent.formId)];
     store.forms.change(child, { content: { ...child.content, parentIds } });
   }

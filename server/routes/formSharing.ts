@@ -9,7 +9,7 @@ import type { Server } from "../Server.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
-import { syncTargets } from "../templates/syncTargets.ts";
+import { mustReceive } from "../templates/syncTargets.ts";
 
 const sentGrant = some({ view: flag, edit: flag, endDate: moment, endCount: count });
 
@@ -41,7 +41,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const own = request.caller.tenantId;
     const partnerId = own === form.tenantId ? request.params.tenantId || form.link?.partnerId : own;
     if (!partnerId) throw new Refusal(400, "The document isn't shared with a partner.");
-    mustReceive(partnerId, form);
+    mustReceive(store, partnerId, form);
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     store.forms.change(form, { content: { ...form.content, tags }, link });
@@ -58,7 +58,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
     const form = owned(request);
     const { tenantId, locked = false } = request.body;
-    mustReceive(tenantId, form);
+    mustReceive(store, tenantId, form);
     const share = { tenantId, locked };
     store.forms.change(form, { shares: [...sharesWithout(form, tenantId), share] });
     return { ...share, name: store.tenants.get(tenantId)?.name };
@@ -102,12 +102,6 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const form = permitted(request);
     if (form.tenantId !== request.caller.tenantId) throw new Refusal(403, "Only the owner can do this.");
     return form;
-  }
-
-  function mustReceive(partnerId: string, { content }: Form): void {
-    const template = store.templates.get(content.templateId);
-    if (!template || syncTargets(store, template).every((partner) => partner.tenantId !== partnerId))
-      throw new Refusal(403, "Documents of this template aren't shared with this company.");
   }
 }
 

@@ -19,7 +19,7 @@ async function create(client: TestClient, members = {}) {
     templateId: inspectionId,
     title: "New",
     phantom: true,
-    id: "x",
+    id: crypto.randomUUID(),
     data,
     ...members,
   });
@@ -88,10 +88,16 @@ test("documents are really looked for", async () => {
     ["search=open seam", 1],
     ["search=FO-102*1 lotus", 2],
     ["search=nowhere", 0],
+    ["search=ÖPÉN séam", 1],
+    ["search=seam*open*seam", 0], // a star stays within one value
+    ["search=a*a*a*a*a*a*a*a*!", 0],
+    ['search="]', 0],
+    ["search=FO-10231 12", 2],
     [`tag=${rejected}`, 1],
     [`template=${inspectionId}&ntag=${rejected}&search=FO-102`, 2],
     [`template=${inspectionId}&fieldValues=findings.severity:major`, 1],
     [`template=${inspectionId}&fieldValues=date:${day(1)}--${day(0)}`, 2],
+    [`template=${inspectionId}&fieldValues=findings.severity:&search=FO-102`, 1],
     [`start=${dates[2]}&end=${dates[1]}`, 1],
     ["locked=true", 0],
   ];
@@ -119,8 +125,9 @@ test("roles and grants decide who may do what", async () => {
   await admin.put(`${path}/${userId}`, { userId, view: true, edit: true, endCount: 1, endDate: null });
   expect((await inspector.get(`${path}/`)).status).toBe(403);
   const taken = (await inspector.get(`form/${formId}/?applyLock=true`)).json;
-  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(200);
-  // The one edit is used up.
+  expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
+  // The one edit is used up, but its answer may have been lost.
+  expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
 });
 
@@ -189,4 +196,54 @@ test("a family of documents is shown from its eldest, also when it runs in a cir
 
   await admin.put(`form/${parent.formId}`, { ...parent, parentIds: [child.formId] });
   expect((await admin.get(`form/${parent.formId}/tree`)).json).toMatchObject(family);
+});
+
+test("a copy whose answer was lost comes again with what was typed since; any other is a conflict", async () => {
+  const { admin, inspector } = examples;
+  const saying = (v: string) => ({ data: [{ k: "order", v }] });
+  const local = { id: "copy-1", formId: "m1x2-def", creatorUUID: "m1x2-def_phone", sentAt: 1 };
+  const { formId } = (await create(inspector, local)).json;
+  const again = await create(inspector, { ...local, ...saying("added"), sentAt: 3 });
+  expect(again.json).toMatchObject({ formId, ...saying("added") });
+  expect((await create(inspector, { ...local, sentAt: 2 })).status, "overtaken").toBe(409);
+  expect((await create(inspector, { ...local, sentAt: 4, id: "copy-2" })).status, "other copy").toBe(409);
+  expect((await create(admin, { ...local, sentAt: 4 })).status, "other user").toBe(409);
+
+  const path = `form/${formId}`;
+  const taken = { ...(await inspector.get(`${path}/?applyLock=true`)).json, id: "copy-3" };
+  await inspector.put(path, { ...taken, ...saying("edited") });
+  expect((await inspector.put(path, { ...taken, ...saying("more") })).json).toMatchObject(saying("more"));
+  expect((await admin.get(`${path}/history`)).json).toHaveLength(5);
+
+  await admin.get(`${path}/?applyLock=true`);
+  expect((await inspector.put(path, taken)).status).toBe(423);
+  await admin.delete(`${path}/lock`);
+  expect((await inspector.put(path, taken)).status).toBe(409);
+});
+
+test("lists show exactly the documents that a role lets a user open", async () => {
+  const { admin, inspector } = examples;
+  await create(admin, { divs: ["Asia"] });
+  const everything: { formId: string }[] = (await admin.get("form/?limit=1000")).json.forms;
+  const role = (await admin.get("account/role/")).json.find(
+    ({ name }: { name: string }) => name === "Inspector",
+  );
+  const restrictor = { segments: [{ data: [{ k: "order", v: "FO-10231" }] }] };
+  const cases = [
+    { view: "Own" },
+    { view: "" },
+    { divs: ["Asia"] },
+    { templateIds: [inspectionId] },
+    { restrictor },
+    {},
+  ];
+  for (const rights of cases) {
+    await admin.put(`account/role/${role.roleId}`, { restrictor: null, ...role, ...rights });
+    const opened = await Promise.all(everything.map(({ formId }) => inspector.get(`form/${formId}`)));
+    const expected = opened
+      .filter(({ status }) => status === 200)
+      .map(({ json: { formId } }) => ({ formId }));
+    expect((await inspector.get("form/?limit=1000")).json).toMatchObject({ forms: expected });
+    expect((await inspector.get("form/?limit=1")).json.total).toBe(expected.length);
+  }
 });

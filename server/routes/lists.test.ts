@@ -19,7 +19,7 @@ test("devices get the lists that they name, and only when those are newer", asyn
   expect((await sync({})).json).toEqual([]);
   expect((await sync({ [listId]: never })).json).toMatchObject([{ name: "Defects", hidden: false }]);
   expect((await sync({ [listId]: lastChange })).json).toEqual([{ listId, unchanged: true, hidden: false }]);
-  expect(named("Colleagues").items).toHaveLength(4);
+  expect(named("Colleagues").items).toHaveLength((await admin.get("users/")).json.length);
   // A partner needs the lists of the templates that it was given.
   expect(
     (await partner.post("list/sync/", { timestamps: { [listId]: never }, limit: true })).json,

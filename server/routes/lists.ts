@@ -7,11 +7,11 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
 import type { List, ListItem } from "../lists/List.ts";
+import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
-import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const listItem = Type.Cyclic(
   { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
@@ -42,7 +42,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     "/list/sync",
     takes(some({ timestamps: Type.Record(text, text), limit: flag })),
     async ({ caller, body: { timestamps = {}, limit = true } }) =>
-      visibleLists(caller)
+      visibleLists(store, caller)
         .filter(({ listId }) => !limit || listId in timestamps)
         .map(populate)
         .map((list) => {
@@ -98,14 +98,6 @@ export function listRoutes(app: Api, { store }: Server): void {
     if (list?.tenantId !== caller.tenantId || !list)
       throw new Refusal(404, "This list doesn't exist any more.");
     return list;
-  }
-
-  /** The tenant's own, and those that templates of partners need. */
-  function visibleLists(caller: Caller): List[] {
-    const used = new Set(
-      visibleTemplates(store, caller).flatMap(({ lists }) => lists.map((each) => each.listId)),
-    );
-    return store.lists.where(({ tenantId, listId }) => tenantId === caller.tenantId || used.has(listId));
   }
 
   /** Some lists hold the company's users, as they are at the moment. */

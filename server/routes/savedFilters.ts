@@ -6,6 +6,7 @@ import { asks, count, takes } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { mustHaveToken } from "../session/requireSession.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { SavedFilter } from "../store/records.ts";
@@ -40,7 +41,9 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return {};
   });
 
-  app.get("/userfilter/:queryId/move", asks({ newIndex: count }), async ({ caller, params, query }) => {
+  app.get("/userfilter/:queryId/move", asks({ newIndex: count }), async (request) => {
+    mustHaveToken(request);
+    const { caller, params, query } = request;
     const moved = find(caller, params.queryId);
     const others = filtersOf(caller).filter((filter) => filter !== moved);
     others.splice(query.newIndex ?? 0, 0, moved);

@@ -1,3 +1,4 @@
+import { mustHoldRole } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
 import { anything, flag, list, object, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
@@ -51,6 +52,10 @@ export function sharedCollectionRoutes(app: Api, { store }: Server): void {
     body: sentRole,
     writers: ["UserAdmin"],
     defaults: { name: "", divs: [], templateIds: [] },
+    beforeStoring(role, caller, stored) {
+      mustHoldRole(store, caller, role, stored);
+      return role;
+    },
     afterRemoving({ roleId }) {
       for (const user of store.users.where(({ userRoleIds }) => userRoleIds.includes(roleId)))
         store.users.change(user, { userRoleIds: user.userRoleIds.filter((each) => each !== roleId) });

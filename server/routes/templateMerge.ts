@@ -7,6 +7,7 @@ import { takes } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
@@ -54,6 +55,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
 
   app.put("/template/:templateId/merge/templates/:targetId", takes(sentMergeTemplate), async (request) => {
     const { targetId } = request.params;
+    mustKnowIds(store, request.caller, request.body);
     const sent = { ...withoutLocalFlags(request.body), targetId };
     const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
     const others = origin(request).mergeTemplates;

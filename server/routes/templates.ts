@@ -1,10 +1,13 @@
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { mustSeeFiles } from "../files/maySeeFile.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { megabyte, takes } from "../http/schemas.ts";
+import { count, list, megabyte, object, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
@@ -15,12 +18,15 @@ import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { viewTemplate } from "../templates/viewTemplate.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
+const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
 const templateLimits = { bytes: 32 * megabyte, depth: 128 };
+
+type Parts = Pick<Template, "files" | "attachments" | "lists">;
 
 /** Templates, and the lock that a designer holds while working on one. */
 export function templateRoutes(app: Api, { store }: Server): void {
@@ -39,9 +45,22 @@ export function templateRoutes(app: Api, { store }: Server): void {
     return save(caller, body, newId());
   });
 
+  /** An order is no change of a design: locks don't stand in its way. Templates that are gone are passed over. */
+  app.put("/template/sort", takes(sentOrder), async ({ caller, body }) => {
+    caller.mustHave("TemplateDesign");
+    const visible = new Map(visibleTemplates(store, caller).map((each) => [each.templateId, each]));
+    for (const { templateId, group = "", index } of body) {
+      const template = visible.get(templateId);
+      if (template) place(template, caller.tenantId, { group, index });
+    }
+    return {};
+  });
+
   app.put("/template/:templateId", takes(sentTemplate, templateLimits), async (request) => {
     const template = designed(request);
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
+    if ((request.body.lastChange ?? "") < template.lastChange)
+      throw new Refusal(409, "The template has been changed by somebody else. Discard your changes first.");
     return save(request.caller, request.body, template.templateId, template);
   });
 
@@ -100,6 +119,14 @@ export function templateRoutes(app: Api, { store }: Server): void {
     ["None", "Quality", "Sourcing", "Laboratory"].map((name) => ({ name, value: name })),
   );
 
+  /** A partner has an order of its own for the templates that are shared with it. */
+  function place(template: Template, tenantId: string, wanted: Place): void {
+    if (template.tenantId !== tenantId)
+      store.templates.change(template, { partnerPlaces: { ...template.partnerPlaces, [tenantId]: wanted } });
+    else if (template.group !== wanted.group || template.index !== wanted.index)
+      store.templates.change(template, wanted);
+  }
+
   function visible({ caller, params }: ApiRequest): Template {
     const template = visibleTemplates(store, caller).find((each) => each.templateId === params.templateId);
     if (!template) throw new Refusal(404, "This template doesn't exist any more.");
@@ -114,9 +141,22 @@ export function templateRoutes(app: Api, { store }: Server): void {
     return template;
   }
 
+  function mustOwnParts(caller: Caller, { files, attachments, lists }: Parts, old?: Template): void {
+    mustSeeFiles(
+      new FormAccess(store, caller),
+      [...files, ...attachments],
+      old && [...old.files, ...old.attachments],
+    );
+    const offered = new Set(visibleLists(store, caller).map(({ listId }) => listId));
+    const added = lists.filter(({ listId }) => !old?.lists.some((each) => each.listId === listId));
+    if (added.some(({ listId }) => store.lists.get(listId) && !offered.has(listId)))
+      throw new Refusal(403, "One of these lists belongs to another company.");
+  }
+
   /** The answer is what the designer's device takes over. */
   function save(caller: Caller, body: Static<typeof sentTemplate>, templateId: string, old?: Template): Item {
     const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
+    mustOwnParts(caller, content, old);
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
     const template = store.templates.put({
@@ -128,7 +168,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
           : null,
       templateId,
       tenantId: caller.tenantId,
-      lastChange: new Date(clock.now()).toISOString(),
+      partnerPlaces: old?.partnerPlaces,
+      lastChange: new Date(Math.max(clock.now(), old ? Date.parse(old.lastChange) + 1 : 0)).toISOString(),
       lockedBy: undefined,
     });
     return viewTemplate(store, caller, template);

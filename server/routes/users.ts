@@ -1,5 +1,6 @@
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, some, takes, text, texts } from "../http/schemas.ts";
@@ -7,6 +8,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSessionsOf } from "../session/sessions.ts";
 import type { Item } from "../store/Collection.ts";
@@ -70,11 +72,8 @@ export function userRoutes(app: Api, server: Server): void {
     if (!userName) throw new Refusal(400, "A user needs an e-mail address.");
     if (namesake && namesake.userId !== old?.userId)
       throw new Refusal(409, "This sign-in name is taken already.");
-    // Otherwise whoever manages users could take every right there is.
-    const isRaised = sent.roles.includes("Admin") && !old?.roles.includes("Admin");
-    if (isRaised) caller.mustHave();
-    if (sent.del && !old?.del && old) endSessionsOf(store, old.userId);
-    return store.users.put({
+    mustKnowIds(store, caller, body, old);
+    const user: User = {
       ...sent,
       userName,
       email,
@@ -84,7 +83,11 @@ export function userRoutes(app: Api, server: Server): void {
       serviceLevel: old?.serviceLevel,
       lastLogin: old?.lastLogin,
       updatedAt: new Date(clock.now()).toISOString(),
-    });
+    };
+    mustHoldUser(store, caller, user, old);
+    if (user.del) endSessionsOf(store, user.userId);
+    if (user.email !== old?.email) store.passwordResets.remove(user.userId);
+    return store.users.put(user);
   }
 }
 

@@ -39,17 +39,18 @@ export function profileOf(session: Session, store: Store) {
   };
 }
 
-/** The tenants a user may work for; service users help all of them. */
+/** The tenants a user may work for; service users help all of them, closed ones too. */
 export function tenantsOf(user: User, store: Store): Tenant[] {
   if (user.serviceLevel) return store.tenants.all();
+  if (store.tenants.get(user.tenantId)?.disabled) return [];
   const ids = [user.tenantId, ...user.otherTenantIds];
-  return store.tenants.where((tenant) => ids.includes(tenant.tenantId));
+  return store.tenants.where((tenant) => ids.includes(tenant.tenantId) && !tenant.disabled);
 }
 
-/** A partnership counts in both directions. */
+/** A partnership counts in both directions, unless its connection is interrupted. */
 export function partnersOf(tenantId: string, store: Store): Tenant[] {
   const ids = store.partnerships
-    .where((each) => each.tenantId === tenantId || each.partnerId === tenantId)
+    .where((each) => !each.connectionDisabled && [each.tenantId, each.partnerId].includes(tenantId))
     .map((each) => (each.tenantId === tenantId ? each.partnerId : each.tenantId));
   return store.tenants.where((tenant) => ids.includes(tenant.tenantId));
 }

@@ -3,6 +3,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import { Caller } from "./Caller.ts";
+import { tenantsOf } from "./profileOf.ts";
 import { equalSecrets, hashSecret } from "./secrets.ts";
 import { sessionCookie } from "./sessions.ts";
 
@@ -22,8 +23,7 @@ export function requireSession(app: FastifyInstance, store: Store): void {
   app.addHook("onRequest", async (request) => {
     if (request.routeOptions.config.open) return;
     request.caller = callerOf(request, store);
-    if (request.method !== "GET" && !hasToken(request))
-      throw new Refusal(403, "The anti-forgery token is missing or out of date.");
+    if (request.method !== "GET") mustHaveToken(request);
   });
 }
 
@@ -32,14 +32,16 @@ export function antiForgeryToken(request: FastifyRequest): string {
   return hashSecret(`anti-forgery ${request.cookies[sessionCookie]}`);
 }
 
-function hasToken(request: FastifyRequest): boolean {
-  return equalSecrets(String(request.headers["x-xsrf-token"]), antiForgeryToken(request));
+/** For a GET that changes something. All other methods are checked by themselves. */
+export function mustHaveToken(request: FastifyRequest): void {
+  if (!equalSecrets(String(request.headers["x-xsrf-token"]), antiForgeryToken(request)))
+    throw new Refusal(403, "The anti-forgery token is missing or out of date.");
 }
 
 function callerOf(request: FastifyRequest, store: Store): Caller {
   const session = store.sessions.get(hashSecret(request.cookies[sessionCookie] ?? ""));
   const user = session && store.users.get(session.userId);
-  const tenant = session && store.tenants.get(session.tenantId);
+  const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
   if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) throw new Refusal(401);
   return new Caller(session, user, tenant);
 }

@@ -13,3 +13,10 @@ export function partnershipOf(store: Store, tenantId: string, partnerId: string)
       (each.tenantId === partnerId && each.partnerId === tenantId),
   );
 }
+
+/** The partners with which a tenant's connection is interrupted: they share nothing any more. */
+export function cutOffFrom(store: Store, tenantId: string): string[] {
+  return store.partnerships
+    .where((each) => each.connectionDisabled === true && [each.tenantId, each.partnerId].includes(tenantId))
+    .map((each) => (each.tenantId === tenantId ? each.partnerId : each.tenantId));
+}

@@ -23,6 +23,8 @@ export interface Tenant extends Item {
   tenantId: string;
   name: string;
   features: Features;
+  /** Closed: its users can't sign in. */
+  disabled?: boolean;
   /** Names that divide the tenant's templates and users, by category. */
   dividers: Record<string, string[]>;
 }

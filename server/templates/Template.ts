@@ -1,4 +1,5 @@
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { DataEntry, FileRef } from "../forms/Form.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
@@ -12,10 +13,17 @@ export interface Template extends Owned {
   group: string;
   /** Its place within the group. */
   index: number;
+  /** Where partners have put it in their own lists, by their ids. */
+  partnerPlaces?: Record<string, Place>;
   published: boolean;
   hidden: boolean;
   divs: string[];
   titleTpl?: string;
+  sortByTpl?: string;
+  sortDatesKey?: string;
+  pages?: PageComponent[];
+  conditionalStyles?: { fields?: string[]; config?: Item }[];
+  repeaters?: { from?: string; to?: string[] }[];
   /** The field whose picture stands for a document. */
   thumbnailKey?: string;
   primaryKeyStringTemplates: string[];
@@ -29,6 +37,8 @@ export interface Template extends Owned {
   accessRestriction?: AccessRestriction | null;
   syncSettings: SyncSetting[];
 }
+
+export type Place = Pick<Template, "group" | "index">;
 
 /** What becomes of documents when others are made from them. */
 export interface MergeRelation extends Item {
@@ -67,6 +77,11 @@ export interface AccessRestriction extends Item {
   notTagIds?: string[];
   userRoleIds?: string[];
   notUserRoleIds?: string[];
+  /** Data keys and item ids that are locked, or without `isBlacklist` the only ones that are not. */
+  keys?: string[];
+  isBlacklist?: boolean;
+  /** The type is 1 for locked, 2 for hidden. */
+  keyRestrictions?: { key: string; type?: unknown }[];
 }
 
 /** How documents are shared with partners of some categories. */

@@ -11,15 +11,21 @@ export function restrictionFor(
   caller: Caller,
   tags?: string[],
 ): AccessRestriction | null {
-  const restriction =
-    template.tenantId === caller.tenantId
-      ? template.accessRestriction
-      : settingFor(template, caller.tenant)?.accessRestriction;
-  if (!restriction || !concerns(restriction, caller)) return null;
+  const restriction = possibleRestriction(template, caller);
+  if (!restriction) return null;
   const { tagIds = [], notTagIds = [] } = restriction;
   const dependsOnTags = tagIds.length > 0 || notTagIds.length > 0;
   if (!dependsOnTags) return restriction;
   return tags && applies(tagIds, notTagIds, tags) ? restriction : null;
+}
+
+/** The restriction that concerns a caller, whatever tags it asks for. */
+export function possibleRestriction(template: Template, caller: Caller): AccessRestriction | null {
+  const restriction =
+    template.tenantId === caller.tenantId
+      ? template.accessRestriction
+      : settingFor(template, caller.tenant)?.accessRestriction;
+  return restriction && concerns(restriction, caller) ? restriction : null;
 }
 
 /** How a template is shared with a partner; nothing when it isn't. */

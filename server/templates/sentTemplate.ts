@@ -1,5 +1,6 @@
+import { Type } from "typebox";
 import { dataEntries, fileRefs, sentAttachment } from "../forms/contentFrom.ts";
-import { flag, list, number, object, some, text, texts } from "../http/schemas.ts";
+import { anyObject, flag, list, number, object, some, text, texts } from "../http/schemas.ts";
 
 const relation = {
   action: number,
@@ -14,17 +15,43 @@ const relation = {
 export const sentMergeSettings = some({ ...relation, target: number });
 export const sentMergeTemplate = some({ ...relation, targetId: text, templateId: text, filterKey: text });
 
-const restriction = some({ tagIds: texts, notTagIds: texts, userRoleIds: texts, notUserRoleIds: texts });
+const restriction = some({
+  tagIds: texts,
+  notTagIds: texts,
+  userRoleIds: texts,
+  notUserRoleIds: texts,
+  keys: texts,
+  isBlacklist: flag,
+  keyRestrictions: list(object({ key: text })),
+});
+
+const component = Type.Cyclic(
+  {
+    component: some({
+      key: text,
+      itemId: text,
+      items: list(Type.Ref("component")),
+      /** A table's columns, or a number of them. */
+      columns: Type.Union([list(Type.Ref("component")), number, text, Type.Null()]),
+    }),
+  },
+  "component",
+);
 
 /** What the server reads of a template that a designer sends. */
 export const sentTemplate = some({
   name: text,
+  lastChange: text,
   group: text,
   index: number,
   published: flag,
   hidden: flag,
   divs: texts,
   titleTpl: text,
+  sortDatesKey: text,
+  pages: list(component),
+  conditionalStyles: list(some({ fields: texts, config: anyObject })),
+  repeaters: list(some({ from: text, to: texts })),
   thumbnailKey: text,
   primaryKeyStringTemplates: texts,
   files: fileRefs,

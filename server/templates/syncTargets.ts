@@ -1,3 +1,5 @@
+import type { Form } from "../forms/Form.ts";
+import { Refusal } from "../http/Refusal.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Tenant } from "../store/records.ts";
@@ -7,4 +9,13 @@ import type { Template } from "./Template.ts";
 /** The partners that documents of a template can be shared with. */
 export function syncTargets(store: Store, template: Template): Tenant[] {
   return partnersOf(template.tenantId, store).filter((partner) => settingFor(template, partner));
+}
+
+/** Ends a request unless a company's documents of a template may go to this partner. */
+export function mustReceive(store: Store, partnerId: string, { tenantId, content }: Form): void {
+  const template = store.templates.get(content.templateId);
+  const isIn = (tenants: Tenant[]) => tenants.some((tenant) => tenant.tenantId === partnerId);
+  const hasTemplate = template && (template.tenantId === partnerId || isIn(syncTargets(store, template)));
+  if (!hasTemplate || !isIn(partnersOf(tenantId, store)))
+    throw new Refusal(403, "Documents of this template aren't shared with this company.");
 }

@@ -2,6 +2,7 @@ import type { Caller } from "../session/Caller.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { settingFor } from "./restrictionFor.ts";
+import { syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
 /**
@@ -17,6 +18,15 @@ export function visibleTemplates(store: Store, caller: Caller): Template[] {
     if (caller.has("TemplateDesign")) return true;
     return (template.published || isUsed(template)) && sharesDivider(template.divs, caller.user.divs);
   });
+}
+
+/** A template of the caller's company, or one that a partner shares with it. */
+export function sharedTemplate(store: Store, caller: Caller, templateId: string): Template | undefined {
+  const template = store.templates.get(templateId);
+  if (!template || template.tenantId === caller.tenantId) return template;
+  return syncTargets(store, template).some(({ tenantId }) => tenantId === caller.tenantId)
+    ? template
+    : undefined;
 }
 
 function sharesDivider(divs: string[], own: string[]): boolean {

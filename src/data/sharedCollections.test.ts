@@ -93,7 +93,7 @@ test("a role's filter is text here and in parts on the server, and a mistyped on
   expect([role.errors, server.requests]).toEqual([{ restrictor: "Invalid filter" }, []]);
   role.set({ restrictor: undefined });
   await vi.waitFor(() => expect(role.isChanged).toBe(false));
-  expect(await stored()).toBeNull();
+  expect(await stored()).toBeUndefined();
 });
 
 test("documents come with the number of all that match; each can be read by itself, and put into groups", async () => {

@@ -1,0 +1,39 @@
+import sharp from "sharp";
+import { number } from "../http/schemas.ts";
+
+const longestSide = 4000;
+const usualQuality = 80;
+const formats = ["jpeg", "png", "webp", "gif"];
+
+/** What can be added to a picture's address. `w` and `h` mean the same as `maxwidth` and `maxheight`. */
+export const pictureLimits = { w: number, h: number, maxwidth: number, maxheight: number, quality: number };
+
+type Limits = { [Name in keyof typeof pictureLimits]?: number } & {
+  /** Fills both limits, and cuts off what is beyond them. */
+  crop: boolean;
+};
+
+/** A picture within limits, upright and never enlarged; nothing without limits, or when it is no picture of pixels. */
+export async function resizePicture(
+  path: string,
+  limits: Limits,
+): Promise<{ bytes: Buffer; type: string } | undefined> {
+  const width = within(limits.w ?? limits.maxwidth, longestSide);
+  const height = within(limits.h ?? limits.maxheight, longestSide);
+  const quality = within(limits.quality, 100);
+  if (!width && !height && !quality) return undefined;
+
+  const picture = sharp(path, { failOn: "none", autoOrient: true });
+  const metadata = await picture.metadata().catch(() => undefined);
+  if (!metadata || !formats.includes(metadata.format)) return undefined;
+  const format = metadata.hasAlpha ? "webp" : "jpeg";
+  const bytes = await picture
+    .resize({ width, height, fit: limits.crop ? "cover" : "inside", withoutEnlargement: true })
+    .toFormat(format, { quality: quality ?? usualQuality })
+    .toBuffer();
+  return { bytes, type: `image/${format}` };
+}
+
+function within(value: number | undefined, most: number): number | undefined {
+  return value && value > 0 ? Math.min(Math.ceil(value), most) : undefined;
+}

@@ -1,0 +1,47 @@
+import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
+import { possibleRestriction } from "../templates/restrictionFor.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import type { FormTable } from "./FormTable.ts";
+import { RestrictedValues } from "./RestrictedValues.ts";
+
+interface Hidden {
+  /** The documents in which the keys are hidden. */
+  where: Sql;
+  keys: string[];
+}
+
+/** Conditions on values that pass over what is hidden from the caller, who could otherwise read it by guessing. */
+export class FormSearch {
+  readonly #forms: FormTable;
+  readonly #hidden: Hidden[];
+
+  constructor({ store: { forms, templates }, caller }: FormAccess) {
+    this.#forms = forms;
+    this.#hidden = templates.all().flatMap((template) => {
+      const restriction = possibleRestriction(template, caller);
+      if (!restriction) return [];
+      const values = RestrictedValues.of(template, restriction);
+      const keys = template.keyMap.map(({ key }) => key).filter((key) => values.isHidden(key));
+      const { tagIds = [], notTagIds = [] } = restriction;
+      const where = allOf([
+        forms.has("template", [template.templateId]),
+        ...(tagIds.length ? [forms.has("tag", tagIds)] : []),
+        not(forms.has("tag", notTagIds)),
+      ]);
+      return keys.length ? [{ where, keys }] : [];
+    });
+  }
+
+  holds(word: string): Sql {
+    const isSeen = this.#hidden.map(({ where, keys }) =>
+      anyOf([not(where), this.#forms.holdsOutside(word, keys)]),
+    );
+    return allOf([this.#forms.holds(word), ...isSeen]);
+  }
+
+  /** A condition on one field, which no document meets in which the field is hidden. */
+  onField(key: string, condition: Sql): Sql {
+    const hiding = this.#hidden.filter(({ keys }) => keys.includes(key)).map(({ where }) => where);
+    return allOf([not(anyOf(hiding)), condition]);
+  }
+}

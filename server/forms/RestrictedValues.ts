@@ -1,0 +1,134 @@
+import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { keyMatches, removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { AccessRestriction, Template } from "../templates/Template.ts";
+import type { FormContent } from "./Form.ts";
+
+const OPEN = 0;
+const LOCKED = 1;
+const HIDDEN = 2;
+
+/** A stored restriction belongs to one state of one template. */
+const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
+
+/**
+ * The values that an access restriction hides or locks, as far as a device can do without them: never those inside
+ * repeated parts, nor those that a formula, rule, repeater or title reads or writes.
+ */
+export class RestrictedValues {
+  static readonly #none = new RestrictedValues(new Map());
+
+  private constructor(readonly levels: ReadonlyMap<string, number>) {}
+
+  static of(
+    template: Template | undefined,
+    restriction: AccessRestriction | null | undefined,
+  ): RestrictedValues {
+    if (!template || !restriction) return RestrictedValues.#none;
+    const made = known.get(template) ?? new Map<AccessRestriction, RestrictedValues>();
+    const values = made.get(restriction) ?? new RestrictedValues(levelsOf(template, restriction));
+    known.set(template, made.set(restriction, values));
+    return values;
+  }
+
+  isHidden(key: string): boolean {
+    return this.#levelOf(key) === HIDDEN;
+  }
+
+  hiddenKeysOf({ data, files }: FormContent): string[] {
+    return [...data.map(({ k }) => k), ...files.map(({ key }) => key)].filter((key) => this.isHidden(key));
+  }
+
+  conceal(content: FormContent): FormContent {
+    if (this.levels.size === 0) return content;
+    return mix(content, { data: [], files: [] }, (key) => this.isHidden(key));
+  }
+
+  /** What was sent, with the stored values of all that is hidden. */
+  complete(sent: FormContent, stored: FormContent): FormContent {
+    return mix(sent, stored, (key) => this.isHidden(key));
+  }
+
+  /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
+  protect(sent: FormContent, stored: FormContent, withheld: string[] = []): FormContent {
+    const sentKeys = new Set([...sent.data.map(({ k }) => k), ...sent.files.map(({ key }) => key)]);
+    return mix(
+      sent,
+      stored,
+      (key) => this.#levelOf(key) !== OPEN || (withheld.includes(key) && !sentKeys.has(key)),
+    );
+  }
+
+  #levelOf(key: string): number {
+    return this.levels.get(fieldOf(key, this.levels)) ?? OPEN;
+  }
+}
+
+function mix(
+  content: FormContent,
+  other: Pick<FormContent, "data" | "files">,
+  isTaken: (key: string) => boolean,
+): FormContent {
+  return {
+    ...content,
+    data: [...content.data.filter(({ k }) => !isTaken(k)), ...other.data.filter(({ k }) => isTaken(k))],
+    files: [
+      ...content.files.filter(({ key }) => !isTaken(key)),
+      ...other.files.filter(({ key }) => isTaken(key)),
+    ],
+  };
+}
+
+/** The field that stores a key: "colour-display" belongs to "colour", unless it is a field itself. */
+function fieldOf(key: string, fields: ReadonlyMap<string, unknown>): string {
+  const dash = key.lastIndexOf("-");
+  return fields.has(key) || dash < 0 ? key : fieldOf(key.slice(0, dash), fields);
+}
+
+/** By data key. Keys inside repeated parts stand here without a row, so no stored value has them. */
+function levelsOf(template: Template, restriction: AccessRestriction): Map<string, number> {
+  const levels = new Map<string, number>();
+  const visit = (component: PageComponent, path: string, isHidden: boolean, isPage: boolean) => {
+    const { key, itemId, shallow } = component;
+    const own = levelOfName(restriction, key ? path + key : itemId?.startsWith("_") ? itemId : undefined);
+    // A locked page is skipped; a locked box leaves its fields to their own names.
+    const level = isHidden || (isPage && own !== OPEN) ? HIDDEN : own;
+    if (key) levels.set(path + key, Math.min(level, levels.get(path + key) ?? level));
+    for (const child of childrenOf(component))
+      visit(child, key && !shallow ? `${path}${key}.` : path, level === HIDDEN, false);
+  };
+  for (const page of template.pages ?? []) visit(page, "", false, true);
+
+  // What a table stores beside its rows, such as sums, follows from them.
+  const tables = template.keyMap.map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf("."))));
+  for (const key of [...tables, ...keysInUse(template)]) levels.set(fieldOf(key, levels), OPEN);
+  return levels;
+}
+
+function levelOfName(restriction: AccessRestriction, name: string | undefined): number {
+  if (!name) return OPEN;
+  const { keys = [], isBlacklist = false, keyRestrictions = [], defaultKeyRestrictionType } = restriction;
+  if (keys.includes(name) === isBlacklist) return LOCKED;
+  const own = keyRestrictions.find(({ key }) => keyMatches(name, key));
+  return Number(own?.type ?? defaultKeyRestrictionType) || OPEN;
+}
+
+function keysInUse(template: Template): string[] {
+  const {
+    calculations,
+    conditionalStyles = [],
+    repeaters = [],
+    titleTpl,
+    sortByTpl,
+    sortDatesKey,
+    pages,
+  } = template;
+  const patterns = JSON.stringify([calculations, conditionalStyles, titleTpl, sortByTpl, pages]);
+  return [
+    ...Array.from(patterns.matchAll(/\{([^{}"]+)\}/g), ([, key]) => removeKeyIndices(key.trim())),
+    ...conditionalStyles.flatMap(({ config = {}, fields = [] }) =>
+      Object.keys(config).length ? fields : [],
+    ),
+    ...repeaters.flatMap(({ from = "", to = [] }) => [from, ...to]),
+    sortDatesKey ?? "",
+  ];
+}

@@ -1,0 +1,92 @@
+import { isMongoObjectId } from "../../src/base/values/ids.ts";
+import { mustSeeFiles } from "../files/maySeeFile.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { newId } from "../store/newId.ts";
+import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
+import type { Form, FormContent, LastWrite } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import type { FormWriter } from "./FormWriter.ts";
+import { takeAttachments } from "./takeAttachments.ts";
+
+/** Stores a document that was made on a device. */
+export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
+  const { access } = writer;
+  const known = knownAs(access, sent);
+  if (known && !isRepeated(access, known, sent)) throw new Refusal(409);
+  if (known) return receiveAgain(writer, known, sent);
+
+  const replaced = [...new Set(sent.replaceFormIds)]
+    .map((formId) => access.store.forms.get(formId))
+    .filter((form) => form !== undefined)
+    .filter((form) => access.may("delete", form));
+  const content = checkedContent(access, sent);
+  // What the user couldn't see of a document must not be lost with it.
+  const forerunner = replaced.find((form) => form.content.templateId === content.templateId);
+  const whole = forerunner ? access.restrictionOf(forerunner).complete(content, forerunner.content) : content;
+  const created = writer.create(whole, isMongoObjectId(sent.formId) ? sent.formId : newId());
+  for (const form of replaced) writer.remove(form);
+  return finish(access, created, sent, true);
+}
+
+/** Stores what an editor has made of a document. */
+export function receiveChangedForm(writer: FormWriter, formId: string, sent: SentForm): Form {
+  const { access } = writer;
+  const stored = access.store.forms.get(formId);
+  if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent);
+
+  const form = access.get(formId, "edit");
+  if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
+  if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
+  return finish(access, writer.update(form, changedContent(access, form, sent)), sent, false);
+}
+
+type Repeated = Form & { lastWrite: LastWrite };
+
+/** Whether the copy that wrote the document last comes again. */
+function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is Repeated {
+  return form.lastWrite?.userId === caller.userId && form.lastWrite.copyId === copyFrom(sent)?.copyId;
+}
+
+function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form {
+  const { access } = writer;
+  const { isOrigin, sentAt } = form.lastWrite;
+  access.mustWriteAgain(form, isOrigin);
+  // An attempt that was held up on the line must not undo the one that overtook it.
+  if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
+  return finish(
+    access,
+    writer.update(form, changedContent(access, form, sent), form.lastWrite),
+    sent,
+    isOrigin,
+  );
+}
+
+/** Under a local id, only its creator tells that a document is here already. */
+function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentForm): Form | undefined {
+  const namesakes = creatorUUID ? store.forms.by("creator", creatorUUID) : [];
+  return store.forms.get(formId ?? "") ?? namesakes.find((form) => form.tenantId === caller.tenantId);
+}
+
+function changedContent(access: FormAccess, form: Form, sent: SentForm): FormContent {
+  const { templateId, creatorUUID } = form.content;
+  if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
+  const content = { ...checkedContent(access, sent, form.content), creatorUUID };
+  return access.restrictionOf(form).protect(content, form.content, form.withheld?.[access.caller.userId]);
+}
+
+/** A parent that a partner has taken back meanwhile is left out: refusing it would hold the document for ever. */
+function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent): FormContent {
+  const content = contentFrom(sent);
+  mustSeeFiles(access, content.files, before?.files);
+  const parentIds = content.parentIds.filter((formId) => {
+    const parent = before?.parentIds.includes(formId) ? undefined : access.store.forms.get(formId);
+    return !parent || access.companyMay("view", parent);
+  });
+  return { ...content, parentIds };
+}
+
+function finish({ store, caller }: FormAccess, form: Form, sent: SentForm, isOrigin: boolean): Form {
+  const copy = copyFrom(sent);
+  const lastWrite = copy && { ...copy, userId: caller.userId, tags: sent.tags ?? [], isOrigin };
+  return store.forms.put({ ...takeAttachments(store, form, sent, caller.userId), lastWrite });
+}

@@ -1,0 +1,188 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import Sqlite from "libsql";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ListedRoute } from "../testing/listRoutes.ts";
+import { demoPassword, startTestServer, TestClient } from "../testing/TestClient.ts";
+
+/** These answer without a session. Every other route is refused, also one that is added later. */
+const open = [
+  "POST account/login",
+  "POST account/tokenlogin",
+  "GET account/reset",
+  "POST account/setpassword",
+  "POST error",
+  "GET download",
+  "GET imageresizer",
+];
+
+/** These answer whatever id stands in their path, without telling or changing anything of its owner. */
+const takeAnyId = ["GET userinfo/:userId"];
+
+/** Words that only the example companies' data hold. */
+const secrets = /Fjellheim|Lotus|Ingrid|Minh Tran|FO-102|Final Inspection|Supplier Audit|signature=/;
+
+/** They would end the walk's own session. */
+const ending = ["POST account/logout"];
+
+interface Shape {
+  type?: string;
+  enum?: unknown[];
+  const?: unknown;
+  anyOf?: Shape[];
+  items?: Shape;
+  required?: string[];
+  properties?: Record<string, Shape>;
+}
+
+interface Row {
+  table: string;
+  id: string;
+  item: string;
+}
+
+let server: Awaited<ReturnType<typeof startTestServer>>;
+let routes: (ListedRoute & { name: string })[];
+/** One item of each kind that the examples have. */
+let samples: Row[];
+
+beforeAll(async () => {
+  server = await startTestServer();
+  const listed: ListedRoute[] = (await new TestClient(server.address).get("test/routes")).json;
+  routes = listed.map((route) => ({ ...route, name: `${route.method} ${route.path}` }));
+  samples = [
+    ...new Map(
+      storedRows()
+        .reverse()
+        .map((row) => [row.table, row]),
+    ).values(),
+  ];
+});
+afterAll(() => server.end());
+
+test("signed out, only the open routes answer", async () => {
+  const nobody = new TestClient(server.address);
+  const answering: string[] = [];
+  for (const { method, path, name } of routes)
+    if ((await nobody.send(method, path)).status !== 401) answering.push(name);
+  expect(answering.sort()).toEqual([...open].sort());
+});
+
+test("another company's administrator reads and changes nothing, whatever ids stand in paths, queries and bodies", async () => {
+  const before = storedRows();
+  const stranger = await newCompany();
+  const untouched = new Set(storedRows().map(({ item }) => item));
+  const faults = new Set<string>();
+
+  for (const route of routes.filter(({ name }) => !open.includes(name) && !ending.includes(name)))
+    for (const { path, body, hasId } of attemptsAt(route)) {
+      const { status, text } = await stranger.send(route.method, path, body);
+      if (status >= 500) faults.add(`${route.name} fails with ${status}`);
+      if (secrets.test(text)) faults.add(`${route.name} tells "${secrets.exec(text)}"`);
+      if (hasId && status < 400 && !takeAnyId.includes(route.name)) faults.add(`${route.name} isn't refused`);
+    }
+
+  const after = new Set(storedRows().map(({ item }) => item));
+  const changed = before.filter(({ item }) => untouched.has(item) && !after.has(item));
+  expect([...faults, ...changed.map(({ table }) => `an item of ${table} was changed`)]).toEqual([]);
+}, 240_000);
+
+test("no malformed body makes a route fail", async () => {
+  const admin = await TestClient.signedIn(server.address, "service@vexo.example");
+  const faults = new Set<string>();
+  for (const route of routes.filter(
+    ({ method, name }) => /POST|PUT/.test(method) && !ending.includes(name),
+  )) {
+    const [{ path, body }] = attemptsAt(route);
+    const members = Object.keys((route.body as Shape | undefined)?.properties ?? {});
+    const wrong: unknown[] = [null, 5, "abc", [null], [{}], {}, { toString: 1 }];
+    const bodies = [
+      ...wrong,
+      ...members.flatMap((name) => wrong.map((value) => ({ ...Object(body), [name]: value }))),
+    ];
+    for (const sent of bodies)
+      if ((await admin.send(route.method, path, sent)).status >= 500)
+        faults.add(`${route.name} ${JSON.stringify(sent)}`);
+  }
+  expect([...faults]).toEqual([]);
+}, 240_000);
+
+/** Requests for a route with ids of the examples. Where a parameter doesn't tell its kind, every kind is tried. */
+function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: boolean }[] {
+  const parameters = Array.from(route.path.matchAll(/:(\w+)/g), ([, name]) => name);
+  const fallbacks = parameters.every(idCalled) ? [""] : samples.map(({ id }) => id);
+  return fallbacks.flatMap((fallback) =>
+    [true, false].map((withIds) => {
+      const path = route.path.replace(/:(\w+)/g, (_, name) => encodeURIComponent(idCalled(name) ?? fallback));
+      const query = new URLSearchParams(Object(filled(route.query ?? {}, "", withIds)));
+      const body = route.body && filled(route.body, "", withIds);
+      return { path: `${path}?${query}`, body, hasId: parameters.length > 0 };
+    }),
+  );
+}
+
+/** The id of an example for a name such as "formId", "formIds" or "existingTenantId". */
+function idCalled(name: string): string | undefined {
+  const wanted = name
+    .toLowerCase()
+    .replace(/s$/, "")
+    .replace(/(client|partner)id$/, "tenantid");
+  const isMeant = ([member, value]: [string, unknown], id: string) =>
+    value === id && member !== "id" && wanted.endsWith(member.toLowerCase());
+  return samples.find(({ id, item }) =>
+    Object.entries(JSON.parse(item)).some((member) => isMeant(member, id)),
+  )?.id;
+}
+
+/** A value that fits a schema: what it must have, and if wanted every member that names an id. */
+function filled(shape: Shape, name: string, withIds: boolean): unknown {
+  const { type, items = {}, properties = {}, required = [], anyOf } = shape;
+  if (anyOf) return filled(anyOf[0], name, withIds);
+  if (shape.enum || "const" in shape) return shape.enum?.[0] ?? shape.const;
+  if (type === "array") return [filled(items, name, withIds)];
+  if (type === "boolean") return true;
+  if (type === "number" || type === "integer") return 1;
+  if (type === "string") return idCalled(name) ?? "2026-01-01T00:00:00Z";
+  const isWanted = (member: string) =>
+    required.includes(member) || (withIds && namesId(properties[member], member));
+  const members = Object.keys(properties).filter(isWanted);
+  return Object.fromEntries(members.map((member) => [member, filled(properties[member], member, withIds)]));
+}
+
+function namesId({ items, properties = {} }: Shape, name: string): boolean {
+  if (items) return namesId(items, name);
+  return (
+    Boolean(idCalled(name)) || Object.entries(properties).some(([member, shape]) => namesId(shape, member))
+  );
+}
+
+/** A company that has nothing to do with the examples, with its administrator signed in. */
+async function newCompany(): Promise<TestClient> {
+  const email = "admin@stranger.example";
+  const client = await TestClient.signedIn(server.address, "service@vexo.example");
+  await client.post("admin/client/", {
+    name: "Stranger",
+    users: [{ email, name: "Stranger", roles: ["Admin"] }],
+  });
+  const outbox = join(server.dataFolder, "outbox");
+  const mails = await Promise.all(
+    (await readdir(outbox)).map((name) => readFile(join(outbox, name), "utf8")),
+  );
+  const [link] = /http\S+/.exec(mails.find((mail) => mail.includes(email)) ?? "") ?? [""];
+  const reset = Object.fromEntries(new URL(link).searchParams);
+  await client.post("account/setpassword/", { ...reset, password: demoPassword, agreeTCs: "on" });
+  expect((await client.signIn(email)).json.tenantName).toBe("Stranger");
+  return client;
+}
+
+function storedRows(): Row[] {
+  const database = new Sqlite(join(server.dataFolder, "vexo.db"));
+  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE sql LIKE '%item TEXT%'").all() as {
+    name: string;
+  }[];
+  const rows = tables.flatMap(({ name }) =>
+    database.prepare(`SELECT '${name}' AS "table", id, item FROM "${name}"`).all(),
+  );
+  database.close();
+  return rows as Row[];
+}

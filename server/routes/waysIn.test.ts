@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+beforeEach(async () => {
+  examples = await signInExamples();
+});
+afterEach(() => examples.server.end());
+
+async function idOf(client: TestClient, path: string, idName: string, name: string): Promise<string> {
+  const all: Record<string, string>[] = (await client.get(path)).json;
+  return all.find((each) => each.name === name)![idName];
+}
+
+async function documentWith(client: TestClient, search: string) {
+  const [{ formId }] = (await client.get(`form/?search=${search}`)).json.forms;
+  return (await client.get(`form/${formId}`)).json;
+}
+
+test("a partner gets no account in the company, and nothing by naming its ids", async () => {
+  const { admin, partner } = examples;
+  const { tenantId, tenants } = (await admin.signIn("admin@vexo.example")).json;
+  const audit = await documentWith(admin, "tidy factory");
+  const [{ fileId }] = audit.files;
+  const { listId } = (await admin.post("list/", { name: "Prices" })).json;
+  const roleId = await idOf(admin, "account/role/", "roleId", "Quality Manager");
+  const stranger = (await admin.post("partner/", { name: "Stranger" })).json.clientId;
+  const mergeSettings = { action: 4, target: 3 };
+  const { templateId } = (await partner.post("template/", { name: "Own", mergeSettings })).json;
+  const own = (await partner.post("form/", { templateId, parentIds: [audit.formId] })).json;
+  expect(own.parentIds).toEqual([]);
+
+  const users = [{ email: "spy@partner.example", roles: ["Admin"] }];
+  const merge = { formIds: [own.formId], templateId };
+  const attempts: [string, object, number][] = [
+    ["partner/", { existingTenantId: tenantId, users }, 403],
+    ["partner/", { existingTenantId: stranger }, 404],
+    ["form/", { templateId, files: [{ key: "x", fileId }] }, 403],
+    ["template/", { files: [{ key: "x", fileId }] }, 403],
+    ["template/", { attachments: [{ attachmentId: "a", fileId }] }, 403],
+    ["template/", { lists: [{ key: "x", listId }] }, 403],
+    ["form/merge/", { ...merge, syncTo: [stranger] }, 403],
+    ["form/merge/", { ...merge, syncTo: [tenants[1].tenantId] }, 403],
+    ["form/merge/", { ...merge, templateId: audit.templateId }, 400],
+    ["users/", { email: "new@partner.example", userRoleIds: [roleId] }, 403],
+    ["tag/", { templateIds: [audit.templateId] }, 403],
+  ];
+  for (const [path, body, status] of attempts)
+    expect((await partner.post(path, body)).status, path + JSON.stringify(body)).toBe(status);
+  expect((await partner.put(`form/${own.formId}`, { ...own, files: audit.files })).status).toBe(403);
+  // A refused merge leaves nothing of what it had begun.
+  expect((await partner.get(`form/?template=${templateId}`)).json.total).toBe(1);
+});
+
+test("nobody changes the sign-in of, or hands out, more than they hold", async () => {
+  const { admin, inspector } = examples;
+  const pathOf = async (name: string) => `users/${await idOf(admin, "users/", "userId", name)}`;
+  const own = await pathOf("Minh Tran");
+  await admin.put(own, { roles: ["UserAdmin"] });
+  const manager = await idOf(admin, "account/role/", "roleId", "Quality Manager");
+  const ownRole = await idOf(admin, "account/role/", "roleId", "Inspector");
+
+  const email = "spy@vexo.example";
+  const attempts: [TestClient, string, object][] = [
+    [inspector, await pathOf("Ingrid Solberg"), { email }],
+    [inspector, await pathOf("Ingrid Solberg"), { del: true }],
+    [admin, await pathOf("Vexo Service"), { email }],
+    [inspector, own, { roles: ["UserAdmin", "TemplateDesign"] }],
+    [inspector, own, { userRoleIds: [manager] }],
+    [inspector, own, { edit: "All" }],
+    [inspector, `account/role/${ownRole}`, { edit: "All" }],
+  ];
+  for (const [client, path, body] of attempts)
+    expect((await client.put(path, body)).status, JSON.stringify(body)).toBe(403);
+  expect((await inspector.put(await pathOf("Ingrid Solberg"), { title: "Chief" })).status).toBe(200);
+  expect((await inspector.post("users/", { email, userRoleIds: [ownRole] })).status).toBe(200);
+});
+
+test("an interrupted connection shares nothing, and a closed company signs in no more", async () => {
+  const { admin, partner, server } = examples;
+  const service = await TestClient.signedIn(server.address, "service@vexo.example");
+  const { formId, files } = await documentWith(partner, "FO-10244");
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+
+  await service.put(`partner/${clientId}`, { connectionDisabled: true });
+  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+  expect((await partner.get(`file/${files[0].fileId}`)).status).toBe(404);
+  expect((await partner.get("form/?search=FO-10244")).json.total).toBe(0);
+  expect((await partner.get("template/status/")).json).toEqual([]);
+
+  await service.delete(`admin/client/${clientId}`);
+  expect((await partner.get("form/")).status).toBe(401);
+  expect((await partner.signIn("admin@partner.example")).json.message).toContain("closed");
+});
+
+test("a tag's lock holds for whoever has the document already, and taking one needs the token", async () => {
+  const { admin, inspector } = examples;
+  const { formId } = await documentWith(inspector, "open seam");
+  const take = `form/${formId}/?applyLock=true`;
+  expect((await inspector.send("GET", take, undefined, { "x-xsrf-token": "" })).status).toBe(403);
+  const taken = (await inspector.get(take)).json;
+  await admin.put(`form/${formId}/tag/${await idOf(admin, "tag/", "tagId", "Approved")}`);
+  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(423);
+});
+
+test("what a restriction hides is neither read, found nor overwritten", async () => {
+  const { admin, inspector } = examples;
+  const { templateId } = await documentWith(admin, "tidy factory");
+  const terms = [
+    { k: "rate", v: 0.0731 },
+    { k: "terms", v: "Kickback" },
+  ];
+  const next = { k: "next", v: "2030-01-01" };
+  const created = (await inspector.post("form/", { templateId })).json;
+  const path = `form/${created.formId}`;
+  await admin.put(path, { ...created, data: [...terms, next] });
+
+  const [{ timestamp }] = (await admin.get(`${path}/history`)).json.slice(-1);
+  for (const read of [path, `${path}/history`, `${path}?versionTimestamp=${timestamp}`])
+    expect((await inspector.get(read)).text, read).not.toMatch(/0\.0731|Kickback/);
+  for (const query of ["search=kickback", "fieldValues=rate:0.07*"]) {
+    expect((await admin.get(`form/?${query}`)).json.total, query).toBe(1);
+    expect((await inspector.get(`form/?${query}`)).json.total, query).toBe(0);
+  }
+
+  const taken = (await inspector.get(`${path}/?applyLock=true`)).json;
+  expect(taken.data).toEqual([next]);
+  // A formula writes the date, so it is the device's to send.
+  const later = { k: "next", v: "2031-01-01" };
+  await inspector.put(path, { ...taken, data: [later, { k: "rate", v: 9 }] });
+  expect((await admin.get(path)).json.data).toEqual([later, ...terms]);
+
+  // A copy without the terms doesn't erase them when the restriction has ended meanwhile.
+  const again = (await inspector.get(`${path}/?applyLock=true`)).json;
+  await admin.put(`users/${await idOf(admin, "users/", "userId", "Minh Tran")}`, {
+    userRoleIds: [],
+    view: "All",
+    edit: "All",
+  });
+  expect((await inspector.put(path, again)).json.data).toEqual([later, ...terms]);
+});
+
+test("wrong passwords meet a limit, also when they come all at once; right ones don't count", async () => {
+  const client = new TestClient(examples.server.address);
+  const guesses = Array.from({ length: 12 }, (_, index) =>
+    client.signIn("admin@vexo.example", `guess ${index}`),
+  );
+  const statuses = (await Promise.all(guesses)).map(({ status }) => status);
+  expect(statuses.sort()).toEqual([...Array(10).fill(401), 429, 429]);
+  expect((await client.signIn(" ADMIN@vexo.example")).status).toBe(429);
+  expect((await client.signIn("inspector@vexo.example")).status).toBe(200);
+});

@@ -1,0 +1,29 @@
+import { Refusal } from "../http/Refusal.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Store } from "../store/openStore.ts";
+import { sharedTemplate } from "../templates/visibleTemplates.ts";
+import type { Caller } from "./Caller.ts";
+
+/**
+ * Ends a request whose record names users, roles, tags or templates of another company. Ids that the stored record has
+ * already stay, and so do those of what has been deleted.
+ */
+export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: Item = {}): void {
+  const isForeign = (item?: { tenantId: string }) => item !== undefined && item.tenantId !== caller.tenantId;
+  const isForeignUser = (id: string) => isForeign(store.users.get(id)) && id !== caller.userId;
+  const isForeignTemplate = (id: string) =>
+    isForeign(store.templates.get(id)) && !sharedTemplate(store, caller, id);
+  const tests: Record<string, (id: string) => boolean> = {
+    userIds: isForeignUser,
+    authorizations: isForeignUser,
+    userRoleIds: (id) => isForeign(store.roles.get(id)),
+    tagIds: (id) => isForeign(store.tags.get(id)),
+    templateId: isForeignTemplate,
+    templateIds: isForeignTemplate,
+  };
+  for (const [member, test] of Object.entries(tests)) {
+    const before = [stored[member]].flat();
+    if ([sent[member]].flat().some((id) => typeof id === "string" && !before.includes(id) && test(id)))
+      throw new Refusal(403, `"${member}" names something of another company.`);
+  }
+}

@@ -1,0 +1,90 @@
+import { mkdtemp, readdir, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Sqlite from "libsql";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { spawnServer } from "../testing/spawnServer.ts";
+import { startTestServer, TestClient } from "../testing/TestClient.ts";
+import { openStore } from "./openStore.ts";
+
+async function newFolder(): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-"));
+  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+test("a server that is killed while documents with files arrive has every one that it confirmed", async () => {
+  const folder = await newFolder();
+  const confirmed = new Map<string, string>();
+
+  for (const _round of [1, 2, 3, 4]) {
+    const server = await spawnServer(folder);
+    onTestFinished(() => server.end());
+    const client = await TestClient.signedIn(server.address);
+    const [{ templateId }] = (await client.get("template/status/")).json;
+    const last = confirmed.size + 5 + Math.floor(Math.random() * 20);
+    const sendUntilKilled = async () => {
+      for (;;) {
+        const text = crypto.randomUUID().repeat(500);
+        const { json: fileId } = await client.send("POST", "file/", new TextEncoder().encode(text), {
+          "content-type": "text/plain",
+        });
+        const answer = await client.post("form/", {
+          templateId,
+          data: [{ k: "note", v: text }],
+          files: [{ key: "photo", fileId }],
+        });
+        confirmed.set(answer.json.formId, text);
+        if (confirmed.size >= last) await server.end("SIGKILL");
+      }
+    };
+    await Promise.allSettled(Array.from({ length: 6 }, sendUntilKilled));
+    expect(confirmed.size).toBeGreaterThanOrEqual(last);
+  }
+
+  const server = await startTestServer(folder);
+  const client = await TestClient.signedIn(server.address);
+  for (const [formId, text] of confirmed) {
+    const { data, files } = (await client.get(`form/${formId}`)).json;
+    expect(data).toEqual([{ k: "note", v: text }]);
+    expect((await client.get(`file/${files[0].fileId}`)).text).toBe(text);
+  }
+  await server.stop();
+}, 180_000);
+
+test("a request whose last write fails is answered with an error and changes nothing, in memory either", async () => {
+  const server = await startTestServer(await newFolder());
+  const admin = await TestClient.signedIn(server.address);
+  const reported = vi.spyOn(console, "error").mockImplementation(() => {});
+  const database = new Sqlite(join(server.dataFolder, "vexo.db"));
+  database.exec(
+    "CREATE TRIGGER full BEFORE INSERT ON partnerships BEGIN SELECT RAISE(ABORT, 'disk full'); END",
+  );
+
+  const company = { name: "Mekong", users: [{ email: "boss@mekong.example" }] };
+  expect((await admin.post("partner/", company)).status).toBe(500);
+  expect(reported).toHaveBeenCalledOnce();
+  expect(await readdir(join(server.dataFolder, "outbox"))).toEqual([]);
+
+  database.exec("DROP TRIGGER full");
+  database.close();
+  // Had the company stayed, this would be refused as a namesake.
+  expect((await admin.post("partner/", company)).status).toBe(200);
+  await server.stop();
+});
+
+test("transactions take turns, and what follows one waits for its commit", async () => {
+  const store = await openStore(await newFolder());
+  const seen: unknown[] = [];
+  const write = (userId: string, fails: boolean) =>
+    store.transaction(async () => {
+      store.passwords.put({ userId, hash: "" });
+      store.afterCommit(() => seen.push(store.passwords.all().map((each) => each.userId)));
+      await new Promise(setImmediate);
+      if (fails) throw new Error("Refused");
+    });
+  await Promise.allSettled([write("a", true), write("b", false), write("c", true)]);
+  expect(seen).toEqual([["b"]]);
+  expect(() => store.passwords.remove("b")).toThrow("store.transaction");
+  await store.close();
+});
