@@ -5,6 +5,8 @@
 //   productDomain      the domain under which all of these are served
 //   supportUrl         the support site
 //   helpDeskUrl        the help desk's sign-on address
+//   makerName          who makes the application, for the box "About"
+//   makerNotice        the maker's line in that box
 //   termsUrl           the terms and conditions
 //   supportEmail       where users may write to
 //   microsoftClientId  the application's id at the Microsoft identity platform

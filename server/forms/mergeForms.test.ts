@@ -32,6 +32,24 @@ function merge(
   return merged.data.map(({ k, v }) => [k, v]);
 }
 
+test("a row within a row takes the values of the row around it, and of no other", () => {
+  const source = {
+    "a.0.name": "Cutting",
+    "a.0.b.1.q": "x",
+    "a.1.name": "Sewing",
+    "a.1.b.0.q": "y",
+    "a.1.b.1.q": "z",
+  };
+  const map = [
+    { sourceKey: "a.name", targetKey: "name" },
+    { sourceKey: "a.b.q", targetKey: "q" },
+  ];
+  expect(merge([source], { map }, ["name", "q"], "a.1.b.1.")).toEqual([
+    ["name", "Sewing"],
+    ["q", "z"],
+  ]);
+});
+
 test("rows of several documents follow one another, single values come from the first", () => {
   const sources = [
     { name: "A", "items.0.qty": 1, "items.1.qty": 2 },

@@ -46,15 +46,17 @@ export function mergeForms({
 function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck = "") {
   const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
   const known = new Set(target.keyMap.map((row) => row.key));
-  const table = removeKeyIndices(pluck).slice(0, -1);
+  // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".
+  const rows = [...pluck.matchAll(/\.\d+\./g)]
+    .map((row) => pluck.slice(0, row.index + row[0].length))
+    .reverse();
 
   return (key: string): string | undefined => {
     const pattern = removeKeyIndices(key);
-    const isInTable = table !== "" && pattern.startsWith(`${table}.`);
-    const prefix = pattern === key ? `${table}.` : pluck;
-    if (isInTable && !key.startsWith(prefix)) return undefined;
+    const row = rows.find((path) => pattern.startsWith(removeKeyIndices(path))) ?? "";
+    if (!key.startsWith(row)) return undefined;
     // The fields of a plucked row become fields of the document itself.
-    const rest = isInTable ? key.slice(prefix.length) : key;
+    const rest = key.slice(row.length);
     const [, base, subKey] = /^(.*?)(-[^.]*)?$/.exec(pattern) ?? [];
     const mapped =
       targets.get(pattern) ?? (subKey && targets.has(base) ? targets.get(base) + subKey : undefined);

@@ -54,3 +54,29 @@ test("documents are found by what others call them", async () => {
   expect(await find("LOT", "NOR")).toHaveLength(2);
   expect(await find("lot", "")).toEqual([]);
 });
+
+test("a row becomes a document for each chosen partner, and for no other company", async () => {
+  const { admin, partner } = examples;
+  const [book] = (await admin.get("form/?search=Orders Summer")).json.forms;
+  const { targetId, templateId } = (await admin.get(`template/${book.templateId}`)).json.mergeTemplates[1];
+  const [{ clientId }] = (await admin.get(`template/${templateId}/sync/`)).json;
+  const merge = (...syncTo: string[]) =>
+    admin.post("form/merge/", { formIds: [book.formId], targetId, pluck: "orders.1.", syncTo });
+  const made = async () => (await admin.get("form/?search=FO-20301")).json.forms;
+
+  expect((await merge(clientId, "0123456789abcdef01234567")).status).toBe(403);
+  expect((await made()).filter((form: { templateId: string }) => form.templateId === templateId)).toEqual([]);
+  const [{ formId }] = (await merge(clientId)).json.forms;
+  expect((await partner.get(`form/${formId}`)).json.data).toContainEqual({ k: "lot", v: 550 });
+});
+
+test("neither another company's template nor its relations can be used", async () => {
+  const { admin, partner } = examples;
+  const [shared] = (await partner.get("form/")).json.forms;
+  const { targetId } = (await admin.get(`template/${shared.templateId}`)).json.mergeTemplates[0];
+  expect((await partner.post("form/merge/", { formIds: [shared.formId], targetId })).status).toBe(400);
+
+  const { templateId } = (await partner.post("template/", { name: "Secret" })).json;
+  await admin.put(`template/${shared.templateId}/merge/settings`, { action: 4, target: 2 });
+  expect((await admin.post("form/merge/", { formIds: [shared.formId], templateId })).status).toBe(400);
+});

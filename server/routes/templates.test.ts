@@ -74,3 +74,30 @@ test("an access restriction reaches only those whom it is for, and outlives the 
     mergeTemplates: [],
   });
 });
+
+test("a template that is older than the stored one is refused", async () => {
+  const { admin } = examples;
+  const created = (await designer.post("template/", { name: "Draft" })).json;
+  const path = `template/${created.templateId}`;
+  expect((await designer.put(path, { ...created, name: "Clara's" })).status).toBe(200);
+  expect((await admin.put(path, { ...created, name: "Ingrid's" })).status).toBe(409);
+  expect((await admin.get(path)).json.name).toBe("Clara's");
+});
+
+test("each company keeps its own order of the templates, without changing their designs", async () => {
+  const { admin, inspector, partner } = examples;
+  const [{ templateId, lastChange }] = (await partner.get("template/status/")).json;
+  const { templateId: unshared } = (await admin.post("template/", { name: "Own", group: "Kept" })).json;
+  const sort = (client: TestClient, group: string, ids: string[]) =>
+    client.put(
+      "template/sort/",
+      ids.map((id, index) => ({ templateId: id, group, index: index + 7 })),
+    );
+
+  expect((await sort(inspector, "Mine", [templateId])).status).toBe(403);
+  expect((await sort(admin, "Ours", [templateId, "gone"])).status).toBe(200);
+  expect((await sort(partner, "Theirs", [unshared, templateId])).status).toBe(200);
+  expect(await statusOf(designer, templateId)).toMatchObject({ group: "Ours", index: 7, lastChange });
+  expect(await statusOf(partner, templateId)).toMatchObject({ group: "Theirs", index: 8 });
+  expect(await statusOf(designer, unshared)).toMatchObject({ group: "Kept" });
+});

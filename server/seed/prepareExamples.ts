@@ -1,3 +1,4 @@
+import { seedWorkflows } from "./seedWorkflows.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { newSecret } from "../session/secrets.ts";
 import type { Store } from "../store/openStore.ts";
@@ -6,6 +7,7 @@ import { seedCompanies } from "./seedCompanies.ts";
 import { seedFilters } from "./seedFilters.ts";
 import { seedForms } from "./seedForms.ts";
 import { seedLists } from "./seedLists.ts";
+import { seedOrderBooks } from "./seedOrderBooks.ts";
 import { seedRoles } from "./seedRoles.ts";
 import { seedTemplates } from "./seedTemplates.ts";
 import { seedUsers, setDemoPassword } from "./seedUsers.ts";
@@ -34,7 +36,10 @@ async function seed(store: Store, files: FileStore): Promise<void> {
   const roles = seedRoles(store, companies);
   const users = seedUsers(store, companies, roles);
   const catalogue = seedCatalogue(store, companies, roles, users);
-  const templates = seedTemplates(store, companies, seedLists(store, companies), roles);
+  const lists = seedLists(store, companies);
+  const templates = seedTemplates(store, companies, lists, roles);
   await seedForms(store, files, companies, users, templates, catalogue);
+  seedOrderBooks(store, companies, users, lists, templates.inspection);
+  seedWorkflows(store, templates.inspection, roles, catalogue);
   seedFilters(store, users, templates, catalogue);
 }

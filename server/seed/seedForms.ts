@@ -4,9 +4,6 @@ import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { expandTemplate } from "../forms/expandTemplate.ts";
 import type { Form } from "../forms/Form.ts";
-import { FormAccess } from "../forms/FormAccess.ts";
-import { FormWriter } from "../forms/FormWriter.ts";
-import { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 import type { Template } from "../templates/Template.ts";
@@ -16,6 +13,7 @@ import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
 import { sizeChart } from "./templates/sizeChart.ts";
+import { writerFor } from "./writerFor.ts";
 
 interface Draft {
   author: User;
@@ -222,7 +220,7 @@ export async function seedForms(
     },
   });
 
-  const manager = writerFor(admin);
+  const manager = writerFor(store, outfitter, admin);
   manager.setTags(lotusAudit, [tags.approved.tagId]);
   manager.setTags(passed, [tags.approved.tagId]);
   const marked = manager.setTags(failed, [tags.rejected.tagId, tags.urgent.tagId]);
@@ -238,7 +236,7 @@ export async function seedForms(
       return { key, property: "src", fileId };
     });
     const sortDate = new Date(`${values.date}T${values.start ?? "08:00"}:00Z`).toISOString();
-    return writerFor(author, Date.parse(sortDate)).create({
+    return writerFor(store, outfitter, author, Date.parse(sortDate)).create({
       templateId: template.templateId,
       title: expandTemplate(template.titleTpl ?? "", data)[0],
       sortDate,
@@ -249,12 +247,6 @@ export async function seedForms(
       data,
       files: await Promise.all(pictures),
     });
-  }
-
-  function writerFor(user: User, time = clock.now()): FormWriter {
-    const { userId, tenantId } = user;
-    const session = { sessionId: "", userId, tenantId, expiry: 0 };
-    return new FormWriter(new FormAccess(store, new Caller(session, user, outfitter)), () => time);
   }
 }
 

@@ -5,7 +5,11 @@ import { restrictionFor, settingFor } from "./restrictionFor.ts";
 import type { Template } from "./Template.ts";
 
 /** A template as it comes to a caller's device. Partners learn nothing of how the owner goes on with documents. */
-export function viewTemplate(store: Store, caller: Caller, { tenantId, ...template }: Template) {
+export function viewTemplate(
+  store: Store,
+  caller: Caller,
+  { tenantId, partnerPlaces, ...template }: Template,
+) {
   const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
   if (tenantId === caller.tenantId) return { ...template, accessRestriction };
 
@@ -14,6 +18,7 @@ export function viewTemplate(store: Store, caller: Caller, { tenantId, ...templa
   const mayCreate = settingFor({ tenantId, ...template }, caller.tenant)?.published === true;
   return {
     ...template,
+    ...partnerPlaces?.[caller.tenantId],
     accessRestriction,
     syncFrom: { clientId: tenantId, name: owner?.name, shortName, codeName },
     hidden: template.hidden || !mayCreate,

@@ -9,6 +9,9 @@ export interface Deployment {
   productDomain: string;
   supportUrl: string;
   helpDeskUrl: string;
+  /** Who makes the application, and the line that they sign it with. */
+  makerName: string;
+  makerNotice: string;
   termsUrl: string;
   supportEmail: string;
   /** The application's id at the Microsoft identity platform. */
@@ -30,6 +33,8 @@ export const deployment: Readonly<Deployment> = {
   productDomain: hostname.slice(hostname.indexOf(".") + 1),
   supportUrl: "",
   helpDeskUrl: "",
+  makerName: "Vexo",
+  makerNotice: "© Vexo. All rights reserved.",
   termsUrl: "",
   supportEmail: "",
   microsoftClientId: "",

@@ -31,7 +31,8 @@ const requestsDuring = async (work: () => Promise<unknown>) => {
 
 /** Saves a template as another designer would. */
 async function changeOnServer({ templateId }: Template, changes: object): Promise<void> {
-  await server.client.put(`template/${templateId}`, changes);
+  const { lastChange } = (await server.client.get(`template/${templateId}`)).json;
+  await server.client.put(`template/${templateId}`, { lastChange, ...changes });
 }
 
 async function addFile(): Promise<FileRef> {

@@ -1,4 +1,3 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
 import { RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -65,10 +64,10 @@ export const TemplateService = {
     UI.ghostMsg("Template unlocked.");
   },
 
-  /** Who holds the lock, as markup. */
+  /** Who holds the lock, as plain text. */
   async getLocking(template: Template): Promise<string> {
     await Account.ensureLogin();
-    return encodeHtml(await Request.get<string>(pathOf(template, "lock/")));
+    return Request.get<string>(pathOf(template, "lock/"));
   },
 
   async getSyncTargets(templateId: string): Promise<SyncTarget[]> {

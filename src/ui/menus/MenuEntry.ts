@@ -10,6 +10,8 @@ export interface MenuItem {
   /** Anything else in front of the text. */
   icon?: ReactNode;
   hidden?: boolean;
+  /** Stays out of sight until this key is pressed while the menu is open. */
+  revealedBy?: string;
   disabled?: boolean;
   /** Explains it, or why it is disabled. */
   tip?: string;

@@ -9,6 +9,7 @@ import { visibleEntries } from "./visibleEntries";
 export function useEntries(entries: MenuEntries, close: () => void): MenuEntry[] | undefined {
   const [first] = useState(() => (typeof entries === "function" ? entries() : entries));
   const [loaded, setLoaded] = useState<{ entries: MenuEntry[] | (() => MenuEntry[]) }>();
+  const pressedKeys = usePressedKeys();
   const isLoading = first instanceof Promise;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: loaded once, however often the caller makes a new "close"
@@ -25,5 +26,16 @@ export function useEntries(entries: MenuEntries, close: () => void): MenuEntry[]
 
   const current = isLoading ? loaded?.entries : entries;
   const now = typeof current === "function" ? current() : current;
-  return now instanceof Promise || !now ? undefined : visibleEntries(now);
+  return now instanceof Promise || !now ? undefined : visibleEntries(now, pressedKeys);
+}
+
+/** The capital letters that have been pressed since the menu opened. */
+function usePressedKeys(): readonly string[] {
+  const [keys, setKeys] = useState<readonly string[]>([]);
+  useEffect(() => {
+    const note = ({ key }: KeyboardEvent) => /^[A-Z]$/.test(key) && setKeys((known) => [...known, key]);
+    document.addEventListener("keydown", note);
+    return () => document.removeEventListener("keydown", note);
+  }, []);
+  return keys;
 }

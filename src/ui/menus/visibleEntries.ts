@@ -1,8 +1,10 @@
-import { isItem, type MenuEntry } from "./MenuEntry";
+import { isItem, type MenuEntry, type MenuItem } from "./MenuEntry";
 
 /** What a menu shows: no hidden entries, and separators only between others. */
-export function visibleEntries(entries: MenuEntry[]): MenuEntry[] {
-  const shown = entries.filter((entry) => !isItem(entry) || !entry.hidden);
+export function visibleEntries(entries: MenuEntry[], pressedKeys: readonly string[] = []): MenuEntry[] {
+  const isShown = ({ hidden, revealedBy }: MenuItem) =>
+    !hidden && (!revealedBy || pressedKeys.includes(revealedBy));
+  const shown = entries.filter((entry) => !isItem(entry) || isShown(entry));
   return shown.filter((entry, index) => {
     if (entry !== "-") return true;
     const isFirst = index === 0 || shown[index - 1] === "-";

@@ -59,7 +59,7 @@ function describe<R extends Entity>(grid: GridModel<R>, pressed: R) {
   const load = new RowLoad(grid as unknown as GridModel<never>, dragged);
   if (!grid.events.fire("beforedrag", load)) return undefined;
   const text = dragged.length === 1 ? grid.nameOf(pressed) : `${dragged.length} rows`;
-  return { load, text };
+  return { load, text: grid.settings.dragText ?? text };
 }
 
 function dropAt<R extends Entity>(
@@ -72,11 +72,13 @@ function dropAt<R extends Entity>(
   if (!under || !element.contains(under) || under.closest(".grid-head")) return undefined;
   const row = rowAt(grid, under);
   if (!row) return { load, target: undefined, position: "append" };
+  if (row.kind === "group" && row.isOpen) return { load, target: row.records[0], position: "before" };
   if (row.kind !== "record") return undefined;
   const box = elementOf(element, row.key)?.getBoundingClientRect();
   if (!box) return undefined;
   const part = (clientY - box.top) / box.height;
-  const isInto = grid.rows.tree && part > 0.25 && part < 0.75;
+  const isInto =
+    grid.rows.tree && grid.settings.holdsRows?.(row.record) !== false && part > 0.25 && part < 0.75;
   return { load, target: row.record, position: isInto ? "append" : part < 0.5 ? "before" : "after" };
 }
 

@@ -1,0 +1,93 @@
+import type { Lists } from "../seedLists.ts";
+import { box, layouts } from "./layouts.ts";
+import type { TemplateDraft } from "./TemplateDraft.ts";
+
+/** The orders of a season. Each row can become an inspection. */
+export function orderBook(lists: Lists): TemplateDraft {
+  return {
+    name: "Order Book",
+    group: "3|f0d1|Purchasing",
+    index: 0,
+    titleTpl: "Orders {season} {buyer}",
+    lists: { "_orders-supplier": { listId: lists.suppliers.listId, type: "user" } },
+    repeaters: [],
+    pages: [
+      {
+        xtype: "page",
+        caption: "Orders",
+        layout: layouts.page,
+        items: [
+          {
+            xtype: "fieldset",
+            title: "Season",
+            layout: layouts.fields,
+            ...box,
+            items: [
+              {
+                xtype: "textfield",
+                key: "season",
+                keyName: "Season",
+                fieldLabel: "Season",
+                allowBlank: false,
+                indexed: true,
+              },
+              {
+                xtype: "textfield",
+                key: "buyer",
+                keyName: "Buyer",
+                fieldLabel: "Buyer",
+                autofill: "userrealname",
+                indexed: true,
+              },
+              {
+                xtype: "checkbox",
+                key: "confirmed",
+                keyName: "Confirmed",
+                boxLabel: "Confirmed by all suppliers",
+                indexed: true,
+              },
+            ],
+          },
+          {
+            xtype: "table",
+            key: "orders",
+            keyName: "Orders",
+            title: "Orders",
+            toolbar: true,
+            rows: 1,
+            ...box,
+            columns: [
+              { xtype: "gridcol", key: "order", keyName: "Order", text: "Order No.", flex: 1, indexed: true },
+              {
+                xtype: "listcol",
+                key: "supplier",
+                keyName: "Supplier",
+                text: "Supplier",
+                flex: 2,
+                list: "Suppliers",
+                indexed: true,
+              },
+              {
+                xtype: "numbercol",
+                key: "pieces",
+                keyName: "Pieces",
+                text: "Pieces",
+                width: 100,
+                indexed: true,
+              },
+              {
+                xtype: "datecol",
+                key: "ready",
+                keyName: "Ready",
+                text: "Ready On",
+                width: 130,
+                indexed: true,
+              },
+            ],
+          },
+          { xtype: "mergeform", text: "Inspect Orders", batchPluckKey: "orders", maxWidth: 200 },
+        ],
+      },
+    ],
+  };
+}

@@ -1,0 +1,119 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { FormService } from "../../data/documents/FormService";
+import { Forms } from "../../data/documents/Forms";
+import type { MergeTemplateData } from "../../data/templates/MergeRelation";
+import { Templates } from "../../data/templates/Templates";
+import { UI } from "../../ui/UI";
+import type { NewFormRequest } from "./getNewFormOptions";
+import { NewForm } from "./NewForm";
+
+const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+const open = vi.fn();
+const prefillFields = [{ targetKey: "supplier" }];
+const sources = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({ formId: `f${index}`, templateId: "from" }));
+
+function withRelation(relation: Partial<MergeTemplateData>, setNames: string[] = []) {
+  const defaultData = setNames.map((name) => ({ name, data: [{ k: "set", v: name }] }));
+  Templates.loadData([
+    {
+      id: "from",
+      templateId: "from",
+      mergeTemplates: [{ targetId: "r", templateId: "to", action: 1, ...relation }],
+    },
+    { id: "to", templateId: "to", defaultData },
+  ]);
+}
+
+afterEach(() => {
+  open.mockReset();
+  ghost.mockClear();
+  Forms.reset();
+});
+
+test.each<[string, Partial<MergeTemplateData>, NewFormRequest, windows: string[], isBatch: boolean]>([
+  ["one document", { prefillFields }, { forms: sources(1) }, [], false],
+  ["several that can only become one", { targetRestrictions: 2 }, { forms: sources(100) }, [], false],
+  ["several that become one each", { targetRestrictions: 1 }, { forms: sources(3) }, [], true],
+  [
+    "the same with input fields",
+    { targetRestrictions: 1, prefillFields },
+    { forms: sources(3) },
+    ["vexo-mergeeditor"],
+    true,
+  ],
+  [
+    "several with both outputs",
+    { prefillFields },
+    { forms: sources(3) },
+    ["vexo-newform", "vexo-mergeeditor"],
+    true,
+  ],
+  [
+    "a whole table",
+    { pluckKey: "a", prefillFields },
+    { forms: sources(1), pluckKey: "a" },
+    ["vexo-mergeeditor"],
+    true,
+  ],
+  ["a row of a nested table", { pluckKey: "a.b" }, { forms: sources(1), pluckKey: "a.1.b.2." }, [], false],
+  ["a target that the server chooses", { filterKey: "kind" }, { forms: sources(3) }, [], false],
+  [
+    "the same for a whole table",
+    { filterKey: "kind", pluckKey: "a" },
+    { forms: sources(1), pluckKey: "a" },
+    [],
+    true,
+  ],
+])("%s", async (_name, relation, request, windows, isBatchCreate) => {
+  withRelation(relation);
+  open.mockImplementation(async (alias, { forms, templateMergeTargets }) =>
+    alias === "vexo-newform" ? { forms, target: templateMergeTargets[0], isBatchCreate: true } : [],
+  );
+  const options = await NewForm.getNewFormOptions({ open }, { ...request, taskEventId: "task" });
+  expect(open.mock.calls.map(([alias]) => alias)).toEqual(windows);
+  expect(options).toMatchObject({
+    forms: request.forms,
+    isBatchCreate,
+    mergeOptions: { taskEventId: "task" },
+  });
+  expect(options?.mergeOptions.targetId).toBe(relation.filterKey ? undefined : "r");
+});
+
+test.each([
+  [{}, "Select 1-100 documents."],
+  [{ action: 16 }, "No matching template available"],
+])("101 documents with the relation %o: %s", async (relation, reason) => {
+  withRelation(relation);
+  expect(await NewForm.create({ open }, { forms: sources(101) })).toBeUndefined();
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(reason);
+});
+
+test("who closes a window on the way creates nothing", async () => {
+  const merge = vi.spyOn(FormService, "getMerge");
+  withRelation({ targetRestrictions: 1, prefillFields });
+  expect(await NewForm.create({ open }, { forms: sources(2) })).toBeUndefined();
+  expect(await NewForm.create({ open })).toBeUndefined();
+  expect([open.mock.calls.length, merge.mock.calls.length, Forms.records.length]).toEqual([2, 0, 0]);
+});
+
+test.each([
+  [[], undefined, null],
+  [["Only"], undefined, "Only"],
+  [["First", "Second"], "Second", "Second"],
+])("a blank document of a template with the sets %j", async (setNames, defaultDataSetName, value) => {
+  withRelation({}, setNames);
+  open.mockResolvedValue({ forms: [], target: { templateId: "to" }, defaultDataSetName });
+  const result = await NewForm.create({ open }, { taskEventId: "task", parentIds: ["p"] });
+  expect([result?.isMerge, result?.form.getValue("set"), Forms.records]).toEqual([
+    false,
+    value,
+    [result?.form],
+  ]);
+  expect(result?.form.getData()).toMatchObject({
+    taskEventId: "task",
+    parentIds: ["p"],
+    phantom: true,
+    editCached: true,
+  });
+});

@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Form } from "../../data/documents/Form";
+import { Forms } from "../../data/documents/Forms";
+import { Templates } from "../../data/templates/Templates";
+import { connectToServer } from "../../data/testing/connectToServer";
+import { UI } from "../../ui/UI";
+import { LocalFormsController } from "./LocalFormsController";
+import { thumbnailOf } from "./LocalThumbnail";
+
+const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
+let server: Awaited<ReturnType<typeof connectToServer>>;
+beforeAll(async () => {
+  server = await connectToServer();
+  Templates.loadData([
+    { id: "t", templateId: "t", thumbnailKey: "tbl.col", calculations: [{ display: "{sum}" }] },
+  ]);
+});
+afterAll(() => server.end());
+
+test("a copy leaves the device when it is unlocked, or gone from the server, and not otherwise", async () => {
+  const [free, stuck] = (await server.client.get("form/?search=Orders")).json.forms;
+  const kept = new Form({ formId: stuck.formId });
+  Forms.add(
+    kept,
+    new Form({ formId: free.formId }),
+    new Form({ formId: "0".repeat(24) }),
+    new Form({ phantom: true }),
+  );
+  await server.client.order({ path: `form/${stuck.formId}/lock`, status: 503 });
+  await server.client.order({ path: `form/${"0".repeat(24)}/lock`, status: 404 });
+  const tab = new LocalFormsController(undefined);
+  tab.list.checkAll();
+  await tab.deleteSelected();
+  expect(confirm).toHaveBeenLastCalledWith("Confirm Delete", "Delete 4 selected documents?");
+  expect([Forms.records, server.requests.length]).toEqual([[kept], 3]);
+  expect(ghost).toHaveBeenCalledWith("Could not unlock uploaded document.");
+});
+
+test("default data are a copy of what was entered, without what is calculated", () => {
+  const form = new Form({
+    templateId: "t",
+    data: [
+      { k: "a", v: 1 },
+      { k: "sum", v: 2 },
+    ],
+  });
+  new LocalFormsController(undefined).copyToDefaultData(form);
+  form.setValue("a", 5);
+  const [{ defaultData, dirty }] = Templates.records;
+  expect([defaultData, dirty]).toEqual([
+    [{ name: expect.stringMatching(/^Created From Report \(/), data: [{ k: "a", v: 1 }] }],
+    true,
+  ]);
+});
+
+test("the thumbnail of a repeated photo is that of the first row", () => {
+  const files = [
+    { key: "tbl.1.col" },
+    { key: "tbl.0.col", property: "canvasSrc" as const },
+    { key: "tbl.0.col", property: "src" as const },
+  ];
+  expect(thumbnailOf(new Form({ templateId: "t", files }))).toEqual(files[2]);
+});
