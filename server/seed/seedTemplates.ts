@@ -1,5 +1,4 @@
 import { Const } from "../../src/base/reference/Const.ts";
-import type { CustomField } from "../../src/base/templates/KeyMapRow.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { StoredDataView } from "../store/records.ts";
@@ -29,13 +28,13 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
 
   const save = (templateId: string, draft: TemplateDraft, settings: Partial<Template>): Template =>
     store.templates.put({
-      ...templateContent({ ...finishTemplate(draft, customFieldsOf), published: true, hidden: false }),
+      ...templateContent({ ...finishTemplate(draft, listOf), published: true, hidden: false }),
       templateId,
       tenantId,
       lastChange: "2025-02-03T10:00:00.000Z",
       ...settings,
     });
-  const customFieldsOf = (listId: string) => (store.lists.get(listId)?.customFields ?? []) as CustomField[];
+  const listOf = (listId: string) => store.lists.get(listId) ?? store.dataViews.get(listId);
 
   const audited: StoredDataView = store.dataViews.put({
     dataViewId: newId(),
@@ -79,6 +78,16 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
         { dataIndex: "findings.pieces", text: "Pieces" },
       ],
     },
+  });
+  // Without columns it serves as a list only: no link can lead to it.
+  store.dataViews.put({
+    dataViewId: newId(),
+    tenantId,
+    name: "Inspected Orders",
+    isTql: false,
+    templateIds: [inspectionId],
+    fields: [{ name: "order", type: "string", key: "order" }],
+    gridView: { columns: [] },
   });
 
   const audit = save(auditId, supplierAudit({ lists, roles }), {

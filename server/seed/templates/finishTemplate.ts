@@ -1,19 +1,29 @@
+import { builtInLists } from "../../../src/base/templates/builtInLists.ts";
 import type { CustomField, ListBinding } from "../../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
 import { rebuildDataSchema } from "../../../src/base/templates/rebuildDataSchema.ts";
 import { walkPages } from "../../../src/base/templates/walkPages.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
-/** Gives a draft's components their ids and labels, and the template its data schema. */
-export function finishTemplate(draft: TemplateDraft, customFieldsOf: (listId: string) => CustomField[]) {
+/** A company's list or a data view, as far as a template takes something over from it. */
+type ListOf = (listId: string) => { name?: string; customFields?: readonly unknown[] } | undefined;
+
+/** Gives a draft's components their ids, labels and the names of their lists, and the template its data schema. */
+export function finishTemplate(draft: TemplateDraft, listOf: ListOf) {
   const pages = draft.pages.map((page, index) => finishComponent(page, `_page${index}`, ""));
   const lists = Object.entries(draft.lists).map(([key, list]): ListBinding => ({ key, ...list }));
-  const schema = rebuildDataSchema({ pages });
-  const { keyMap, repeaters } = rebuildDataSchema(
-    { pages, repeaters: draft.repeaters, keyMap: withLists(schema.keyMap, pages, lists) },
-    (itemId) => customFieldsOf(lists.find((list) => list.key === itemId)?.listId ?? ""),
-  );
-  return { ...draft, pages, lists, keyMap, repeaters };
+  const listIdOf = (itemId = "") => draft.lists[itemId]?.listId ?? "";
+  walkPages(pages, (component) => {
+    const listId = listIdOf(component.itemId);
+    if (listId) component.list = builtInLists[listId] ?? listOf(listId)?.name;
+  });
+  const customFieldsOf = (itemId?: string) => (listOf(listIdOf(itemId))?.customFields ?? []) as CustomField[];
+  return {
+    ...draft,
+    pages,
+    lists,
+    ...rebuildDataSchema({ pages, lists, repeaters: draft.repeaters }, customFieldsOf),
+  };
 }
 
 /** Components with a key are named after it, the others after their place: "_findings-defect", "_findings_0". */
@@ -29,18 +39,4 @@ function finishComponent(component: PageComponent, itemId: string, path: string)
     ...(items ? { items: items.map(finish) } : {}),
     ...(Array.isArray(columns) ? { columns: columns.map(finish) } : {}),
   };
-}
-
-/** The schema with the list that each value is chosen from. */
-function withLists(
-  keyMap: ReturnType<typeof rebuildDataSchema>["keyMap"],
-  pages: PageComponent[],
-  lists: ListBinding[],
-) {
-  const bound = walkPages(pages, ({ itemId, key }, keyPath) => {
-    const list = lists.find((each) => each.key === itemId);
-    return list && ([`${keyPath}${key}`, list] as const);
-  });
-  const listOfKey = new Map(bound);
-  return keyMap.map((row) => ({ ...row, listReference: listOfKey.get(row.key.replace(/\._$/, "")) }));
 }

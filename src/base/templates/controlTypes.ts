@@ -1,4 +1,4 @@
-import type { KeyMapRow } from "./KeyMapRow";
+import type { KeyMapRow, ListBinding } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
 
 /** One value that a control stores under its data key. */
@@ -18,6 +18,8 @@ export interface StoredValue {
   listReferenceProperty?: true | string;
   /** The value belongs to a part of the control, such as a table's column. */
   isItem?: boolean;
+  /** The list that this part is bound to. */
+  listReference?: ListBinding;
 }
 
 /** The values of a control that depend on its settings. */
@@ -100,6 +102,7 @@ const types = new Map<string, ControlType>(
     pagestotal: field,
     "vexo-qrcode": field,
     numberfield: { ...field, dataType: "number" },
+    "vexo-fractionfield": { ...field, dataType: "number" },
     touchslider: { ...field, dataType: "number" },
     datefield: { ...field, dataType: "date" },
     timefield: { ...field, dataType: "time" },

@@ -4,14 +4,20 @@ import type { PageComponent } from "./PageComponent";
 
 /** What the schema of a component depends on besides the component. */
 export interface SchemaContext {
-  /** The row that the template's schema has had for a key so far: its list binding is carried over. */
+  /** The row that the template's schema has had for a key so far. Its list counts where `listsOf` knows none. */
   rowOf(key: string): KeyMapRow | undefined;
+  /** The lists that are bound to a component. They follow it when it is moved or gets another key. */
+  listsOf(itemId: string | undefined): readonly ListBinding[];
   /** The fields that the list of a component adds to its items. */
   customFieldsOf(itemId: string | undefined): readonly CustomField[];
 }
 
 /** The context of a template that is new and uses no lists of its own. */
-export const emptyContext: SchemaContext = { rowOf: () => undefined, customFieldsOf: () => [] };
+export const emptyContext: SchemaContext = {
+  rowOf: () => undefined,
+  listsOf: () => [],
+  customFieldsOf: () => [],
+};
 
 /** A component's place: its data key's beginning, and that of the name, null once a part has no name. */
 interface Place {
@@ -75,7 +81,7 @@ function plainRow(component: PageComponent, context: SchemaContext, place: Place
     label: component.label,
     type: getDataTypeByConfig(component),
     ...marksOf(component),
-    listReference: bindingOf(key, component, context),
+    listReference: bindingOf(key, component, context, true),
     properties: getDataFieldProperties(component),
   };
 }
@@ -100,7 +106,9 @@ function addDefinedRows(
     isProtectedData: Boolean(definition.isProtectedData) || own.isProtectedData,
     export: Boolean(definition.export) || own.export,
     // A column's binding follows the column's settings, which the table doesn't have.
-    listReference: definition.isItem ? context.rowOf(key)?.listReference : bindingOf(key, component, context),
+    listReference: definition.isItem
+      ? (definition.listReference ?? context.rowOf(key)?.listReference)
+      : bindingOf(key, component, context, definition.listReferenceProperty),
     properties: getDataFieldProperties(component),
   };
   rows.push(row);
@@ -140,8 +148,14 @@ function marksOf(component: PageComponent): Pick<KeyMapRow, "indexed" | "isProte
   };
 }
 
-function bindingOf(key: string, component: PageComponent, context: SchemaContext): ListBinding | undefined {
-  const binding = context.rowOf(key)?.listReference;
+function bindingOf(
+  key: string,
+  component: PageComponent,
+  context: SchemaContext,
+  list: StoredValue["listReferenceProperty"],
+): ListBinding | undefined {
+  const bound = context.listsOf(component.itemId).find(({ property }) => (property || true) === list);
+  const binding = bound ?? context.rowOf(key)?.listReference;
   return binding && { ...binding, saveCustomFields: Boolean(component.saveCustomFields) };
 }
 

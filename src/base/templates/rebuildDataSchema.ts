@@ -1,5 +1,5 @@
 import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
-import type { CustomField, KeyMapRow, Repeater } from "./KeyMapRow";
+import type { CustomField, KeyMapRow, ListBinding, Repeater } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
 
 interface TemplateParts {
@@ -7,15 +7,22 @@ interface TemplateParts {
   /** The schema so far. */
   keyMap?: readonly KeyMapRow[];
   repeaters?: readonly Repeater[];
+  lists?: readonly ListBinding[];
 }
 
 /** The data schema that a template's pages give, and the repeaters that still find their keys in it. */
 export function rebuildDataSchema(
-  { pages, keyMap = [], repeaters = [] }: TemplateParts,
+  { pages, keyMap = [], repeaters = [], lists = [] }: TemplateParts,
   customFieldsOf: (itemId: string | undefined) => readonly CustomField[] = () => [],
 ): { keyMap: KeyMapRow[]; repeaters: Repeater[] } {
   const before = new Map(keyMap.map((row) => [row.key, row]));
-  const context: SchemaContext = { rowOf: (key) => before.get(key), customFieldsOf };
+  const bound = new Map<string | undefined, ListBinding[]>();
+  for (const list of lists) bound.set(list.key, [...(bound.get(list.key) ?? []), list]);
+  const context: SchemaContext = {
+    rowOf: (key) => before.get(key),
+    listsOf: (itemId) => bound.get(itemId) ?? [],
+    customFieldsOf,
+  };
   const rows = pages.flatMap((page) => generateDataSchema(page, context));
   return { keyMap: rows, repeaters: pruneRepeaters(repeaters, rows) };
 }

@@ -183,8 +183,8 @@ test("keys and formulas change between keys and names, row indices in place", ()
   expect(translateKey(keyMap, "b.3.c", "key", "name", false)).toBe("Items.Qty");
   expect(translateKey(keyMap, "u.3.v", "key", "name", true)).toBe("u.3.v");
   expect(translateKey(keyMap, "x.3.y", "key", "name", false)).toBe("x.y");
-  expect(translateFormula(keyMap, "{b.0.c} + {x}*{a}", "key", "name")).toBe("{Items.0.Qty} + {x}*{Customer}");
-  expect(translateFormula(keyMap, "{Items.0.Qty} + {x}", "name", "key")).toBe("{b.0.c} + {x}");
+  expect(translateFormula(keyMap, "{b.0.c} + {x}*{a}", "name")).toBe("{Items.0.Qty} + {x}*{Customer}");
+  expect(translateFormula(keyMap, "{Items.0.Qty} + {x}", "key")).toBe("{b.0.c} + {x}");
 });
 
 test.each([

@@ -17,6 +17,7 @@ const KEY_PATH = /^\p{L}[^.]*(?:(?:\.\p{L}[^.]*)*|(?:\.\d+\.\p{L}[^.]*)*)$/u;
 
 type Index = ReadonlyMap<string, KeyMapRow>;
 const indices = new WeakMap<readonly KeyMapRow[], Record<KeyField, Index>>();
+const knownVariables = new WeakMap<readonly Calculation[], readonly string[]>();
 
 /** The key in the other field's words; unchanged when the schema lacks it. Row indices can be kept or dropped. */
 export function translateKey(
@@ -32,15 +33,27 @@ export function translateKey(
   return keepIndices ? transferKey(key, translation) : translation;
 }
 
-/** The formula with every variable translated. What the schema lacks stays as written. */
+/**
+ * The formula with every reference translated; what the schema lacks stays as written. No reference changes its
+ * meaning: keys and calculated variables are never taken for names, and a name is shown only if it leads back.
+ */
 export function translateFormula<F extends string | null | undefined>(
   keyMap: readonly KeyMapRow[],
   formula: F,
-  from: KeyField,
   to: KeyField,
+  variables: readonly string[] = [],
 ): F | string {
   if (!formula) return formula;
-  return formula.replace(BRACED, (_, key: string) => `{${translateKey(keyMap, key, from, to, true)}}`);
+  const toKey = (reference: string) => {
+    const bare = removeKeyIndices(reference);
+    const isNoName = indexOf(keyMap).key.has(bare) || variables.includes(bare);
+    return isNoName ? reference : translateKey(keyMap, reference, "name", "key", true);
+  };
+  const toName = (reference: string) => {
+    const name = translateKey(keyMap, reference, "key", "name", true);
+    return toKey(name) === reference ? name : reference;
+  };
+  return formula.replace(BRACED, (_, reference: string) => `{${(to === "key" ? toKey : toName)(reference)}}`);
 }
 
 /** Whether a formula may use the variable: it names a stored value or a calculated variable. */
@@ -55,10 +68,14 @@ export function isValidFormulaVariable(
 }
 
 /** The names of the variables that a template's calculations fill. */
-export function getCalculationVariables(calculations: readonly Calculation[]): string[] {
-  return calculations
-    .filter(({ type }) => type === "variable")
-    .flatMap(({ display }) => [...(display ?? "").matchAll(BRACED)].map(([, name]) => name));
+export function getCalculationVariables(calculations: readonly Calculation[]): readonly string[] {
+  const variables =
+    knownVariables.get(calculations) ??
+    calculations
+      .filter(({ type }) => type === "variable")
+      .flatMap(({ display }) => [...(display ?? "").matchAll(BRACED)].map(([, name]) => name));
+  knownVariables.set(calculations, variables);
+  return variables;
 }
 
 /** Finds rows by key and by name, made once for each schema: formulas are checked on every keystroke. */

@@ -1,7 +1,8 @@
 import { copyPages } from "./copyPages";
 import { findPageComponents, firstOf } from "./findPageComponents";
-import { childrenOf, type PageComponent } from "./PageComponent";
+import type { PageComponent } from "./PageComponent";
 import { translatableProperties } from "./translatableProperties";
+import { walkPages } from "./walkPages";
 
 /** The texts of one component in one language. */
 export interface Translation {
@@ -31,7 +32,7 @@ export function getPagesTranslated(
 
 /** The translations, completed with each text that a language lacks; under "new" all texts as they are. */
 export function getTranslations(pages: readonly PageComponent[], translations: Translations): Translations {
-  const texts = textsOf(pages, "");
+  const texts = textsOf(pages);
   return Object.fromEntries(
     Object.entries({ ...translations, new: [] }).map(([language, entries]) => [
       language,
@@ -46,12 +47,14 @@ function complete(entries: readonly Translation[], texts: readonly Translation[]
   return [...byPath.values()].filter(({ tr }) => Object.keys(tr).length);
 }
 
-function textsOf(components: readonly PageComponent[], prefix: string): Translation[] {
-  return components.flatMap((component) => {
-    const path = component.key ?? component.itemId;
-    const own = path ? [{ k: prefix + path, tr: readableTexts(component) }] : [];
-    return [...own, ...textsOf(childrenOf(component), component.key ? `${prefix}${component.key}.` : prefix)];
-  });
+function textsOf(pages: readonly PageComponent[]): Translation[] {
+  return walkPages(
+    pages,
+    (component, _keys, _names, k) => (k ? { k, tr: readableTexts(component) } : undefined),
+    {
+      ids: "translation",
+    },
+  );
 }
 
 function readableTexts(component: PageComponent): Record<string, unknown> {

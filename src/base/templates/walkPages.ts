@@ -1,24 +1,52 @@
 import { childrenOf, type PageComponent } from "./PageComponent";
 
-/** Answers something for a component, from the paths of key and name that lead to it. */
-type Visit<T> = (component: PageComponent, keyPath: string, namePath: string | null) => T;
+/** Answers something for a component, from the paths of key and name that lead to it, and its id. */
+type Visit<T> = (
+  component: PageComponent,
+  keyPath: string,
+  namePath: string | null,
+  id: string | undefined,
+) => T;
+
+export interface WalkOptions {
+  /**
+   * What components are known by.
+   * - "data": the data key, which leaves out shallow groups. A component without a key has none.
+   * - "target": the same, but the bare item id for a component without a key. Conditional styles use these.
+   * - "translation": all keys above, those of shallow groups too, then the key or the item id.
+   */
+  ids?: "data" | "target" | "translation";
+  childrenFirst?: boolean;
+}
 
 /** Visits every component of the pages, depth first, and collects the answers that hold something. */
-export function walkPages<T>(pages: readonly PageComponent[], visit: Visit<T>): NonNullable<T>[] {
+export function walkPages<T>(
+  pages: readonly PageComponent[],
+  visit: Visit<T>,
+  { ids = "data", childrenFirst = false }: WalkOptions = {},
+): NonNullable<T>[] {
   const answers: NonNullable<T>[] = [];
+  const collect = (component: PageComponent, keyPath: string, namePath: string | null) => {
+    const answer = visit(component, keyPath, namePath, idOf(component, keyPath, ids));
+    if (answer !== undefined && answer !== null && answer !== "") answers.push(answer);
+  };
   const walk = (components: readonly PageComponent[], keyPath: string, namePath: string | null) => {
     for (const component of components) {
-      const answer = visit(component, keyPath, namePath);
-      if (answer !== undefined && answer !== null && answer !== "") answers.push(answer);
-      walk(childrenOf(component), keyPathBelow(component, keyPath), namePathBelow(component, namePath));
+      if (!childrenFirst) collect(component, keyPath, namePath);
+      const { key, shallow } = component;
+      const below = key && (!shallow || ids === "translation") ? `${keyPath}${key}.` : keyPath;
+      walk(childrenOf(component), below, namePathBelow(component, namePath));
+      if (childrenFirst) collect(component, keyPath, namePath);
     }
   };
   walk(pages, "", "");
   return answers;
 }
 
-function keyPathBelow({ key, shallow }: PageComponent, path: string): string {
-  return key && !shallow ? `${path}${key}.` : path;
+function idOf({ key, itemId }: PageComponent, keyPath: string, ids: WalkOptions["ids"]): string | undefined {
+  if (key) return keyPath + key;
+  if (!itemId || ids === "data") return undefined;
+  return ids === "target" ? itemId : keyPath + itemId;
 }
 
 /** None beneath a component that has a key, but no name. */

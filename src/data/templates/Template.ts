@@ -95,23 +95,19 @@ export class Template extends record(
     return this.translateKey(key, "key", "name", keepIndices);
   }
 
-  translateFormula<F extends Formula>(formula: F, from: KeyField, to: KeyField): F | string {
-    return translateFormula(this.keyMap, formula, from, to);
-  }
-
   translateFormulaKeyToName<F extends Formula>(formula: F): F | string {
-    return this.translateFormula(formula, "key", "name");
+    return translateFormula(this.keyMap, formula, "name", this.getCalculationVariables());
   }
 
   translateFormulaNameToKey<F extends Formula>(formula: F): F | string {
-    return this.translateFormula(formula, "name", "key");
+    return translateFormula(this.keyMap, formula, "key", this.getCalculationVariables());
   }
 
   isValidFormulaVariable(variable: string): boolean {
     return isValidFormulaVariable(this.keyMap, this.calculations, variable);
   }
 
-  getCalculationVariables(): string[] {
+  getCalculationVariables(): readonly string[] {
     return getCalculationVariables(this.calculations);
   }
 
@@ -159,6 +155,7 @@ export class Template extends record(
   get #schemaContext(): SchemaContext {
     return {
       rowOf: (key) => this.keyMap.find((row) => row.key === key),
+      listsOf: (itemId) => this.lists.filter(({ key }) => key === itemId),
       customFieldsOf: (itemId) => this.#customFieldsOf(itemId),
     };
   }

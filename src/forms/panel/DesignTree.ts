@@ -4,7 +4,7 @@ import type { Settings } from "../../ui/Component";
 export interface DesignNode {
   readonly itemId: string;
   /** Its part of the data key, when it has data. */
-  readonly key?: string;
+  readonly ownKey?: string;
   /** The component's settings; `layout_type` is how a container places its children. */
   readonly configs: Readonly<Settings>;
   readonly parent?: DesignNode;
@@ -17,8 +17,8 @@ export interface DesignNode {
 /** The designer's tree of the page in view. Its root is the page. */
 export interface DesignTree {
   readonly root: DesignNode;
-  find(itemId: string): DesignNode | undefined;
-  remove(node: DesignNode): void;
+  nodeOf(itemId: string | undefined): DesignNode | undefined;
+  remove(nodes: DesignNode | readonly DesignNode[]): void;
 }
 
 declare module "../../ui/screens/ViewController" {

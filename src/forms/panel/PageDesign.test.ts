@@ -18,7 +18,7 @@ class TestNode implements DesignNode {
   constructor(
     readonly itemId: string,
     public configs: Settings = {},
-    readonly key?: string,
+    readonly ownKey?: string,
   ) {}
 
   get previousSibling(): TestNode | undefined {
@@ -45,10 +45,10 @@ class Designer extends ViewController {
     this.model = {
       inspector: {
         root,
-        find: (itemId) => all(root).find((node) => node.itemId === itemId),
-        remove(node) {
-          const { parent } = node as TestNode;
-          if (parent) parent.children = parent.children.filter((child) => child !== node);
+        nodeOf: (itemId) => all(root).find((node) => node.itemId === itemId),
+        remove(nodes) {
+          for (const node of all(root))
+            node.children = node.children.filter((child) => ![nodes].flat().includes(child));
         },
       },
     };
@@ -89,16 +89,14 @@ function design(root = new TestNode("_a"), settings: object = {}) {
 
 const idsOf = (pages: readonly (Component | PageComponent)[]) => pages.map(({ itemId }) => itemId).join("");
 
-test("a page is drawn anew in its place, or comes at the end, without a word to the designer", async () => {
+test("a page is drawn anew in its place, or comes at the end, without a word to the designer", () => {
   const { design: pages, shown } = design();
   const before = panel.pages.children[1];
-  const isDone = pages.refreshPage(pageOf("_b", { xtype: "label", text: "New" }));
-  await clock.advance(10);
-  await isDone;
+  pages.refreshPage(pageOf("_b", { xtype: "label", text: "New" }));
   expect(before.isDestroyed).toBe(true);
   expect(panel.activePage).toBe(panel.pages.children[1]);
   expect(panel.activePage?.children).toHaveLength(1);
-  void pages.refreshPage(pageOf("_d"));
+  pages.refreshPage(pageOf("_d"));
   expect([idsOf(panel.pages.children), panel.activePage?.itemId]).toEqual(["_a_b_c_d", "_d"]);
   expect(shown).not.toHaveBeenCalled();
 });

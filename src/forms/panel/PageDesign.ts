@@ -1,24 +1,38 @@
+import { action } from "mobx";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { html } from "../../base/text/html";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import type { Template } from "../../data/templates/Template";
+import { Templates } from "../../data/templates/Templates";
 import type { Component } from "../../ui/Component";
-import { componentAt } from "../../ui/components/componentAt";
 import { type Carried, type DropPlace, dropPlace } from "../../ui/gestures/carry";
 import { RowLoad } from "../../ui/grid/drag/RowDrop";
 import { painted } from "../../ui/painted";
 import { UI } from "../../ui/UI";
+import { formController } from "../runtime/FormController";
 import type { DesignNode, DesignTree } from "./DesignTree";
+import { designedAt, designedId, elementsOf } from "./designedComponents";
 import { designGestures } from "./designGestures";
-import { designStep } from "./designStep";
+import { snapToGrid } from "./designStep";
 import type { PanelController } from "./PanelController";
+
+/** Where a component stands in a box that lets it stand anywhere, in pixels. */
+export type Place = { x: number; y: number };
 
 /** What stays free between a new component and the one above it. */
 const GAP = 9;
 
 /** What the designer does with the pages in a form panel. Nodes that are dropped on them are handed to the designer. */
 export class PageDesign implements DropPlace {
+  #highlighted: ReadonlySet<string> = new Set();
+  #framed: readonly HTMLElement[] = [];
+  /** What was highlighted last is not on the page yet. */
+  #awaitsReveal = false;
+  #dropBox: Element | null | undefined;
+  /** How the last page in view was scrolled, while its successor isn't drawn yet. */
+  #scrolled = { left: 0, top: 0 };
+
   constructor(readonly panel: PanelController) {}
 
   /** For the `ref` of what holds the pages. */
@@ -29,16 +43,25 @@ export class PageDesign implements DropPlace {
   };
 
   /** Shows a page in place of the one with its item id, scrolled as that was, or as a new one at the end. */
-  async refreshPage(page: PageComponent): Promise<void> {
+  @action
+  refreshPage(page: PageComponent): void {
     const { pages } = this.panel;
     const before = pages.children.find(({ itemId }) => itemId === page.itemId);
     const index = before ? pages.children.indexOf(before) : pages.children.length;
-    const { scrollLeft = 0, scrollTop = 0 } = before?.element ?? {};
-    if (before) pages.remove(before);
-    const after = pages.insert(index, page);
-    this.panel.setCard(after, { silent: true });
-    await painted();
-    after.element?.scrollTo(scrollLeft, scrollTop);
+    this.#keepingScroll(before, () => {
+      if (before) pages.remove(before);
+      const after = pages.insert(index, page);
+      formController.current?.start();
+      this.panel.setCard(after, { silent: true });
+    });
+  }
+
+  /** Shows all pages anew, and stays where it is: the template's formulas or rules are others now. */
+  @action
+  refreshAll(pages: readonly PageComponent[]): void {
+    const { activePage: before } = this.panel;
+    const activePage = before && this.panel.pages.children.indexOf(before);
+    this.#keepingScroll(before, () => this.panel.setPages(pages, { activePage, silent: true }));
   }
 
   /** Moves the page in view one place up or down. */
@@ -66,10 +89,12 @@ export class PageDesign implements DropPlace {
     const question = html`Delete "${activePage.caption}"?`;
     if (!(await UI.confirmWarning("Confirm Delete", question))) return;
     const index = pages.children.indexOf(activePage);
-    this.removeNodes(this.#tree.root.children, template);
-    this.panel.setCard(index === 0 ? 1 : index - 1);
-    pages.remove(activePage);
-    template.set({ pages: template.pages.toSpliced(index, 1), dirty: true });
+    Templates.batch(() => {
+      this.removeNodes(this.#tree.root.children, template);
+      pages.remove(activePage);
+      template.set({ pages: template.pages.toSpliced(index, 1), dirty: true });
+      this.panel.setCard(Math.max(0, index - 1));
+    });
   }
 
   /** Removes nodes, all below them, and what the template keeps for them. */
@@ -77,7 +102,7 @@ export class PageDesign implements DropPlace {
     const removed = new Set(nodes.flatMap(withAllBelow));
     removed.delete(this.#tree.root);
     const itemIds = new Set(Array.from(removed, ({ itemId }) => itemId));
-    const keys = new Set(Array.from(removed, ({ key }) => key));
+    const keys = new Set(Array.from(removed, ({ ownKey }) => ownKey));
     const files = template.files.filter((file) => itemIds.has(file.key) && isMainFile(file));
     template.set({
       files: template.files.filter((file) => !files.includes(file)),
@@ -87,7 +112,7 @@ export class PageDesign implements DropPlace {
       ),
     });
     void FileService.remove(files);
-    for (const node of removed) this.#tree.remove(node);
+    this.#tree.remove([...removed]);
   }
 
   /** Places a node where its container lets it stand anywhere: below the one before it, unless a place is given. */
@@ -96,28 +121,76 @@ export class PageDesign implements DropPlace {
     node.configure(x && y ? { x, y } : this.#placeBelow(node.previousSibling));
   }
 
+  /** Frames the components of these nodes and no others, and brings them into view. */
   highlightNodes(nodes: readonly DesignNode[]): void {
-    for (const { itemId } of nodes) this.panel.highlightComponent(itemId);
+    this.#highlighted = new Set(nodes.map(({ itemId }) => itemId));
+    this.#frame();
+    this.#reveal();
+    this.#awaitsReveal = this.#framed.length === 0;
   }
 
   /** A component was dragged to another size. */
   onDesignResize(component: Component, width: number, height: number): void {
-    const { itemId } = component;
-    if (!itemId) return;
-    const size = { width: toStep(width), height: toStep(height) };
+    const size = { width: snapToGrid(width), height: snapToGrid(height) };
     component.set(size);
-    this.#tree.find(itemId)?.configure(size);
+    this.#tree.nodeOf(designedId(component))?.configure(size);
     component.fire("afterresize", component);
+    this.panel.inputs.onResized?.(component);
   }
 
-  over({ load }: Carried): boolean {
-    return load instanceof RowLoad;
+  over({ load, clientX, clientY }: Carried): boolean {
+    if (!(load instanceof RowLoad)) return false;
+    this.#markDropBox(document.elementFromPoint(clientX, clientY)?.closest(".design-box"));
+    return true;
   }
 
-  drop({ load, clientX, clientY }: Carried): void {
-    const target = componentAt(this.panel.pages, document.elementFromPoint(clientX, clientY));
-    const [node] = (load as RowLoad).records;
-    if (target) this.panel.inputs.onTargetDrop?.(node, target, clientX, clientY);
+  leave(): void {
+    this.#markDropBox(undefined);
+  }
+
+  drop(carried: Carried): void {
+    const target = designedAt(this.panel.pages, carried);
+    const [node] = (carried.load as RowLoad).records;
+    if (target) this.panel.inputs.onTargetDrop?.(node, target, carried.clientX, carried.clientY);
+  }
+
+  #markDropBox(box: Element | null | undefined): void {
+    if (box === this.#dropBox) return;
+    this.#dropBox?.removeAttribute("data-drop-box");
+    box?.setAttribute("data-drop-box", "");
+    this.#dropBox = box;
+  }
+
+  /** Written past React, so that a selection draws nothing anew. */
+  #frame(): void {
+    const { activePage } = this.panel;
+    for (const element of this.#framed) element.removeAttribute("data-selected");
+    this.#framed = activePage?.element ? elementsOf(activePage, this.#highlighted) : [];
+    for (const element of this.#framed) element.setAttribute("data-selected", "");
+  }
+
+  /** The page that `replace` shows is scrolled and framed as the one before, from its first picture on. */
+  #keepingScroll(before: Component | undefined, replace: () => void): void {
+    const { scrollLeft: left = 0, scrollTop: top = 0 } = before?.element ?? {};
+    if (before?.element || !before) this.#scrolled = { left, top };
+    replace();
+    const after = this.panel.activePage;
+    const restore = () => {
+      after?.element?.scrollTo(this.#scrolled);
+      this.#frame();
+      if (this.#awaitsReveal) this.#reveal();
+    };
+    after?.on("afterrender", async () => {
+      restore();
+      await painted(); // tables and grids have their height only once they are measured
+      if (after.isDestroyed) return;
+      restore();
+      this.#awaitsReveal = false;
+    });
+  }
+
+  #reveal(): void {
+    this.#framed.at(-1)?.scrollIntoView({ block: "nearest", inline: "nearest" });
   }
 
   get #tree(): DesignTree {
@@ -126,7 +199,7 @@ export class PageDesign implements DropPlace {
     return tree;
   }
 
-  #placeBelow(node: DesignNode | undefined): { x: number; y: number } {
+  #placeBelow(node: DesignNode | undefined): Place {
     if (!node) return { x: 10, y: 10 };
     const height = this.panel.pages.down({ itemId: node.itemId })?.element?.offsetHeight ?? 0;
     return { x: Number(node.configs.x) || 0, y: (Number(node.configs.y) || 0) + height + GAP };
@@ -139,8 +212,4 @@ function withAllBelow(node: DesignNode): DesignNode[] {
 
 function isMainFile({ property = "src" }: FileRef): boolean {
   return property === "src";
-}
-
-function toStep(length: number): number {
-  return Math.max(0, Math.round(length / designStep) * designStep);
 }

@@ -24,7 +24,7 @@ import { showAttachments } from "../runtime/capture/showAttachments";
 import type { FormPanelControl } from "../runtime/controls";
 import { formController } from "../runtime/FormController";
 import type { FormMode } from "../runtime/OpenForm";
-import { PageDesign } from "./PageDesign";
+import { PageDesign, type Place } from "./PageDesign";
 
 export interface FormPanelInputs {
   mode: FormMode;
@@ -48,7 +48,9 @@ export interface FormPanelInputs {
   onCardChange?: (page: number) => unknown;
   /** In the designer a component was clicked, or moved to another place in its box. */
   onPick?: (component: Component) => unknown;
-  onDragged?: (component: Component, x: number, y: number) => unknown;
+  onDragged?: (component: Component, to: Place, from: Place, event: PointerEvent) => unknown;
+  /** A box was dragged to another size, which its node has now. */
+  onResized?: (component: Component) => unknown;
   /** A node of the designer was dropped on a component. */
   onTargetDrop?: (node: Entity, target: Component, x: number, y: number) => unknown;
 }
@@ -109,10 +111,12 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   }
 
   /** Shows other pages in place of all that are there. */
-  setPages(pages: readonly PageComponent[]): void {
+  @action
+  setPages(pages: readonly PageComponent[], { activePage = 0, silent = false } = {}): void {
     for (const page of [...this.pages.children]) this.pages.remove(page);
     for (const page of pages) this.pages.add(page);
-    if (pages.length > 0) this.setCard(0);
+    formController.current?.start();
+    if (pages.length > 0) this.setCard(activePage, { silent });
   }
 
   /** Shows a page, or the next one that isn't skipped. */

@@ -10,7 +10,7 @@ import type { DesignTree } from "./DesignTree";
 
 class Designer extends ViewController {
   override readonly model = {
-    inspector: { find: () => undefined } as Pick<DesignTree, "find">,
+    inspector: { nodeOf: () => undefined } as Pick<DesignTree, "nodeOf">,
   };
 }
 
@@ -70,7 +70,12 @@ test("in the designer, components are picked and moved, and boxes take another s
   expect(field.itemId).toBe("_name");
 
   drag(field.element!, [10, 10], [33, 18]);
-  expect(onDragged).toHaveBeenCalledExactlyOnceWith(field, 50, 40);
+  expect(onDragged).toHaveBeenCalledExactlyOnceWith(
+    field,
+    { x: 50, y: 40 },
+    { x: 20, y: 20 },
+    expect.any(PointerEvent),
+  );
   const panel = field.owner!.down({ itemId: "_box" })!;
   drag(panel.element!, [198, 98], [42, 11]);
   expect([panel.width, panel.height, panel.get("x")]).toEqual([240, 110, 20]);

@@ -1,8 +1,12 @@
 import type { Component } from "../../ui/Component";
 import { componentAt } from "../../ui/components/componentAt";
 import { adjustable } from "../../ui/gestures/adjustable";
-import { designStep } from "./designStep";
+import { designedAt } from "./designedComponents";
+import { designStep, moveStep } from "./designStep";
 import type { PanelController } from "./PanelController";
+
+/** A pointer that has gone farther has dragged something, in pixels. */
+const CLICK_DISTANCE = 8;
 
 /**
  * In the designer, components are picked by a click; those that stand anywhere in their box are moved, and boxes are
@@ -11,24 +15,35 @@ import type { PanelController } from "./PanelController";
 export function designGestures(body: HTMLElement, panel: PanelController): () => void {
   const prepared = new WeakSet<HTMLElement>();
   const listening = new AbortController();
-  const { signal } = listening;
-  const componentOf = ({ target }: Event) => componentAt(panel.pages, target as Element);
+  const options = { signal: listening.signal, capture: true };
+  let pressed: PointerEvent | undefined;
 
   // A pointer is always over an element before it presses it.
-  const prepare = (event: PointerEvent) => {
-    for (let component = componentOf(event); component; component = component.owner) {
+  const prepare = ({ target }: PointerEvent) => {
+    for (
+      let component = componentAt(panel.pages, target as Element);
+      component;
+      component = component.owner
+    ) {
       const { element } = component;
       if (!element || prepared.has(element)) continue;
       prepared.add(element);
       letAdjust(component, element, panel);
     }
   };
-  const pick = (event: MouseEvent) => {
-    const component = componentOf(event);
+  const press = (event: PointerEvent) => {
+    pressed = event.button === 0 ? event : undefined;
+  };
+  // Not "click": a disabled input has none, nor has a page that was drawn anew because the press ended an edit.
+  const release = (event: PointerEvent) => {
+    const distance = pressed && Math.hypot(event.clientX - pressed.clientX, event.clientY - pressed.clientY);
+    const component = distance !== undefined && distance <= CLICK_DISTANCE && designedAt(panel.pages, event);
+    pressed = undefined;
     if (component) panel.inputs.onPick?.(component);
   };
-  body.addEventListener("pointerover", prepare, { signal });
-  body.addEventListener("click", pick, { signal });
+  body.addEventListener("pointerover", prepare, options);
+  body.addEventListener("pointerdown", press, options);
+  body.addEventListener("pointerup", release, options);
   return () => listening.abort();
 }
 
@@ -37,23 +52,30 @@ function letAdjust(component: Component, element: HTMLElement, { inputs }: Panel
   const isResizable = component.get("isResizable") === true;
   if (!movable && !isResizable) return;
 
-  element.style.touchAction = "none"; // a finger moves it, not the page
+  if (movable) element.style.touchAction = "none"; // a finger moves it, not the page
   let start = stateOf(component, element);
   element.addEventListener("pointerdown", () => {
     start = stateOf(component, element);
   });
+  const placeOf = ({ left, top }: { left: number; top: number }) => ({
+    x: start.x + left - start.left,
+    y: start.y + top - start.top,
+  });
   adjustable(element, {
     step: designStep,
+    moveStep,
     edges: isResizable ? ["right", "bottom"] : [],
     movable,
-    adjust({ left, top, width, height }) {
-      if (width !== start.width || height !== start.height) component.set({ width, height });
-      else component.set({ x: start.x + left - start.left, y: start.y + top - start.top });
+    adjust(box) {
+      const { width, height } = box;
+      const isResized = width !== start.width || height !== start.height;
+      component.set(isResized ? { width, height } : { ...start.size, ...(movable && placeOf(box)) });
     },
-    end({ width, height }, before) {
+    end(box, before, event) {
+      const { width, height } = box;
       if (width !== before.width || height !== before.height)
         component.fire("resized", component, width, height);
-      else inputs.onDragged?.(component, Number(component.get("x")), Number(component.get("y")));
+      else if (movable) inputs.onDragged?.(component, placeOf(box), { x: start.x, y: start.y }, event);
     },
   });
 }
@@ -63,6 +85,7 @@ function stateOf(component: Component, element: HTMLElement) {
   return {
     x: Number(component.get("x")) || 0,
     y: Number(component.get("y")) || 0,
+    size: { width: component.width, height: component.height },
     left: element.offsetLeft,
     top: element.offsetTop,
     width: element.offsetWidth,

@@ -4,6 +4,8 @@ import { type PressHandlers, watchPress } from "./watchPress";
 interface AdjustSettings {
   /** In pixels; both places and sizes stay on multiples of it. */
   step?: number;
+  /** Another step for moving, which may depend on the keys that are held. */
+  moveStep?(event: PointerEvent): number;
   /** Which edges can be dragged. Without any, the element is only moved. */
   edges?: readonly ("right" | "bottom")[];
   movable?: boolean;
@@ -34,7 +36,8 @@ export function adjustable(element: HTMLElement, settings: AdjustSettings): () =
     },
     drag: ({ byX, byY, event }) => {
       if (!held) return;
-      now = adjusted(held, byX, byY, settings);
+      const step = (!held.right && !held.bottom && settings.moveStep?.(event)) || settings.step;
+      now = adjusted(held, byX, byY, { ...settings, step });
       last = event;
       settings.adjust(now);
     },

@@ -1,3 +1,4 @@
+import { action, observableRef } from "mobx";
 import type { ReactNode } from "react";
 import { Collection } from "../../base/records/Collection";
 import { text, value } from "../../base/records/fields";
@@ -42,7 +43,7 @@ interface PropertyGridSettings {
 export class PropertyGrid {
   readonly properties = new Collection(Property);
   readonly grid: GridModel<Property>;
-  #settings: Readonly<Record<string, PropertySettings>> = {};
+  @observableRef accessor #settings: Readonly<Record<string, PropertySettings>> = {};
 
   constructor({ source = {}, sourceConfig, grouped, owner, hideHeaders, ...columns }: PropertyGridSettings) {
     this.grid = new GridModel<Property>({
@@ -62,12 +63,14 @@ export class PropertyGrid {
   }
 
   /** Shows other properties, in the order of their names in the source. */
+  @action
   setSource(
     source: Readonly<Record<string, unknown>>,
     sourceConfig: Readonly<Record<string, PropertySettings>> = this.#settings,
   ): void {
     this.grid.editing.cancel();
     this.#settings = sourceConfig;
+    this.properties.commit(); // loading leaves what the user has changed
     this.properties.loadData(
       Object.entries(source).map(([name, value]) => {
         const { displayName = name, group = "" } = this.#settingsOf(name);

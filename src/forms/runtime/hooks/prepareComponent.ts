@@ -55,7 +55,7 @@ const hooks: Readonly<Record<string, readonly Hook[]>> = {
 /** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */
 export function prepareComponent(form: OpenForm, component: Component): void {
   form.take(component);
-  restrictAccess(form, component);
+  if (form.mode !== "design") restrictAccess(form, component);
   prepareForMode(form, component);
 
   for (const hook of hooks[component.type] ?? []) hook(form, component);

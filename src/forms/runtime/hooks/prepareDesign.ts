@@ -1,4 +1,6 @@
 import type { Component } from "../../../ui/Component";
+import { classNames } from "../../../ui/classNames";
+import { readLayout } from "../../../ui/components/layout/readLayout";
 
 const BOXES = new Set([
   "page",
@@ -15,17 +17,13 @@ const LOCKED = new Set(["photofield", "canvas", "video"]);
 export function prepareDesign(component: Component): void {
   component.set({ isDesigned: true });
   if (LOCKED.has(component.type)) component.lock({ readOnly: true });
-  if (!BOXES.has(component.type) || layoutOf(component) !== "absolute") return;
+  if (!BOXES.has(component.type)) return;
 
+  const hasDraggableItems = readLayout(component).type === "absolute";
   component.set({
-    cls: ["design-grid", component.cls].filter(Boolean).join(" "),
-    hasDraggableItems: true,
+    cls: classNames("design-box", hasDraggableItems && "design-grid", component.cls),
+    hasDraggableItems,
   });
-  if (component.type === "page") component.set({ skip: false });
+  if (component.type === "page") component.lock({ skip: false });
   else component.set({ isResizable: true });
-}
-
-function layoutOf(component: Component): unknown {
-  const layout = component.get("layout");
-  return typeof layout === "object" && layout !== null && "type" in layout ? layout.type : layout;
 }

@@ -19,7 +19,15 @@ export class ColumnGroup extends settings({ columns: [] as readonly Settings[] }
 
   override get gridColumn(): ColumnSettings<TableRow> {
     const { text, tooltip, align, locked, hidden } = this;
-    return { text, tooltip, align, locked, hidden, columns: this.#below.map((column) => column.gridColumn) };
+    return {
+      id: this.dataIndex,
+      text,
+      tooltip,
+      align,
+      locked,
+      hidden,
+      columns: this.#below.map((column) => column.gridColumn),
+    };
   }
 
   override destroy(): void {

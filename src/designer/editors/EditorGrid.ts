@@ -1,0 +1,94 @@
+import type { Collection } from "../../base/records/Collection";
+import type { Entity } from "../../base/records/Entity";
+import { readBlock } from "../../ui/grid/clipboard/readBlock";
+import type { Column } from "../../ui/grid/columns/Column";
+import { RecordGrid, type RecordGridSettings } from "../../ui/grid/RecordGrid";
+import { RowSelection } from "../../ui/grid/selection/RowSelection";
+
+interface EditorGridSettings<R extends Entity> extends RecordGridSettings<R> {
+  /** Writes the rows into the template. Called once for an edit, a paste, a cut or a new order. */
+  store(): void;
+  /** The rows that the lines of a paste go to. By default those from the focus on, with new ones where they run out. */
+  rowsForPaste?(
+    lines: readonly string[][],
+    columns: readonly Column<R>[],
+    fromFocus: readonly R[],
+  ): readonly (R | undefined)[];
+}
+
+/** The rows of a list that a template holds: edited in place, several at a time, and exchanged with spreadsheets. */
+export class EditorGrid<R extends Entity> extends RecordGrid<R> {
+  declare readonly settings: EditorGridSettings<R>;
+  #isStoreDue = false;
+
+  constructor(settings: EditorGridSettings<R>) {
+    super({
+      selection: new RowSelection<R>({ mode: "multi" }),
+      hasClipboard: true,
+      markDirty: false,
+      columnLines: true,
+      trackOver: true,
+      ...settings,
+      // Rows stand in the order in which they are stored.
+      columns: settings.columns.map((column) => ({ ...column, sortable: false, filter: false })),
+    });
+    // A click that adds a row to the selection opens no editor.
+    this.events.on("beforeedit", ({ by }) => by !== "editor" || this.selection.records.length < 2);
+    this.events.on("edit", ({ by }) =>
+      by === "paste" || by === "cut" ? this.#storeSoon() : settings.store(),
+    );
+    this.events.on("drop", () => settings.store());
+    this.events.on("beforeputcelldata", (text) => this.#paste(readBlock(text)));
+  }
+
+  get source(): Collection<R> {
+    return this.settings.source;
+  }
+
+  /** Lets Enter open one column's cell, wherever the focus is in the row. */
+  editOnEnter(columnId: string): void {
+    this.events.on("key", (event) => {
+      const [record, column] = [this.focus.record, this.columns.find(columnId)];
+      if (event.key !== "Enter" || !record || !column) return true;
+      event.preventDefault();
+      return !this.editing.start(record, column);
+    });
+  }
+
+  /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */
+  #paste(lines: readonly string[][]): false {
+    const all = this.columns.shown.filter(({ settings }) => !settings.isRowHeader);
+    const first = Math.max(0, Math.min(all.indexOf(this.focus.column!), all.length - lines[0].length));
+    const columns = all.slice(first, first + lines[0].length);
+    const { records } = this.rows;
+    const start = this.selection.area?.records[0] ?? this.focus.record;
+    const fromFocus = start ? records.slice(records.indexOf(start)) : [];
+    this.rows.batch(() => {
+      const rows =
+        this.settings.rowsForPaste?.(lines, columns, fromFocus) ??
+        lines.map((_, at) => fromFocus[at] ?? this.#append());
+      rows.forEach((row, at) => {
+        const values =
+          row && columns.map((column, place) => [column, column.read(lines[at][place] ?? "", row)] as const);
+        if (row) this.editing.changeRow(row, new Map(values), "paste");
+      });
+    });
+    return false;
+  }
+
+  #append(): R {
+    const record = new this.source.Class();
+    this.source.add(record);
+    return record;
+  }
+
+  /** The cells of a block tell of their changes one by one. */
+  #storeSoon(): void {
+    if (this.#isStoreDue) return;
+    this.#isStoreDue = true;
+    queueMicrotask(() => {
+      this.#isStoreDue = false;
+      this.settings.store();
+    });
+  }
+}

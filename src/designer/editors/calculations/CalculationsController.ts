@@ -1,0 +1,100 @@
+import { Collection } from "../../../base/records/Collection";
+import { text, value } from "../../../base/records/fields";
+import { record } from "../../../base/records/record";
+import type { Template } from "../../../data/templates/Template";
+import { listColumn } from "../../../ui/grid/columns/kinds/listColumn";
+import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
+import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import { type AnyController, ViewController } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
+import { pickAtOnce } from "../../properties/pickAtOnce";
+import { EditorGrid } from "../EditorGrid";
+import { fieldList } from "../fieldList";
+import { renderFormula, renderTarget } from "../formulaDisplay";
+
+/** A calculation, with names in place of keys. */
+class CalculationRow extends record({
+  type: value<string | null>(null),
+  display: text(""),
+  formula: text(""),
+}) {}
+
+const types = [
+  { t: "Field", v: null },
+  { t: "Variable", v: "variable" },
+];
+
+/** The formulas that fill a template's fields and variables. */
+export class CalculationsController extends ViewController<{ template: Template }> {
+  readonly template = this.inputs.template;
+  readonly fields = fieldList(this.template, "Available Fields for Formulas");
+  readonly grid: EditorGrid<CalculationRow> = new EditorGrid<CalculationRow>({
+    source: new Collection(CalculationRow),
+    store: () => this.#saveCalculations(),
+    dragsRows: true,
+    takesRows: true,
+    emptyText: "No formulas yet",
+    columns: [
+      rowNumberColumn(),
+      listColumn({
+        dataIndex: "type",
+        text: "Type",
+        width: 110,
+        items: types,
+        valueField: "v",
+        toText: (type) => (type === "variable" ? "Variable" : "Field"),
+        parse: (pasted) => (pasted.trim().toLowerCase() === "variable" ? "variable" : null),
+        editor: { editable: false, emptyText: "Field" },
+        prepareEditor: pickAtOnce(() => this.grid),
+      }),
+      textColumn({
+        dataIndex: "display",
+        text: "Target",
+        flex: 1,
+        minWidth: 140,
+        editor: { allowBlank: false, ariaLabel: "Target" },
+        render: (_, { display }) => renderTarget(display, this.template),
+      }),
+      textColumn({
+        dataIndex: "formula",
+        text: "Formula",
+        flex: 2,
+        minWidth: 220,
+        cellWrap: true,
+        editor: { ariaLabel: "Formula" },
+        render: (_, { formula }) => renderFormula(formula, this.template),
+      }),
+    ],
+  });
+
+  constructor(inputs: { template: Template }, parent?: AnyController) {
+    super(inputs, parent);
+    const { template, grid } = this;
+    grid.source.loadData(
+      template.calculations.map(({ type, display, formula }) => ({
+        type,
+        display: template.translateFormulaKeyToName(display),
+        formula: template.translateFormulaKeyToName(formula),
+      })),
+    );
+    grid.editOnEnter("formula");
+  }
+
+  async removeFormula(): Promise<void> {
+    const { records } = this.grid.selection;
+    if (records.length === 0) return UI.ghostMsg("Select formula(s) to delete.");
+    if (!(await UI.confirmWarning("Confirm Delete", "Delete selected formula(s)?"))) return;
+    this.grid.source.remove(records);
+    this.#saveCalculations();
+  }
+
+  #saveCalculations(): void {
+    const { template } = this;
+    const calculations = this.grid.source.records.map(({ type, formula, display }) => ({
+      type,
+      formula: template.translateFormulaNameToKey(formula),
+      display: template.translateFormulaNameToKey(display),
+    }));
+    template.set({ calculations, dirty: true });
+  }
+}

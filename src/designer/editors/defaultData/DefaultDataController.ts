@@ -1,0 +1,165 @@
+import { action, computed, observableRef } from "mobx";
+import { Collection } from "../../../base/records/Collection";
+import { list, text } from "../../../base/records/fields";
+import { record } from "../../../base/records/record";
+import { html } from "../../../base/text/html";
+import { removeKeyIndices } from "../../../base/text/strings";
+import { copyDeep } from "../../../base/values/copyDeep";
+import type { DataEntry } from "../../../data/documents/DataEntry";
+import { compareDataKeys } from "../../../data/documents/dataKeys";
+import { keyChoices } from "../../../data/templates/keyChoices";
+import type { Template } from "../../../data/templates/Template";
+import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import { RowSelection } from "../../../ui/grid/selection/RowSelection";
+import { type AnyController, ViewController } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
+import { EditorGrid } from "../EditorGrid";
+import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
+import { entryColumns } from "./entryColumns";
+
+class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
+
+/** The blank puts it before all other groups. */
+const TOP_LEVEL = " Top-Level";
+
+/** The sets of values that new documents of a template can start with. */
+export class DefaultDataController extends ViewController<{ template: Template }> {
+  readonly template = this.inputs.template;
+  readonly #fields = keyChoices(this.template.keyMap).map(({ key, description }) => ({ key, description }));
+  @observableRef accessor selectedSet: SetRow | undefined;
+
+  readonly sets = new EditorGrid<SetRow>({
+    source: new Collection(SetRow),
+    store: () => this.#saveSets(),
+    selection: new RowSelection(),
+    hasClipboard: false,
+    clicksToEdit: 2,
+    dragsRows: true,
+    takesRows: true,
+    emptyText: "No sets yet",
+    columns: [
+      textColumn({
+        dataIndex: "name",
+        text: "Name (double-click to edit)",
+        tooltip: "Drag & drop to reorganize.",
+        emptyCellText: "Enter Name...",
+        flex: 1,
+        editor: { ariaLabel: "Name" },
+      }),
+    ],
+  });
+
+  readonly entries = new EditorGrid<EntryRow>({
+    source: new Collection(EntryRow),
+    store: () => this.#saveItems(),
+    emptyText: "No values yet",
+    columns: entryColumns(this.template),
+  });
+
+  constructor(inputs: { template: Template }, parent?: AnyController) {
+    super(inputs, parent);
+    const { template, sets, entries } = this;
+    sets.source.loadData(template.defaultData.map(({ name, data }) => ({ name, data })));
+    sets.events.on("selectionchange", ([set]) => this.#onSelectSet(set));
+    entries.rows.sorters = [
+      { id: "order", value: ({ k }) => k, compare: (a, b) => compareDataKeys(String(a), String(b)) },
+    ];
+    entries.rows.grouping = {
+      id: "field",
+      value: ({ k }) => (k.includes(".") ? template.translateKeyToName(k) : TOP_LEVEL),
+      compare: (a, b) => String(a).localeCompare(String(b)),
+    };
+  }
+
+  /** The fields that the selected set has no value for. */
+  @computed get missingFields(): { key: string; description: string }[] {
+    const present = new Set(this.entries.source.records.map(({ k }) => removeKeyIndices(k)));
+    return this.#fields.filter(({ key }) => !present.has(key));
+  }
+
+  /** The one selected row, if its field repeats. */
+  get repeatedItem(): EntryRow | undefined {
+    const [row, ...more] = this.entries.selection.records;
+    return row?.k.includes(".") && more.length === 0 ? row : undefined;
+  }
+
+  addSet(): void {
+    void this.sets.add();
+    this.#saveSets();
+  }
+
+  copySet(): void {
+    if (!this.selectedSet) return;
+    const { name, data } = this.selectedSet;
+    this.sets.source.add(new SetRow({ name: `${name} - Copy`, data: copyDeep(data) }));
+    this.#saveSets();
+  }
+
+  async removeSet(): Promise<void> {
+    const set = this.selectedSet;
+    if (!set) return UI.ghostMsg("Select set to delete.");
+    if (!(await UI.confirmWarning("Confirm Delete", html`Delete Set "${set.name}" ?`))) return;
+    this.sets.selection.clear();
+    this.sets.source.remove(set);
+    this.#saveSets();
+  }
+
+  addItem(schemaKey: string): void {
+    void this.entries.add(new EntryRow({ k: firstKeyOf(schemaKey) }));
+    this.#saveItems();
+  }
+
+  /** Adds one more row of the selected field. */
+  insertItem(): void {
+    if (!this.repeatedItem) {
+      UI.ghostMsg("Select single row.");
+      return;
+    }
+    const { source } = this.entries;
+    source.add(
+      new EntryRow({
+        k: nextKeyOf(
+          this.repeatedItem.k,
+          source.records.map(({ k }) => k),
+        ),
+      }),
+    );
+    this.#saveItems();
+  }
+
+  removeItem(): void {
+    const { selection, source } = this.entries;
+    if (selection.records.length === 0) {
+      UI.ghostMsg("Select items to delete.");
+      return;
+    }
+    source.remove(selection.records);
+    this.#saveItems();
+  }
+
+  @action
+  #onSelectSet(set: SetRow | undefined): void {
+    const { source, editing } = this.entries;
+    editing.reset(); // what is being typed belongs to the set before
+    this.selectedSet = set;
+    source.reset();
+    source.insert(0, set?.data.map(rowOf) ?? []);
+  }
+
+  #saveItems(): void {
+    const rows = this.entries.source.records.filter(({ k }) => k).sort((a, b) => compareDataKeys(a.k, b.k));
+    const seen = new Set<string>();
+    const repeated = rows.find(({ k }) => seen.size === seen.add(k).size);
+    if (repeated) {
+      UI.ghostMsg(html`Duplicate keys found:<br>${repeated.k}`);
+      return;
+    }
+    this.selectedSet?.set({ data: rows.map((row) => ({ k: row.k, v: valueToStore(row) })) });
+    this.#saveSets();
+  }
+
+  #saveSets(): void {
+    const defaultData = this.sets.source.records.map(({ name, data }) => ({ name, data }));
+    this.template.set({ defaultData, dirty: true });
+  }
+}

@@ -1,0 +1,87 @@
+import { Collection } from "../../../base/records/Collection";
+import { CondStyle } from "../../../data/conditionalStyles/CondStyle";
+import type { Template } from "../../../data/templates/Template";
+import { type AnyController, ViewController } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
+import { EditorGrid } from "../EditorGrid";
+import { fieldList } from "../fieldList";
+import { ruleColumns } from "./ruleColumns";
+
+/** What a rule can set: the look of its targets, and their settings. */
+const kinds = {
+  style: { title: "Style", names: ["background", "color"] },
+  config: {
+    title: "Config",
+    names: [
+      "hidden",
+      "hideOnPrint",
+      "allowBlank",
+      "emptyText",
+      "readOnly",
+      "filterValue",
+      "tooltip",
+      "rows",
+      "minValue",
+      "maxValue",
+      "skip",
+    ],
+  },
+};
+
+/** The rules that change colours and settings of components while they hold. */
+export class ConditionalStylesController extends ViewController<{ template: Template }> {
+  readonly template = this.inputs.template;
+  readonly fields = fieldList(this.template, "Available Fields for Rules");
+  readonly grid = new EditorGrid<CondStyle>({
+    source: new Collection(CondStyle),
+    store: () => this.#save(),
+    hasClipboard: false,
+    dragsRows: true,
+    takesRows: true,
+    emptyText: "No rules yet",
+    columns: ruleColumns(this.template),
+  });
+
+  constructor(inputs: { template: Template }, parent?: AnyController) {
+    super(inputs, parent);
+    const { template, grid } = this;
+    grid.source.loadData(
+      template.conditionalStyles.map((each) => ({
+        ...each,
+        rule: template.translateFormulaKeyToName(each.rule),
+      })),
+    );
+    grid.events.on("click", ({ record, column }) => {
+      if (record && (column?.id === "style" || column?.id === "config"))
+        void this.editProperties(record, column.id);
+    });
+  }
+
+  /** Opens the style or the settings of one rule, whichever rules are selected. */
+  async editProperties(rule: CondStyle, kind: keyof typeof kinds): Promise<void> {
+    const onChange = (values: Record<string, unknown>) => {
+      rule.set({ [kind]: values });
+      this.#save();
+    };
+    await this.open("vexo-cspropertygrid", { ...kinds[kind], values: rule[kind], onChange });
+  }
+
+  async removeRule(): Promise<void> {
+    const { records } = this.grid.selection;
+    if (records.length === 0) return UI.ghostMsg("Select rule(s) to delete.");
+    if (!(await UI.confirmWarning("Confirm Delete", "Delete selected rule(s)?"))) return;
+    this.grid.source.remove(records);
+    this.#save();
+  }
+
+  #save(): void {
+    const { template } = this;
+    const conditionalStyles = this.grid.source.records.map(({ rule, style, config, fields }) => ({
+      rule: template.translateFormulaNameToKey(rule ?? ""),
+      style,
+      config,
+      fields,
+    }));
+    template.set({ conditionalStyles, dirty: true });
+  }
+}

@@ -1,0 +1,127 @@
+import { action, observableRef } from "mobx";
+import { clock, type Timer } from "../../../base/dates/clock";
+import { whenPageHides } from "../../../base/page/whenPageHides";
+import { Collection } from "../../../base/records/Collection";
+import { undeclaredField } from "../../../base/records/Entity";
+import { Languages } from "../../../data/languages/Languages";
+import type { LanguageSelection } from "../../../data/languages/localeMenu";
+import type { Template } from "../../../data/templates/Template";
+import type { Column } from "../../../ui/grid/columns/Column";
+import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
+import { type AnyController, ViewController } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
+import { EditorGrid } from "../EditorGrid";
+import {
+  convertDataToTranslations,
+  convertTranslationsToData,
+  fieldOf,
+  isTranslatable,
+  originalsOf,
+  TranslationRow,
+} from "./translationRows";
+
+/** Changes are stored when none has followed for so many milliseconds. */
+const PAUSE = 300;
+const NOT_PARSED = "Some records wasn't parsed";
+
+/** The texts of a template, with a column for each language that they are translated into. */
+export class TranslationsController extends ViewController<{ template: Template }> {
+  readonly template = this.inputs.template;
+  readonly #originals = originalsOf(this.template.pages);
+  #timer: Timer | undefined;
+  /** The languages whose columns are shown. */
+  @observableRef accessor trMenuSelection: LanguageSelection = Object.fromEntries(
+    Languages.records.map(({ code }) => [code, Object.hasOwn(this.template.translations, code)]),
+  );
+
+  readonly grid: EditorGrid<TranslationRow> = new EditorGrid<TranslationRow>({
+    source: new Collection(TranslationRow),
+    store: () => this.#saveLater(),
+    rowsForPaste: (...paste) => this.#rowsForPaste(...paste),
+    emptyText: "No texts to translate",
+    columns: [
+      {
+        dataIndex: "path",
+        text: "Field",
+        width: 100,
+        minWidth: 20,
+        readOnly: true,
+        cellClass: () => "grid-blank",
+        cellTip: String,
+      },
+      { dataIndex: "name", text: "Original Name", flex: 1, minWidth: 200, readOnly: true },
+      ...Languages.records.map(({ code, name }) =>
+        textColumn<TranslationRow>({
+          dataIndex: undeclaredField<TranslationRow>(fieldOf(code)),
+          text: name,
+          flex: 1,
+          minWidth: 200,
+          hidden: !this.trMenuSelection[code],
+          editor: { ariaLabel: name },
+        }),
+      ),
+    ],
+  });
+
+  constructor(inputs: { template: Template }, parent?: AnyController) {
+    super(inputs, parent);
+    this.grid.source.insert(0, convertTranslationsToData(this.template.translations, this.#originals));
+    this.whenEnded(() => this.#saveNow());
+    whenPageHides(() => this.#saveNow(), { first: true, until: this.ended });
+  }
+
+  /** A language that is unticked loses its texts. */
+  @action
+  selectLanguages(selection: LanguageSelection): void {
+    const { columns, source, editing } = this.grid;
+    editing.reset();
+    for (const [code, isTicked] of Object.entries(selection)) {
+      if (isTicked === this.trMenuSelection[code]) continue;
+      const field = fieldOf(code);
+      columns.find(field)?.change({ hidden: !isTicked });
+      const filled = isTicked ? [] : source.records.filter((row) => row.get(field));
+      source.batch(() => filled.forEach((row) => void row.setByName({ [field]: null })));
+      if (filled.length > 0) this.#saveLater();
+    }
+    this.trMenuSelection = selection;
+  }
+
+  /** Lines that begin with their field go to its row, however a spreadsheet has sorted them. */
+  #rowsForPaste(
+    lines: readonly string[][],
+    columns: readonly Column<TranslationRow>[],
+    fromFocus: readonly TranslationRow[],
+  ) {
+    const byPath = new Map(this.grid.source.records.map((row) => [row.path, row]));
+    const namesFields = columns[0].id === "path";
+    const rows = lines.map(([path], at) => (namesFields ? byPath.get(path) : fromFocus[at]));
+    if (rows.includes(undefined)) UI.ghostMsg(NOT_PARSED);
+    return rows;
+  }
+
+  #saveLater(): void {
+    clock.clearTimeout(this.#timer);
+    this.#timer = clock.setTimeout(() => this.#saveList(), PAUSE);
+  }
+
+  #saveNow(): void {
+    this.grid.editing.complete();
+    if (this.#timer !== undefined) this.#saveList();
+  }
+
+  #saveList(): void {
+    clock.clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const { template } = this;
+    const { source } = this.grid;
+    const stale = source.records.filter((row) => !isTranslatable(row, this.#originals));
+    if (stale.length > 0) UI.ghostMsg(NOT_PARSED);
+    source.remove(stale);
+
+    // Those that are stored keep their order, and stay when this version doesn't know them.
+    const languages = new Set([...Object.keys(template.translations), ...Object.keys(this.trMenuSelection)]);
+    const translations = convertDataToTranslations(source.records, [...languages]);
+    if (JSON.stringify(translations) !== JSON.stringify(template.translations))
+      template.set({ translations, dirty: true });
+  }
+}

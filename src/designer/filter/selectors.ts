@@ -1,0 +1,83 @@
+import { layoutProperties, ownLayoutSets, parentLayoutSets } from "../catalogue/layoutSets";
+import type { Selector } from "./Filter";
+
+/** What a list field needs depends on the kind of list that it offers. */
+const ComboConfigs: Selector = {
+  priority: 0,
+  isUsed: (filter) => filter.isConfigured("list") && !filter.type?.isTreeList,
+  process(filter) {
+    const { node, normalized, template } = filter;
+    const prefix = node.xtype === "listcol" ? "editor_" : "";
+    const remove = (...names: string[]) => names.forEach((name) => void filter.removeProp(prefix + name));
+
+    const listType = normalized.list ? template.findListReference(node.itemId)?.type : undefined;
+    const wanted = normalized[`${prefix}showAdvancedSearch`];
+    const mode = wanted === true ? "optional" : wanted;
+    const hasSearch = listType === "dataview" && Boolean(normalized[`${prefix}dataListT`]);
+
+    if (hasSearch) filter.setValue(`${prefix}showAdvancedSearch`, mode, true);
+    else remove("showAdvancedSearch");
+    if (hasSearch && mode === "only") {
+      filter.setHiddenValue(`${prefix}isLookup`, true);
+      remove("source", "forceSelection", "editable");
+    } else remove("isLookup");
+    if (listType && listType !== "dataview") remove("dataListT", "dataListV", "dataListF");
+  },
+};
+
+/** Some properties apply only while another one has a certain value. */
+const DependentConfigs: Selector = {
+  priority: -900,
+  isUsed: ({ type }) => type?.dependentConfigs !== undefined,
+  process(filter) {
+    const { dependentConfigs = {}, configs = {} } = filter.type ?? {};
+    for (const [controlling, cases] of Object.entries(dependentConfigs))
+      for (const [value, names] of Object.entries(cases))
+        for (const name of names) {
+          if (filter.normalized[controlling] === value) filter.setValue(name, configs[name]);
+          else filter.removeProp(name);
+        }
+  },
+};
+
+/** What the type doesn't offer is kept, unseen: it may come from an earlier type or from a picker. */
+const HiddenConfigs: Selector = {
+  priority: -1000,
+  isUsed: () => true,
+  process(filter) {
+    for (const name in filter.normalized)
+      if (!filter.isConfigured(name)) filter.setHiddenValue(name, filter.normalized[name]);
+  },
+};
+
+/** Places, spans and spacings apply only in some layouts. */
+const LayoutConfigs: Selector = {
+  priority: 0,
+  isUsed: ({ normalized, node }) => Boolean(normalized.layout_type || node.parent?.configs.layout_type),
+  process(filter) {
+    const { normalized, node, serialize } = filter;
+    for (const name of layoutProperties) if (!filter.isConfigured(name)) filter.removeProp(name);
+    const own = ownLayoutSets.get(normalized.layout_type) ?? [];
+    const given = parentLayoutSets.get(node.parent?.configs.layout_type) ?? [];
+    for (const name of [...own, ...given]) {
+      if (serialize && !normalized[name]) filter.removeProp(name);
+      else filter.setValue(name, normalized[name] || null);
+    }
+  },
+};
+
+/** The template's repeaters hold the source of a field, not its page. */
+const SourceProperty: Selector = {
+  priority: 0,
+  isUsed: ({ normalized }) => "source" in normalized,
+  process: (filter) => filter.setDisplayOnlyValue("source", filter.normalized.source),
+};
+
+/** In the order in which they run: each writes over what those before it have left. */
+export const selectors: readonly Selector[] = [
+  ComboConfigs,
+  DependentConfigs,
+  HiddenConfigs,
+  LayoutConfigs,
+  SourceProperty,
+].toSorted((a, b) => a.priority - b.priority);

@@ -1,0 +1,171 @@
+import { flag, text, value } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+import { TreeCollection } from "../../base/records/TreeCollection";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import type { DesignNode } from "../../forms/panel/DesignTree";
+import { UI } from "../../ui/UI";
+import {
+  type ComponentType,
+  type Configs,
+  componentCatalogue,
+  containers,
+} from "../catalogue/componentCatalogue";
+import { firstChildren } from "../catalogue/toolbox";
+
+/** What a field is marked for: searches, protection, the default export. */
+export const dataFlags = ["indexed", "isProtectedData", "export"] as const;
+export type DataFlag = (typeof dataFlags)[number];
+
+/** A node and all below it, as plain data. */
+export type NodeData = Partial<Record<DataFlag, boolean>> & {
+  xtype: string;
+  itemId?: string;
+  configs: Configs;
+  ownKey?: string;
+  keyName?: string;
+  label?: string;
+  shallow?: boolean;
+  unknown?: PageComponent;
+  leaf: boolean;
+  expanded: true;
+  items: NodeData[];
+};
+
+/** A component of the page that is being designed, or a row of the toolbox. */
+export class FormEditorNode
+  extends record(
+    {
+      xtype: text(""),
+      itemId: text(""),
+      /** Replaced with every change, so that copies of a node can share it. */
+      configs: value<Configs>(() => ({})),
+      /** Its own part of the data key. */
+      ownKey: text(),
+      keyName: text(),
+      label: text(),
+      indexed: flag(false),
+      isProtectedData: flag(false),
+      export: flag(false),
+      shallow: flag(false),
+      leaf: flag(true),
+      /** The stored form of a component whose type this version doesn't know. It is written back as it came. */
+      unknown: value<PageComponent>(),
+    },
+    { children: "items" },
+  )
+  implements DesignNode
+{
+  get type(): ComponentType | undefined {
+    return componentCatalogue.get(this.xtype);
+  }
+
+  get text(): string {
+    return this.type?.text ?? this.xtype;
+  }
+
+  get hasKey(): boolean {
+    return Boolean(this.type?.hasKey || this.ownKey);
+  }
+
+  get parent(): FormEditorNode | undefined {
+    return this.#tree?.parentOf(this);
+  }
+
+  /** From the parent up. */
+  get ancestors(): readonly FormEditorNode[] {
+    return this.#tree?.ancestorsOf(this) ?? [];
+  }
+
+  get children(): readonly FormEditorNode[] {
+    return this.#tree?.childrenOf(this) ?? [];
+  }
+
+  /** Itself and everything below it, from top to bottom. */
+  get withDescendants(): readonly FormEditorNode[] {
+    return [this, ...(this.#tree?.descendantsOf(this) ?? [])];
+  }
+
+  get previousSibling(): FormEditorNode | undefined {
+    return this.#siblingAt(-1);
+  }
+
+  get nextSibling(): FormEditorNode | undefined {
+    return this.#siblingAt(1);
+  }
+
+  /** Without row indices. */
+  get dataKey(): string | undefined {
+    if (!this.ownKey) return undefined;
+    const around = this.ancestors.filter(({ ownKey, shallow }) => ownKey && !shallow).reverse();
+    return [...around, this].map(({ ownKey }) => ownKey).join(".");
+  }
+
+  configure(changes: Configs): void {
+    this.set({ configs: { ...this.configs, ...changes } });
+  }
+
+  /** A copy with everything below it, without the data flags. */
+  getTreeConfigs(): NodeData {
+    const { xtype, itemId, configs, ownKey, keyName, label, shallow, unknown, type } = this;
+    const items = this.children.map((child) => child.getTreeConfigs());
+    const leaf = type?.leaf ?? true;
+    return { xtype, itemId, configs, ownKey, keyName, label, shallow, unknown, leaf, expanded: true, items };
+  }
+
+  accepts({ xtype }: Pick<NodeData, "xtype">): boolean {
+    return componentCatalogue.get(xtype)?.allowParents.includes(this.xtype) ?? false;
+  }
+
+  /** Whether a component can be put into this one. The user is told what speaks against it. */
+  isAllowedDrop(other: Pick<NodeData, "xtype">): boolean {
+    if (!this.accepts(other)) {
+      UI.ghostMsg("Drop not possible here.");
+      return false;
+    }
+    if (this.xtype.startsWith("dynamic") && this.children.length > 0)
+      UI.ghostMsg("Wrap multiple items in a dynamic component inside a container.");
+    return true;
+  }
+
+  /** Becomes a component of another type, with all the values that it has. False when that is refused. */
+  switchType(xtype: string): boolean {
+    const type = componentCatalogue.get(xtype);
+    if (!type || this.unknown || xtype === this.xtype || !this.parent?.accepts({ xtype })) {
+      UI.ghostMsg("Illegal conversion.");
+      return false;
+    }
+    if (type.hasKey !== this.type?.hasKey) {
+      UI.ghostMsg("Old and new component must have data keys.");
+      return false;
+    }
+    if (type.leaf) this.#tree?.remove(this.children);
+    const configs = { ...type.configs, ...this.configs };
+    this.set({ xtype, configs, leaf: type.leaf, shallow: type.shallow ?? false });
+    return true;
+  }
+
+  #siblingAt(offset: number): FormEditorNode | undefined {
+    const siblings = this.parent?.children ?? [];
+    return siblings[siblings.indexOf(this) + offset];
+  }
+
+  get #tree(): TreeCollection<FormEditorNode> | undefined {
+    return this.holders.find((holder) => holder instanceof TreeCollection) as
+      | TreeCollection<FormEditorNode>
+      | undefined;
+  }
+}
+
+/** A new component with its type's defaults and first children. It has neither an item id nor a key yet. */
+export function newNodeData(xtype: string): NodeData {
+  const { configs, leaf, shallow } = componentCatalogue.get(xtype)!;
+  const items = firstChildren[xtype]?.map(newNodeData) ?? [];
+  return { xtype, configs: { ...configs, ...roomIn(xtype) }, shallow, leaf, expanded: true, items };
+}
+
+/** Without it, what is dropped into a new box would touch its border and each other. */
+function roomIn(xtype: string): Configs {
+  if (!containers.includes(xtype)) return {};
+  const hasOwnPadding = xtype === "page" || xtype === "fieldset";
+  return { defaults_margin: "0 0 10", ...(!hasOwnPadding && { layout_padding: "10 10 0" }) };
+}

@@ -1,0 +1,140 @@
+import { action, observableRef } from "mobx";
+import type { Repeater } from "../../base/templates/KeyMapRow";
+import type { FileRef } from "../../data/files/FileRef";
+import { FileService } from "../../data/files/FileService";
+import { UnreadablePictureError } from "../../data/files/UnreadablePictureError";
+import type { CellChange } from "../../ui/grid/editing/CellChange";
+import { Region } from "../../ui/layouts/Region";
+import { pageSize } from "../../ui/pageSize";
+import type { Property, PropertyGrid } from "../../ui/properties/PropertyGrid";
+import { UI } from "../../ui/UI";
+import type { Descriptors } from "../catalogue/descriptors";
+import { descriptorsFor } from "../catalogue/descriptorsFor";
+import type { DesignerController } from "../DesignerController";
+import { NodeSelector } from "../filter/NodeSelector";
+import type { FormEditorNode } from "../page/FormEditorNode";
+import { pickers, propertyGridOf } from "./propertyGridOf";
+
+/** Shows the properties of the selected components, and gives each edit to all of them. */
+export class PropertiesController {
+  readonly region = new Region({ size: 400, min: 300, max: 800, collapsed: pageSize.width < 1100 });
+  readonly sheet: PropertyGrid = propertyGridOf(this);
+  /** While nothing is selected, those that were selected last. */
+  @observableRef accessor nodes: readonly FormEditorNode[] = [];
+  @observableRef accessor descriptors: Descriptors = {};
+
+  constructor(readonly designer: DesignerController) {
+    const { events } = this.sheet.grid;
+    events.on("click", ({ record, column }) =>
+      column?.id === "value" && record ? this.#pick(record.name) : undefined,
+    );
+    events.on("validateedit", isNews);
+    events.on("edit", ({ record, value }) => this.setProperty(record.name, value));
+  }
+
+  get title(): string {
+    return `Properties of ${this.nodes.length > 1 ? "<Multiple Selections>" : `"${this.nodes[0]?.text ?? ""}"`}`;
+  }
+
+  @action
+  show(nodes: readonly FormEditorNode[]): void {
+    if (nodes.length === 0) return;
+    this.nodes = nodes;
+    this.refresh();
+  }
+
+  @action
+  refresh(): void {
+    const nodes = this.#editable;
+    const configs = nodes.length > 0 ? NodeSelector.filterConfigs(nodes, this.designer.template) : {};
+    const shown = Object.keys(configs).filter(
+      (name) => typeof configs[name] !== "object" || configs[name] === null,
+    );
+    this.descriptors = descriptorsFor(nodes);
+    this.sheet.setSource(
+      Object.fromEntries(shown.sort().map((name) => [name, configs[name]])),
+      this.descriptors,
+    );
+  }
+
+  setProperty(name: string, value: unknown): void {
+    const { template } = this.designer;
+    const nodes = this.#editable;
+    this.designer.changePage(() => {
+      if (name === "source") {
+        const keys = nodes.flatMap(({ dataKey }) => dataKey ?? []);
+        template.set({ repeaters: withSource(template.repeaters, keys, String(value ?? "")) });
+        return;
+      }
+      for (const node of nodes) {
+        node.configure({ [name]: value });
+        const xtype = name === "multiline" ? NodeSelector.selectNodeType(node) : node.xtype;
+        if (xtype !== node.xtype) node.switchType(xtype);
+      }
+    });
+  }
+
+  /** Gives the components a picture. They keep the one that they have until the new one is stored. */
+  async selectImageFile(file: File): Promise<void> {
+    const nodes = this.#editable;
+    const storeId = file.type.startsWith("image") && (await this.#store(file, nodes));
+    if (!storeId) return UI.ghostMsg("No image file selected.");
+
+    const { template } = this.designer;
+    const itemIds = nodes.map(({ itemId }) => itemId);
+    const old = template.files.filter(
+      ({ key, property = "src" }) => property === "src" && itemIds.includes(key),
+    );
+    const added = itemIds.map((key): FileRef => ({ key, property: "src", storeId }));
+    this.designer.changePage(() => {
+      template.set({ files: [...template.files.filter((each) => !old.includes(each)), ...added] });
+      for (const node of nodes) node.configure({ file: file.name });
+    });
+    await FileService.remove(old);
+  }
+
+  /** Twice as large as it is shown is enough for fine screens. Returns nothing for a picture that can't be read. */
+  async #store(file: File, nodes: readonly FormEditorNode[]): Promise<string | undefined> {
+    const limit = (side: string) => 2 * Math.max(...nodes.map(({ configs }) => Number(configs[side]) || 0));
+    const store = () => FileService.resizeImageAndSave(file, limit("width"), limit("height"), "jpeg");
+    try {
+      return await this.designer.underMask(store);
+    } catch (error) {
+      if (!(error instanceof UnreadablePictureError)) throw error;
+    }
+  }
+
+  async #pick(propName: string): Promise<void> {
+    const alias = pickers.get(propName);
+    if (!alias) return;
+    const { designer } = this;
+    const { template } = designer;
+    template.updateProperties();
+    const picked = await designer.open(alias, { propName, template, nodes: this.#editable });
+    if (picked) designer.changePage(picked.apply, { schema: true });
+  }
+
+  /** A component of an unknown type can't be changed, nor one that has gone with what it lay in. */
+  get #editable(): readonly FormEditorNode[] {
+    return this.nodes.filter((node) => !node.unknown && node.holders.length > 0);
+  }
+}
+
+/** An edit that leaves the value as it is ends without a word. An empty text is no value. */
+function isNews(change: CellChange<Property>): boolean {
+  if (change.value === "") change.value = null;
+  change.cancel =
+    (change.value ?? null) === (change.originalValue === "" ? null : (change.originalValue ?? null));
+  return !change.cancel;
+}
+
+/** The repeaters, with these keys repeating the source; without a source, repeating nothing. */
+function withSource(repeaters: readonly Repeater[], keys: readonly string[], source: string): Repeater[] {
+  const isNew = source && !repeaters.some(({ from }) => from === source);
+  return [...repeaters, ...(isNew ? [{ from: source, to: [] }] : [])]
+    .map(({ from, to }) => ({
+      from,
+      to: [...to.filter((key) => !keys.includes(key)), ...(from === source ? keys : [])],
+    }))
+    .filter(({ to }) => to.length > 0);
+}

@@ -1,0 +1,241 @@
+import { action, autorun, observable } from "mobx";
+import { viewState } from "../../base/page/viewState";
+import { html } from "../../base/text/html";
+import type { RowDrop } from "../../ui/grid/drag/RowDrop";
+import type { CellChange } from "../../ui/grid/editing/CellChange";
+import type { Hit } from "../../ui/grid/GridEvents";
+import type { GridModel } from "../../ui/grid/GridModel";
+import { Region } from "../../ui/layouts/Region";
+import { openMenu } from "../../ui/menus/openMenu";
+import { pageSize } from "../../ui/pageSize";
+import { painted } from "../../ui/painted";
+import { UI } from "../../ui/UI";
+import type { DesignerController } from "../DesignerController";
+import { NodeSelector } from "../filter/NodeSelector";
+import { dataFlags, FormEditorNode, type NodeData } from "../page/FormEditorNode";
+import { needForName, toggleFlag } from "./dataFlags";
+import { pageGrid, toolboxGrid } from "./structureGrids";
+
+const WIDTH = 400;
+const WIDTH_WITH_DATA = 600;
+/** Typed outside of all fields, it switches expert mode on. */
+const EXPERT_KEY = "X";
+
+/** Outlives the designer: what is copied in one template can be pasted into another. */
+const clipboard: { nodes: readonly NodeData[] } = { nodes: [] };
+
+/** The toolbox and the page tree, and all that changes the structure of a page. */
+export class FormEditorController {
+  readonly region = new Region({
+    size: WIDTH,
+    min: 300,
+    max: 1000,
+    collapsed: pageSize.isSmall,
+    stateId: "design-editor",
+  });
+  readonly toolbox = toolboxGrid();
+  readonly inspector: GridModel<FormEditorNode>;
+  @observable accessor toolboxVisible = viewState.load<boolean>("design-btn-toolbox") ?? true;
+  @observable accessor advancedDataColumnsVisible =
+    viewState.load<boolean>("design-btn-advanced-data-columns") ?? false;
+  /** Expert mode: labels are shown, and keys can be edited. */
+  @observable accessor rawSettingsEnabled = false;
+
+  constructor(readonly designer: DesignerController) {
+    const signal = designer.ended;
+    this.inspector = pageGrid(designer.tree);
+    this.#listen();
+    autorun(() => this.#showColumns(), { signal });
+    globalThis.document?.addEventListener("keydown", (event) => this.#onPageKey(event), { signal });
+  }
+
+  get selected(): readonly FormEditorNode[] {
+    return this.inspector.selection.records;
+  }
+
+  /** Selects these nodes and no others, and brings them into view. */
+  @action
+  select(nodes: readonly FormEditorNode[]): void {
+    const { selection, focus, columns } = this.inspector;
+    const last = nodes.at(-1);
+    selection.select(nodes);
+    if (!last) return;
+    focus.set({ row: last, column: columns.shown[0] });
+    this.inspector.rows.reveal(last);
+    void painted().then(() => this.inspector.reveal(last)); // only a row that is drawn can be scrolled to
+  }
+
+  @action
+  toggleToolbox(): void {
+    this.toolboxVisible = !this.toolboxVisible;
+    viewState.save("design-btn-toolbox", this.toolboxVisible);
+  }
+
+  @action
+  toggleAdvancedDataColumns(): void {
+    const show = !this.advancedDataColumnsVisible;
+    this.advancedDataColumnsVisible = show;
+    viewState.save("design-btn-advanced-data-columns", show);
+    this.region.resize(show ? Math.max(this.region.size, WIDTH_WITH_DATA) : WIDTH);
+    this.region.save();
+  }
+
+  /** Gives a property a value wherever the page's components have it. */
+  setConfigAllFields(name: "allowBlank" | "readOnly", value: boolean | null): void {
+    const nodes = this.designer.tree.nodes.filter(({ configs }) => name in configs);
+    this.designer.changePage(() => nodes.forEach((node) => void node.configure({ [name]: value })));
+  }
+
+  switchComponents(xtype: string): void {
+    const nodes = this.#selectedOrTell("Selected components first.");
+    const convert = (node: FormEditorNode) => node.switchType(NodeSelector.selectNodeType(node, xtype));
+    this.designer.changePage(() => nodes.filter(convert).length > 0);
+  }
+
+  async removeNodes(): Promise<void> {
+    const nodes = this.#selectedOrTell("Select component(s).");
+    const warning =
+      "WARNING: Existing data in uploaded documents will be hidden unless you assign the data key to another component.";
+    if (nodes.length === 0 || !(await UI.confirmWarning("Delete component(s)?", warning))) return;
+    const { canvas, template, tree } = this.designer;
+    this.designer.changePage(() => {
+      canvas.design.removeNodes(nodes, template);
+      this.select([tree.root]);
+    });
+  }
+
+  copyNodes(): void {
+    const selected = this.#selectedOrTell("Select component(s).");
+    const nodes = selected.filter(({ parent }) => parent);
+    if (nodes.length < selected.length) UI.ghostMsg("Cannot copy Active Page.");
+    if (nodes.length === 0) return;
+    clipboard.nodes = nodes.map((node) => node.getTreeConfigs());
+    UI.ghostMsg("Copied to clipboard.");
+  }
+
+  /** Puts each copied node right after the last selected one, or at the end of the page. */
+  pasteNodes({ keepIdentity = false } = {}): void {
+    if (clipboard.nodes.length === 0) UI.ghostMsg("Clipboard is empty.");
+    const { tree, canvas } = this.designer;
+    const anchor = this.selected.at(-1) ?? tree.root;
+    const under = anchor.parent ?? anchor;
+    const paste = (data: NodeData) => {
+      if (!under.isAllowedDrop(data)) return [];
+      const node = tree.insertNode(data, { under, before: anchor.nextSibling }, keepIdentity);
+      canvas.design.updatePosition(node);
+      return [node];
+    };
+    this.designer.changePage(() => {
+      const pasted = clipboard.nodes.flatMap(paste);
+      return pasted.length > 0 && this.select(pasted);
+    });
+  }
+
+  #listen(): void {
+    const { events } = this.inspector;
+    events.on("selectionchange", (nodes) => this.#onSelectNodes(nodes));
+    events.on("beforedrag", ({ records }) => !records.includes(this.designer.tree.root));
+    events.on("dragover", ({ target, position }) => position === "append" || target?.parent !== undefined);
+    events.on("beforedrop", (drop) => this.#onBeforeDrop(drop));
+    events.on("beforeedit", (change) => this.#mayEdit(change));
+    events.on("validateedit", (change) => this.#validateEdit(change));
+    events.on("edit", ({ field }) =>
+      this.designer.changePage(() => true, { schema: true, redraw: field === "ownKey" }),
+    );
+    events.on("key", (event) => this.#onNodeKey(event));
+    events.on("click", (hit) => this.#onNodeClick(hit));
+    events.on("contextmenu", (hit) => this.#onNodeRightClick(hit));
+    events.on("collapse", ({ record }) => record.parent ?? this.inspector.rows.open(record));
+  }
+
+  #onSelectNodes(nodes: readonly FormEditorNode[]): void {
+    this.designer.canvas.design.highlightNodes(nodes);
+    this.designer.properties.show(nodes);
+  }
+
+  /** Rows of the toolbox are copied, those of the page are moved. The grid itself is left nothing to do. */
+  #onBeforeDrop({ load, target, position }: RowDrop<FormEditorNode>): false {
+    const { tree, canvas } = this.designer;
+    const rows = load.records.filter((row) => row instanceof FormEditorNode);
+    const dragged = rows.filter(({ ancestors }) => !ancestors.some((ancestor) => rows.includes(ancestor)));
+    const under = (position === "append" ? target : target?.parent) ?? tree.root;
+    if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return false;
+
+    const from = target && position !== "append" ? under.children.indexOf(target) : under.children.length;
+    const before = under.children
+      .slice(position === "after" ? from + 1 : from)
+      .find((node) => !dragged.includes(node));
+    const move = () => {
+      tree.place(dragged, { under, before });
+      tree.reveal(dragged[0]);
+    };
+    const add = () => {
+      const node = tree.insertNode(dragged[0].getTreeConfigs(), { under, before });
+      canvas.design.updatePosition(node);
+      this.select([node]);
+    };
+    this.designer.changePage(tree.nodes.includes(dragged[0]) ? move : add, { schema: true });
+    return false;
+  }
+
+  #mayEdit({ record, field }: CellChange<FormEditorNode>): boolean {
+    if (!record.hasKey) return false;
+    return field === "ownKey" ? this.rawSettingsEnabled : field !== "label" || record.leaf;
+  }
+
+  #validateEdit(change: CellChange<FormEditorNode>): boolean {
+    const objection = change.field === "keyName" && !change.value && needForName(change.record);
+    if (objection) UI.ghostMsg(objection);
+    change.cancel = Boolean(objection);
+    return !objection;
+  }
+
+  #onNodeKey(event: KeyboardEvent): boolean {
+    const { focus, editing, columns } = this.inspector;
+    const name = columns.shown.find(({ id }) => id === "keyName");
+    const isOnFlag = dataFlags.some((flag) => flag === focus.columnId);
+    if (event.key === "Backspace" || event.key === "Delete") void this.removeNodes();
+    else if (event.key === " " && isOnFlag && focus.record) this.#toggleFlag(focus.record, focus.columnId);
+    else if (event.key === "Enter" && name && focus.record) editing.start(focus.record, name);
+    else return true;
+    event.preventDefault();
+    return false;
+  }
+
+  #onNodeClick({ record, column }: Hit<FormEditorNode>): void {
+    if (record) this.#toggleFlag(record, column?.id);
+  }
+
+  #toggleFlag(node: FormEditorNode, columnId: string | undefined): void {
+    const flag = dataFlags.find((each) => each === columnId);
+    const { designer } = this;
+    // The page is loaded with the flags that the schema has.
+    if (flag)
+      designer.changePage(() => toggleFlag(node, flag, designer.template), { schema: true, redraw: false });
+  }
+
+  #onNodeRightClick({ record, event }: Hit<FormEditorNode>): void {
+    if (!record) return;
+    event.preventDefault();
+    const run = () => UI.alert("Item ID", html`${record.itemId}`);
+    void openMenu({ at: event, entries: [{ text: "Show Item ID", run }] });
+  }
+
+  @action
+  #onPageKey({ key, target, ctrlKey, metaKey }: KeyboardEvent): void {
+    const isTyping =
+      target instanceof Element && target.closest("input, textarea, select, [contenteditable]");
+    if (key === EXPERT_KEY && !isTyping && !ctrlKey && !metaKey) this.rawSettingsEnabled = true;
+  }
+
+  #showColumns(): void {
+    const { advancedDataColumnsVisible: show, rawSettingsEnabled } = this;
+    for (const column of this.inspector.columns.every.slice(1))
+      column.change({ hidden: !show || (column.id === "label" && !rawSettingsEnabled) });
+  }
+
+  #selectedOrTell(notice: string): readonly FormEditorNode[] {
+    if (this.selected.length === 0) UI.ghostMsg(notice);
+    return this.selected;
+  }
+}
