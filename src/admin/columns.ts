@@ -4,25 +4,11 @@ import { checkColumn } from "../ui/grid/columns/kinds/checkColumn";
 import { type IdsColumnSettings, idsColumn } from "../ui/grid/columns/kinds/idsColumn";
 import type { CellChange } from "../ui/grid/editing/CellChange";
 import { UI } from "../ui/UI";
-import { dividerNames, templateNames } from "./names";
+import { templateNames } from "./names";
 
 // Columns that several of the administrators' grids have.
 
 type Own<R extends Entity> = Partial<IdsColumnSettings<R>>;
-
-/** Hidden at first for a company that has no dividers. */
-export function dividersColumn<R extends Entity>(settings: Own<R>): ColumnSettings<R> {
-  return idsColumn({
-    text: "Dividers",
-    names: dividerNames,
-    separator: ", ",
-    emptyCellText: "Global",
-    hidden: !dividerNames.records.length,
-    width: 130,
-    editor: {},
-    ...settings,
-  });
-}
 
 export function templatesColumn<R extends Entity>(settings: Own<R>): ColumnSettings<R> {
   return idsColumn({

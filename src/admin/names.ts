@@ -1,4 +1,3 @@
-import { Account } from "../core/session/Account";
 import { Roles } from "../data/roles/Roles";
 import { Tags } from "../data/tags/Tags";
 import { Templates } from "../data/templates/Templates";
@@ -17,9 +16,3 @@ export const templateNames = Names.of(Templates, (template) => template.template
 export const userNames = Names.of(UserProfiles, id, name);
 export const userDescriptions = Names.of(UserProfiles, id, nameAndEmail);
 export const userEmails = Names.of(UserProfiles, id, (user) => user.email);
-
-/** The company's dividers, of all categories. */
-export const dividerNames = new Names(() => {
-  const dividers = Object.values(Account.getUser()?.dividers ?? {}).flat();
-  return [...new Set(dividers.map(String))].map((divider) => ({ value: divider, name: divider }));
-});

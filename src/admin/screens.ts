@@ -1,6 +1,6 @@
 import type { Template } from "../data/templates/Template";
+import type { RawEndpoint } from "../data/tenants/RawEndpoint";
 import type { Directory } from "../ui/screens";
-import type { RawEndpoint } from "./RawEndpoint";
 import type { RolesInputs } from "./rights/RolesController";
 
 declare module "../ui/screens/directory" {

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import { email } from "../../base/records/checks";
 import { idToDate } from "../../base/values/ids";
 import { Roles } from "../../data/roles/Roles";
+import { dividerNames, dividersColumn } from "../../data/tenants/dividers";
 import type { ManageUser } from "../../data/users/ManageUser";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -11,8 +12,7 @@ import { dateColumn } from "../../ui/grid/columns/kinds/dateColumn";
 import { idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
-import { dividersColumn } from "../columns";
-import { dividerNames, roleNames } from "../names";
+import { roleNames } from "../names";
 import { levelColumn } from "./levelColumn";
 import { adminRoleNames, combinedLevel, labelOf, type Right, rightDetails, rights } from "./rights";
 

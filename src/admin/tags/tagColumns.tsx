@@ -1,4 +1,5 @@
 import type { Tag } from "../../data/tags/Tag";
+import { dividersColumn } from "../../data/tenants/dividers";
 import { Glyph } from "../../ui/Glyph";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -8,7 +9,7 @@ import { type IdsColumnSettings, idsColumn } from "../../ui/grid/columns/kinds/i
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
 import { storedIcon } from "../../ui/icons";
-import { dividersColumn, sharingColumn, templatesColumn } from "../columns";
+import { sharingColumn, templatesColumn } from "../columns";
 import { roleNames, userEmails } from "../names";
 
 export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] {

@@ -6,11 +6,11 @@ import { ResourceService } from "../../data/resources/ResourceService";
 import { getMergeTemplates, type MergeTarget } from "../../data/templates/getMergeTemplates";
 import { TemplateService } from "../../data/templates/TemplateService";
 import { templateSearch } from "../../data/templates/templateSearch";
+import { templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
 import type { NewFormChoice, NewFormRequest } from "../../forms/newDocuments/getNewFormOptions";
 import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { type AnyController, ViewController } from "../../ui/screens";
-import { templateGroupHeader } from "../GroupTitle";
 import { NewFormModel } from "./NewFormModel";
 
 export interface NewFormInputs extends Pick<NewFormRequest, "forms" | "allowDeselect" | "animateTarget"> {

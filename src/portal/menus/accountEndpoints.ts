@@ -1,4 +1,4 @@
-import type { RawEndpoint } from "../../admin/RawEndpoint";
+import type { RawEndpoint } from "../../data/tenants/RawEndpoint";
 
 const navigationFilter = {
   index: 0,

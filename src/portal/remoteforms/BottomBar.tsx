@@ -1,10 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { createMenu } from "../../documents/createMenu";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { Glyph } from "../../ui/Glyph";
 import { SelectionCount } from "../lists/SelectionCount";
 import { actionsMenu } from "./actionsMenu";
+import { createMenu } from "./createMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
 /** What is ticked, and what can be done with it. */

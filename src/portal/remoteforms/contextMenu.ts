@@ -1,11 +1,11 @@
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { createMenu } from "../../documents/createMenu";
 import { dataViewMenu } from "../../forms/dataViews/dataViewMenu";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import type { MenuEntry, MenuItem } from "../../ui/menus/MenuEntry";
 import { hasScreen } from "../../ui/screens";
 import { hasChat, mayCreateFrom, populateTargetsOf } from "../lists/documentFacts";
+import { createMenu } from "./createMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
 /** The menu of one document of the server: what it, its template and the company's features allow. */

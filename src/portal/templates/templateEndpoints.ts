@@ -1,4 +1,4 @@
-import type { RawEndpoint } from "../../admin/RawEndpoint";
+import type { RawEndpoint } from "../../data/tenants/RawEndpoint";
 
 /** The raw settings of a template. */
 export const templateEndpoints: readonly RawEndpoint[] = [

@@ -1,9 +1,8 @@
 import { reaction } from "mobx";
-import { dividersColumn } from "../../admin/columns";
-import { dividerNames } from "../../admin/names";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
-import { GroupTitle, templateGroupHeader } from "../../documents/GroupTitle";
+import { dividerNames, dividersColumn } from "../../data/tenants/dividers";
+import { GroupTitle, templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
 import { Glyph } from "../../ui/Glyph";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";

@@ -1,6 +1,6 @@
-import { getFaIconUnicode } from "../base/templates/getFaIconUnicode";
-import { Glyph } from "../ui/Glyph";
-import { storedIcon } from "../ui/icons";
+import { getFaIconUnicode } from "../../base/templates/getFaIconUnicode";
+import { Glyph } from "../../ui/Glyph";
+import { storedIcon } from "../../ui/icons";
 import "./groupTitle.css";
 
 /** The name of a template group, "1|f275|Factories", with its icon. The number only orders the groups. */

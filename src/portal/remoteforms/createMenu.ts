@@ -1,4 +1,4 @@
-import type { MenuEntry } from "../ui/menus/MenuEntry";
+import type { MenuEntry } from "../../ui/menus/MenuEntry";
 
 interface CreateActions {
   /** Left out where no document can be made. */
