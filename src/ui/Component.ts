@@ -163,6 +163,25 @@ export class Component extends settings(common, Configurable) {
     return [];
   }
 
+  /** Its children, and what is docked at its edges. */
+  get parts(): readonly Component[] {
+    return this.children;
+  }
+
+  /** Has everything around it show it: the tab that it lies on, a row far from the view. */
+  bringOut(): void {
+    this.owner?.showChild(this);
+    this.owner?.bringOut();
+  }
+
+  /** For what doesn't draw all its children at once. */
+  protected showChild(_child: Component): void {}
+
+  /** Whether what it holds is read-only while it is. */
+  protected get locksContent(): boolean {
+    return true;
+  }
+
   is(wanted: Wanted): boolean {
     if (typeof wanted === "function") return wanted(this);
     if (typeof wanted === "string") return this.type === wanted || this.#isKindOf(wanted);
@@ -178,7 +197,7 @@ export class Component extends settings(common, Configurable) {
 
   /** The first component below this one that is wanted. */
   down(wanted: Wanted): Component | undefined {
-    for (const child of this.children) {
+    for (const child of this.parts) {
       const found = child.is(wanted) ? child : child.down(wanted);
       if (found) return found;
     }
@@ -187,7 +206,13 @@ export class Component extends settings(common, Configurable) {
 
   /** Everything below this one that is wanted, in the order of the page. */
   all(wanted: Wanted = () => true): Component[] {
-    return this.children.flatMap((child) => [...(child.is(wanted) ? [child] : []), ...child.all(wanted)]);
+    const found: Component[] = [];
+    const visit = (part: Component) => {
+      if (part.is(wanted)) found.push(part);
+      part.parts.forEach(visit);
+    };
+    this.parts.forEach(visit);
+    return found;
   }
 
   /** Shows what a rule makes of this component, with everything that other rules make of it. */
@@ -213,7 +238,7 @@ export class Component extends settings(common, Configurable) {
 
   /** Reports what was typed and not told yet, here and below. */
   flush(): void {
-    for (const child of this.children) child.flush();
+    for (const child of this.parts) child.flush();
   }
 
   /** Hands over the drawn element, and nothing when it is gone. For the `ref` of the topmost element. */
@@ -242,7 +267,7 @@ export class Component extends settings(common, Configurable) {
   destroy(): void {
     if (this.#destroyed) return;
     this.flush();
-    for (const child of [...this.children]) child.destroy();
+    for (const child of [...this.parts]) child.destroy();
     this.fire("destroy", this);
     this.#destroyed = true;
     this.#end?.abort();
@@ -254,7 +279,10 @@ export class Component extends settings(common, Configurable) {
   }
 
   #is(name: "readOnly" | "disabled" | "hidden"): boolean {
-    return Boolean(this.handDown(name)) || (this.owner ? this.owner.#is(name) : false);
+    if (this.handDown(name)) return true;
+    let around = this.owner;
+    while (name === "readOnly" && around && !around.locksContent) around = around.owner;
+    return around ? around.#is(name) : false;
   }
 
   #isKindOf(type: string): boolean {

@@ -5,9 +5,17 @@ export function useWidth(element: HTMLElement | null): number {
   const [width, setWidth] = useState(0);
   useLayoutEffect(() => {
     if (!element) return;
-    const observer = new ResizeObserver(([{ contentRect }]) => setWidth(contentRect.width));
+    setWidth(innerWidthOf(element)); // the observer's first word comes too late for the first paint
+    const observer = new ResizeObserver(() => setWidth(innerWidthOf(element)));
     observer.observe(element);
     return () => observer.disconnect();
   }, [element]);
   return width;
+}
+
+function innerWidthOf(element: HTMLElement): number {
+  const { paddingLeft, paddingRight } = getComputedStyle(element);
+  return (
+    Math.max(0, element.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)) || 0
+  );
 }

@@ -26,6 +26,18 @@ test.each([
   expect(date && formatDate(date, "Y-m-d")).toBe(day);
 });
 
+test.each(["g:i A", "h:i a", "D, j M y G:i", "l j F Y H:i:s"])(
+  "what is shown as %s can be read",
+  (format) => {
+    for (const hour of [0, 9, 12, 23]) {
+      const date = new Date(2024, 4, 15, hour, 5);
+      expect(formatDate(parseDate(formatDate(date, format), format) as Date, "H:i")).toBe(
+        formatDate(date, "H:i"),
+      );
+    }
+  },
+);
+
 test.each(["America/Los_Angeles", "Pacific/Auckland"])("a date without time is a local day in %s", (name) => {
   process.env.TZ = name;
   expect(formatDate(readDate("2024-03-05") as Date, "Y-m-d H:i")).toBe("2024-03-05 00:00");

@@ -3,6 +3,10 @@ import { clock } from "./clock";
 /** How dates are shown. */
 export const dateFormat = "d M Y";
 
+/** The formats in which a date can be typed, too, tried in this order. */
+export const typedDateFormats: readonly string[] =
+  "m/d/Y n/j/Y n/j/y m/j/y n/d/y m/j/Y n/d/Y m-d-y m-d-Y m/d m-d md mdy mdY d Y-m-d n-j n/j c".split(" ");
+
 const months = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 const isoText = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
 const day = 86_400_000;
@@ -14,6 +18,8 @@ interface Parts {
   hours?: number;
   minutes?: number;
   seconds?: number;
+  /** Given where the hours are those of a 12-hour clock. */
+  isAfternoon?: boolean;
 }
 
 /** For each letter of a format, the digits or letters that stand for it and what they say. */
@@ -22,12 +28,18 @@ const letters: Record<string, [pattern: string, read: (text: string) => Parts]> 
   j: ["\\d\\d?", (text) => ({ date: Number(text) })],
   m: ["\\d\\d", (text) => ({ month: Number(text) })],
   n: ["\\d\\d?", (text) => ({ month: Number(text) })],
+  D: ["[a-z]{3}", () => ({})],
+  l: ["[a-z]+day", () => ({})],
   M: ["[a-z]{3}", readMonth],
   F: ["[a-z]+", readMonth],
   Y: ["\\d{4}", (text) => ({ year: Number(text) })],
   y: ["\\d\\d", (text) => ({ year: Number(text) + (Number(text) < 50 ? 2000 : 1900) })],
   H: ["\\d\\d", (text) => ({ hours: Number(text) })],
   G: ["\\d\\d?", (text) => ({ hours: Number(text) })],
+  h: ["0[1-9]|1[0-2]", (text) => ({ hours: Number(text) })],
+  g: ["0?[1-9]|1[0-2]", (text) => ({ hours: Number(text) })],
+  A: ["[ap]m", readHalfOfDay],
+  a: ["[ap]m", readHalfOfDay],
   i: ["\\d\\d", (text) => ({ minutes: Number(text) })],
   s: ["\\d\\d", (text) => ({ seconds: Number(text) })],
 };
@@ -44,6 +56,11 @@ export function parseDate(text: string, ...formats: readonly string[]): Date | u
     if (date) return date;
   }
   return undefined;
+}
+
+/** Reads a date that was typed or pasted where dates are shown in a format. It needs no leading zeros. */
+export function parseTypedDate(text: string, format: string, others = typedDateFormats): Date | undefined {
+  return parseDate(text, format, format.replace("d", "j").replace("m", "n"), ...others);
 }
 
 /** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */
@@ -86,14 +103,15 @@ function readIsoDate(text: string): Date | undefined {
 
 function parseWith(text: string, format: string): Date | undefined {
   const { pattern, letters: order } = patternOf(format);
-  const found = pattern.exec(text);
+  const found = pattern.exec(text.replace(/[\u00a0\u202f]/g, " ")); // as systems write it before "PM"
   if (!found) return undefined;
   return toDate(Object.assign({}, ...order.map((letter, index) => letters[letter][1](found[index + 1]))));
 }
 
 function toDate(given: Parts): Date | undefined {
   const today = new Date(clock.now());
-  const { year = today.getFullYear(), hours = 0, minutes = 0, seconds = 0 } = given;
+  const { year = today.getFullYear(), hours: hour = 0, minutes = 0, seconds = 0, isAfternoon } = given;
+  const hours = isAfternoon === undefined || hour > 12 ? hour : (hour % 12) + (isAfternoon ? 12 : 0);
   const month = given.month ?? (given.year === undefined ? today.getMonth() + 1 : 1);
   const date = given.date ?? (given.month === undefined && given.year === undefined ? today.getDate() : 1);
   const read = new Date(year, month - 1, date, hours, minutes, seconds);
@@ -117,4 +135,8 @@ function patternOf(format: string): { pattern: RegExp; letters: string[] } {
 
 function readMonth(text: string): Parts {
   return { month: months.indexOf(text.slice(0, 3).toLowerCase()) + 1 };
+}
+
+function readHalfOfDay(text: string): Parts {
+  return { isAfternoon: text.toLowerCase() === "pm" };
 }

@@ -24,6 +24,10 @@ test.each([
   ["1,234.5", 1234.5],
   [" -.5 ", -0.5],
   ["1,5", undefined],
+  ["0,125", 0.125],
+  ["-0,125", -0.125],
+  ["012,345", undefined],
+  ["0,125.5", undefined],
   ["12 kg", undefined],
   ["", undefined],
   ["1.2.3", undefined],
@@ -33,6 +37,7 @@ test.each([
 
 test("the user's separators hold from the moment they change", () => {
   Object.assign(separators, { decimal: ",", thousands: "." });
+  expect(parseNumber("0.125")).toBe(0.125);
   expect([parseNumber("1.234,5"), parseNumber("1.5"), plainNumber(1.5e-7)]).toEqual([
     1234.5,
     undefined,

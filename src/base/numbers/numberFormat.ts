@@ -45,11 +45,12 @@ export function plainNumber(value: number, decimal: string = separators.decimal)
 
 /**
  * Reads a number that someone typed; undefined when the whole text is none.
- * Thousands separators count only where they stand before three digits: "1.5" never becomes 15.
+ * Thousands separators count only where they stand before three digits: "1.5" never becomes 15. After a leading zero,
+ * point and comma can only be decimal separators.
  */
 export function parseNumber(given: string, marks: NumberMarks = separators): number | undefined {
-  const { decimal } = marks;
   const text = withUsualSigns(given.trim());
+  const decimal = /^[+-]?0([.,])/.exec(text)?.[1] ?? marks.decimal;
   const thousands = withUsualSigns(marks.thousands);
   const [whole, fraction, ...rest] = decimal ? text.split(decimal) : [text];
   if (rest.length) return undefined;
@@ -58,6 +59,12 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   const number = fraction === undefined ? plain : `${plain}.${fraction}`;
   if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
   return Number(number);
+}
+
+/** Reads a pasted number: spreadsheets write it with the user's separators, other programs with a point. */
+export function parsePastedNumber(text: string): number | undefined {
+  const number = parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" });
+  return Number.isFinite(number) ? number : undefined;
 }
 
 /** Rounds to a number of decimal places by the digits as written: 1.005 gives 1.01. */
@@ -75,7 +82,9 @@ function withUsualSigns(text: string): string {
 
 function isGrouped(whole: string, thousands: string): boolean {
   const [first, ...groups] = whole.replace(/^[+-]/, "").split(thousands);
-  return groups.length > 0 && /^\d{1,3}$/.test(first) && groups.every((digits) => /^\d{3}$/.test(digits));
+  return (
+    groups.length > 0 && /^[1-9]\d{0,2}$/.test(first) && groups.every((digits) => /^\d{3}$/.test(digits))
+  );
 }
 
 function group(whole: string, thousands: string): string {

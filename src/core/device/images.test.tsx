@@ -1,5 +1,5 @@
-import { expect, test, vi } from "vitest";
-import { getMarkerFromEXIF, resizeAndCrop, resizeImage } from "./images";
+import { expect, test } from "vitest";
+import { getMarkerFromEXIF, resizeAndCrop, resizeImage, turnImage } from "./images";
 
 function picture(width: number, height: number, type = "image/png"): string {
   const canvas = document.createElement("canvas");
@@ -13,9 +13,9 @@ function picture(width: number, height: number, type = "image/png"): string {
   return canvas.toDataURL(type);
 }
 
-async function measure(source: string): Promise<[width: number, height: number, leftEdge: number[]]> {
+async function measure(source: Blob): Promise<[width: number, height: number, leftEdge: number[]]> {
   const image = new Image();
-  image.src = source;
+  image.src = URL.createObjectURL(source);
   await image.decode();
   const canvas = document.createElement("canvas");
   const context = canvas.getContext("2d")!;
@@ -24,28 +24,29 @@ async function measure(source: string): Promise<[width: number, height: number, 
 }
 
 test("a picture is reduced to fit; one that fits comes back as it is", async () => {
-  const source = picture(400, 200);
-  const resize = (limit: number, format?: string) =>
-    new Promise<string>((success, failure) => resizeImage(source, limit, limit, format, success, failure));
-  expect(await resize(400)).toBe(source);
-  const small = await resize(100, "jpg");
-  expect(small).toMatch(/^data:image\/jpeg;/);
-  expect((await measure(small)).slice(0, 2)).toEqual([100, 50]);
+  const source = await (await fetch(picture(400, 200))).blob();
+  expect(await resizeImage(source, { width: 400, height: 400 })).toBe(source);
+  const small = await resizeImage(source, { width: 100, height: 100 }, "jpg");
+  expect([small.type, ...(await measure(small)).slice(0, 2)]).toEqual(["image/jpeg", 100, 50]);
 });
 
-test("a cropped picture shows the middle", async () => {
-  const cropped = await new Promise<string>((success, failure) =>
-    resizeAndCrop(picture(400, 200), 50, 50, "png", success, failure),
-  );
+test("a cropped picture shows the middle, a turned one stands upright", async () => {
+  const cropped = await resizeAndCrop(picture(400, 200), { width: 50, height: 50 }, "png");
   expect(await measure(cropped)).toEqual([50, 50, [0, 0, 255, 255]]);
+  const turned = await turnImage(picture(40, 20), { width: 40, height: 20 });
+  expect(await measure(turned)).toEqual([20, 40, [255, 0, 0, 255]]);
+});
+
+test.each([
+  ["a PNG", document.createElement("canvas").toDataURL()],
+  ["an SVG", 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg" width="300" height="150"/>'],
+])("what is transparent in %s becomes white in a JPEG", async (_kind, source) => {
+  const reduced = await resizeImage(source, { width: 100, height: 100 }, "jpeg");
+  expect(await measure(reduced)).toEqual([100, 50, [255, 255, 255, 255]]);
 });
 
 test("what is no picture fails", async () => {
-  const success = vi.fn();
-  await new Promise<void>((failure) =>
-    resizeImage("data:image/png;base64,AAAA", 10, 10, "png", success, failure),
-  );
-  expect(success).not.toHaveBeenCalled();
+  await expect(resizeImage("data:image/png;base64,AAAA", { width: 10, height: 10 })).rejects.toThrow();
 });
 
 test("a photo tells where it was taken", async () => {

@@ -124,6 +124,23 @@ export class Form extends record(
     this.#noteEdit();
   }
 
+  /** Makes these the only values under a prefix like "tbl.", in one pass. Returns the keys whose values differ now. */
+  replaceValues(prefix: string, values: ReadonlyMap<string, unknown>): string[] {
+    const changed: string[] = [];
+    for (const [key, value] of values) {
+      const next = typeof value === "string" ? value.trim() : value;
+      const entry = this.#entries.find(key);
+      if (entry?.v === next) continue;
+      if (entry) entry.v = next;
+      else this.#entries.add({ k: key, v: next });
+      changed.push(key);
+    }
+    const gone = removeWhere(this.data, ({ k }) => k.startsWith(prefix) && !values.has(k));
+    if (gone.length > 0) this.saveOnEdit();
+    else if (changed.length > 0) this.#noteEdit();
+    return [...changed, ...gone.map(({ k }) => k)];
+  }
+
   /** Removes the values of a key, of its sub-keys and of all below it; with files also those and attachments' keys. */
   removeRecords(keyOrMatcher: string | RegExp, withFiles = false): void {
     const matcher = typeof keyOrMatcher === "string" ? getKeyRegexNested(keyOrMatcher) : keyOrMatcher;

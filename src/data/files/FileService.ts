@@ -1,5 +1,5 @@
 import { handleStorageFailuresWith } from "../../base/records/storageFailures";
-import { blobToDataURL, dataURLToBlob } from "../../base/transfer/files";
+import { dataURLToBlob } from "../../base/transfer/files";
 import { resizeImage } from "../../core/device/images";
 import { Forms } from "../documents/Forms";
 import { Templates } from "../templates/Templates";
@@ -127,17 +127,10 @@ async function namesInOtherTabs(): Promise<ReadonlySet<unknown>> {
   return new Set(unknown.flatMap(({ files = [] }) => (files as FileRef[]).map(({ storeId }) => storeId)));
 }
 
-async function reduce(
-  image: Blob | string,
-  maxWidth = 0,
-  maxHeight = 0,
-  format?: string,
-): Promise<Blob | string> {
-  const source = typeof image === "string" ? image : await blobToDataURL(image);
-  const reduced = await new Promise<string>((success, failure) =>
-    resizeImage(source, maxWidth, maxHeight, format, success, () => failure(new UnreadablePictureError())),
-  );
-  return reduced === source ? image : reduced;
+async function reduce(image: Blob | string, width = 0, height = 0, format?: string): Promise<Blob> {
+  return resizeImage(image, { width, height }, format).catch(() => {
+    throw new UnreadablePictureError();
+  });
 }
 
 async function toBlob(data: Blob | string): Promise<Blob> {

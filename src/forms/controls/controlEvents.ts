@@ -2,7 +2,7 @@ import "../../ui/components/ComponentEvent";
 
 declare module "../../ui/components/ComponentEvent" {
   interface ComponentEventNames {
-    media: "load" | "error" | "takephoto" | "getphotoalbum" | "photochange" | "rotate";
+    media: "load" | "error" | "undraw" | "takephoto" | "getphotoalbum" | "photochange" | "rotate";
     video: "takevideo" | "videochange" | "thumbchange";
     drawing: "clear" | "canvaschange" | "noteschange";
     rows: "insert" | "delete" | "swap" | "edit" | "update" | "buttonrender" | "buttonclick";

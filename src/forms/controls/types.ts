@@ -5,6 +5,7 @@ import "../../ui/fields/CheckboxGroup";
 import "../../ui/fields/ComboBox";
 import "../../ui/fields/DateField";
 import "../../ui/fields/DisplayField";
+import "../../ui/fields/FractionField";
 import "../../ui/fields/NumberField";
 import "../../ui/fields/QRCode";
 import "../../ui/fields/TextArea";

@@ -3,7 +3,7 @@ import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import { applyTpl } from "./applyTpl";
-import { isValid, type PageControl } from "./controls";
+import { isTable, isValid, type PageControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
 interface Fault {
@@ -22,10 +22,9 @@ export class ExitCheck {
 
   /** False stops the exit. */
   run(): false | undefined {
-    const { mode, values, changes, document, template } = this.form;
+    const { mode, changes, document, template } = this.form;
     this.forget();
-    this.form.pages?.flush(); // what is typed and not reported yet
-    values.flush();
+    this.form.takeTyped();
     if (mode !== "enabled" || this.#warnedAt === changes.count) return;
 
     const fault = changes.during(() => this.#checkPages());
@@ -75,6 +74,7 @@ export class ExitCheck {
     const named = label ? html`<br><br>"${String(label)}"` : "";
     UI.ghostMsg(`&#xf071; Invalid or missing fields.<br>Click again to exit.${named}`);
     this.form.panel?.setCard(page);
-    this.form.panel?.highlightComponent(component);
+    component.bringOut();
+    if (!(isTable(component) && component.revealFault())) this.form.panel?.highlightComponent(component);
   }
 }

@@ -93,7 +93,7 @@ function collect(component: Component, names: Scope): void {
   if (component.key) note(names, component.key, component);
   if (component.itemId?.startsWith("_")) note(names, component.itemId, component);
   if (isRepeatable(component)) return;
-  for (const child of component.children) collect(child, names);
+  for (const child of component.parts) collect(child, names);
 }
 
 function note(names: Scope, name: string, component: Component): void {

@@ -79,8 +79,7 @@ export class FormController {
     this.#locationMarkers?.stop();
     const form = this.current;
     if (form) {
-      form.pages?.flush();
-      form.values.flush();
+      form.takeTyped();
       await form.filesStored();
       this.#exitCheck?.clearHiddenData();
       await wait(300);

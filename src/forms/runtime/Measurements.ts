@@ -1,5 +1,6 @@
 import { raise } from "../../base/events/raise";
 import type { MeasurementControl } from "./controls";
+import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** A block's name in braces, within the name of a field. It may hold braces itself. */
@@ -33,18 +34,24 @@ export class Measurements {
     });
   }
 
-  /** Everything in the table may have changed. */
+  /** Everything in the table may have changed. Only what differs is written. */
   onUpdate(table: MeasurementControl): void {
     const { dataKey } = table;
     if (!dataKey || this.form.isReadOnly) return;
     this.form.changes.during(() => {
-      this.form.document.removeRecords(dataKey);
-      this.form.changes.note(`${dataKey}.`);
-      for (const [key, value] of valuesUnder(dataKey, table.getValue()))
-        this.form.values.setValue(key, value);
+      const values = new Map<string, unknown>();
+      collectValues(dataKey, table.getValue(), values);
+      this.#replaceRows(`${dataKey}.`, values);
       table.saveMetaData?.();
       this.form.repeaters.show(dataKey, table);
     });
+  }
+
+  #replaceRows(path: string, values: Map<string, unknown>): void {
+    const { document, repeaters, changes } = this.form;
+    const changed = document.replaceValues(path, values);
+    for (const key of changed) repeaters.show(key, values.get(key) ?? null);
+    if (changed.length > 0) changes.note(path);
   }
 }
 
@@ -61,13 +68,12 @@ function placesOf(field: string, table: MeasurementControl): string[] {
 }
 
 /** Rows hold values and further lists of rows; each value has a key of its own. */
-function* valuesUnder(key: string, value: unknown): Generator<[key: string, value: unknown]> {
+function collectValues(key: string, value: unknown, values: Map<string, unknown>): void {
   if (!Array.isArray(value)) {
-    yield [key, value];
+    if (!needsNoEntry(value)) values.set(key, value);
     return;
   }
-  for (const [position, row] of value.entries()) {
-    for (const [name, member] of Object.entries(row ?? {}))
-      yield* valuesUnder(`${key}.${position}.${name}`, member);
-  }
+  value.forEach((row, position) => {
+    for (const name in row) collectValues(`${key}.${position}.${name}`, row[name], values);
+  });
 }

@@ -69,9 +69,17 @@ export class OpenForm {
   /** Applies the rules to all pages, once they are made. */
   start(): void {
     this.changes.during(() => {
+      this.pages?.set({ isOpening: true });
       this.styles.updateAll();
+      this.pages?.set({ isOpening: undefined });
       this.captions.update(new Set());
     });
+  }
+
+  /** Writes what is being typed into the document, as far as it has come. */
+  takeTyped(): void {
+    this.pages?.flush();
+    this.values.flush();
   }
 
   /** Takes a new component of the pages in. */

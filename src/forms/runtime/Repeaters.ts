@@ -34,11 +34,15 @@ export class Repeaters {
 
   /** Shows a written value at the key's targets. */
   show(dataKey: string, value: unknown): void {
+    if (this.#targets.size === 0) return;
     for (const target of this.#targetsOf(dataKey)) this.#showAt(target, value);
   }
 
-  insertRow(rowPath: string): void {
+  /** A target can have the source's new last row already: it keeps an empty one where the source has none. */
+  insertRow(rowPath: string, isLast: boolean): void {
     this.#changeRows(rowPath, ({ container, position }) => {
+      const count = isRepeatable(container) ? container.children.length : container.rowCount;
+      if (isLast && position < count) return;
       if (isRepeatable(container)) container.addChild(position);
       else container.insertRows(position);
     });

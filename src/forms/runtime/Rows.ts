@@ -19,7 +19,7 @@ export class Rows {
           return row >= index ? `${path}${row + 1}${rest}` : undefined;
         });
       }
-      this.form.repeaters.insertRow(rowPath);
+      this.form.repeaters.insertRow(rowPath, isLast);
       if (isRepeatable(container)) this.form.styles.updateBelow(rowPath);
     });
   }

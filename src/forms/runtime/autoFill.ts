@@ -17,6 +17,15 @@ export function autoFill(form: OpenForm, field: Component): void {
   field.setValue(typeof prefix === "string" ? prefix + value : value);
 }
 
+/** Rows count as shown with their panel, also those that are too far from the view to be drawn. */
+export function autoFillRows(form: OpenForm, rows: readonly Component[]): void {
+  for (const row of rows) {
+    if (row.hidden) continue;
+    autoFill(form, row);
+    autoFillRows(form, row.parts);
+  }
+}
+
 function valueFor(kind: string, form: OpenForm, field: Component): unknown {
   const user = Account.getUser();
   switch (kind) {

@@ -29,6 +29,8 @@ export interface TableControl extends Component {
   setCellValue(cellKey: string, value: unknown): void;
   /** Scrolls a row into view. */
   revealRow(position: number): void;
+  /** Shows the first cell that the last check objected to. False when there is none. */
+  revealFault(): boolean;
   getFieldEditorByKey(cellKey: string): Component | undefined;
   /** What a column adds up to over all its rows, filtered ones included. */
   getSummary(column: TableColumn): unknown;
@@ -77,8 +79,7 @@ export interface ValueControl extends Component {
 /** Whatever shows a file. */
 export interface FileControl extends Component {
   /**
-   * Shows a file; `isNew` says that it was made just now, by this very component: a new video gets its thumbnail, a
-   * new drawing takes the place of a missing photo.
+   * Shows a file; `isNew` says that it was made just now, by this very component: a new video gets its thumbnail.
    */
   setSrc(address: string | null, property?: string, isNew?: boolean): void;
   setLoadingFailed(property: string): void;
@@ -98,6 +99,9 @@ export interface MediaControl extends FileControl {
 
 /** A photo with a layer to draw on, and notes pinned to it. */
 export interface DrawingControl extends MediaControl {
+  /** The properties whose files aren't on this device. */
+  readonly missing: readonly string[];
+  clearSrc(property: "src" | "canvasSrc"): void;
   getNotes(): readonly DrawingNote[];
 }
 

@@ -1,7 +1,7 @@
 import { controlType } from "../../base/templates/controlTypes";
 import type { Component } from "../../ui/Component";
 import type { ComboBox } from "../../ui/fields/ComboBox";
-import { autoFill } from "./autoFill";
+import { autoFill, autoFillRows } from "./autoFill";
 import { buttonEvents } from "./buttons/buttonEvents";
 import { captureEvents } from "./capture/captureEvents";
 import type { MeasurementControl, TableControl, TagControl } from "./controls";
@@ -37,7 +37,14 @@ const ownEvents: FormEvents = {
   "vexo-tagfield": tags,
   "vexo-treetagfield": tags,
   tagfield: tags,
-  dynamicpanel: movableRows,
+  dynamicpanel: {
+    ...movableRows,
+    afterrender: (form, panel: Component) => autoFillRows(form, panel.children),
+    insert(form, panel: Component, index: number) {
+      form.rows.onInsert(panel, index);
+      if (panel.wasDrawn) autoFillRows(form, [panel.children[index]]);
+    },
+  },
   dynamicpages: movableRows,
   measurementtable: pastes,
   chemicaltesttable: pastes,

@@ -6,6 +6,8 @@ export type Item = Component | (Readonly<Settings> & { xtype?: string });
 
 const containerSettings = {
   items: [] as readonly Item[],
+  /** Stand at its edges, outside its layout: each says by `dock` at which. */
+  dockedItems: [] as readonly Item[],
   /** The type of items that name none. */
   defaultType: "container",
   /** Settings of all items, unless an item has its own. */
@@ -15,13 +17,19 @@ const containerSettings = {
 
 /** Holds other components, drawn or not. */
 export class Container extends settings(containerSettings, Component) {
+  docked: readonly Component[] = [];
   readonly #children = observable.array<Component>([], { deep: false });
 
   override get children(): readonly Component[] {
     return this.#children;
   }
 
+  override get parts(): readonly Component[] {
+    return this.docked.length > 0 ? [...this.children, ...this.docked] : this.children;
+  }
+
   override init(): void {
+    this.docked = this.dockedItems.map((item) => this.#made(item));
     runInAction(() => this.#children.push(...this.items.map((item) => this.#made(item))));
     super.init();
   }

@@ -1,13 +1,17 @@
 import { observer } from "mobx-react-lite";
-import { useLayoutEffect, useState } from "react";
+import { type ReactNode, useLayoutEffect, useState } from "react";
 import type { Component } from "../Component";
 import { useWidth } from "../useWidth";
-import { ComponentView } from "./ComponentView";
 import { columnCount, columnTracks, readGridOptions, spansInForce, wholeNumber } from "./layout/gridLayout";
 import { readLayout, readSpacing } from "./layout/readLayout";
 
+interface GridBoxProps {
+  container: Component;
+  drawChild: (child: Component, place: number) => ReactNode;
+}
+
 /** The children of a container in lines of columns. The browser sizes them; only what it can't know is measured. */
-export const GridBox = observer(({ container }: { container: Component }) => {
+export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const layout = readLayout(container);
   const options = readGridOptions(layout);
@@ -41,9 +45,7 @@ export const GridBox = observer(({ container }: { container: Component }) => {
         padding: readSpacing(layout.padding),
       }}
     >
-      {children.map((child) => (
-        <ComponentView key={child.id} component={child} />
-      ))}
+      {children.map(drawChild)}
     </div>
   );
 });

@@ -22,6 +22,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #typing: Timer | undefined;
   /** What was looked up last. */
   #question: { text: string } | undefined;
+  /** What was typed where only the list counts, before the list was there. */
+  #earlyText: string | undefined;
 
   override init(): void {
     super.init();
@@ -121,12 +123,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override enter(): void {
     super.enter();
-    if (isMobile) scrollToField(this);
+    if (isMobile && this.opensWithKeyboard) scrollToField(this);
   }
 
   override enterText(text: string): void {
     super.enterText(text);
     if (this.typedText !== text) return;
+    if (this.forceSelection && this.isListLoading && !this.query) this.#checkLater(text);
     clock.clearTimeout(this.#typing);
     const delay = this.queryDelay ?? (this.query ? 500 : 0);
     if (delay) this.#typing = clock.setTimeout(() => this.doQuery(this.queryIn(text)), delay);
@@ -164,6 +167,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (steps) list?.move(steps);
     else if (event.key === "PageDown") list?.goTo(list.highlightedIndex + 10);
     else if (event.key === "PageUp") list?.goTo(list.highlightedIndex - 10);
+    else if (this.isTreeCombo && event.key === "Home" && !event.shiftKey) list?.goTo(0);
+    else if (this.isTreeCombo && event.key === "End" && !event.shiftKey) list?.goTo(list.rows.length);
     else if (event.key === "Enter" || (event.key === " " && !this.editable)) this.#pickHighlighted();
     else if (this.isSearchKey(event)) list?.goToStart(event.key);
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
@@ -175,6 +180,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       return true;
     } else return super.pickerKey(event);
     return false;
+  }
+
+  /** Whether the list opens when a phone shows its keyboard for the field. */
+  protected get opensWithKeyboard(): boolean {
+    return true;
   }
 
   /** Whether a typed text that the list doesn't have becomes a value when the field is left. */
@@ -228,6 +238,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.valueWith([...new Set(values.filter((value) => value !== undefined))]);
   }
 
+  protected override textError(text: string): string | undefined {
+    if (text !== this.#earlyText || !text || this.#valueForText(text) !== undefined) return undefined;
+    return this.isListLoading ? "The list is still loading." : "Not in the list";
+  }
+
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
     if (this.isReady && name === "filterValue") this.#selectOnlyItem();
@@ -240,14 +255,27 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const kept = this.multiSelect ? others : [];
     this.forgetText();
     this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
-    if (!this.multiSelect) this.collapse();
+    if (!this.multiSelect || this.collapseOnSelect) this.collapse();
     this.fire(isTakenBack ? "deselect" : "select", this, item);
   }
 
   #valueForText(text: string): unknown {
     const item = this.findRecordByDisplay(text);
     if (item && this.isChoosable(item)) return this.itemValue(item);
-    return this.forceSelection ? undefined : text;
+    const chosen = this.chosen.find((value) => this.textOf(value) === text); // the list may not have it any more
+    return chosen ?? (this.forceSelection ? undefined : text);
+  }
+
+  /** The text stays in the field, and becomes a value only if the list turns out to have it. */
+  #checkLater(text: string): void {
+    this.#earlyText = text;
+    const check = () => {
+      if (this.typedText !== text) return;
+      if (!this.textError(text)) this.setValue(this.rawToValue(text));
+      if (this.hasFocus) this.list?.search(this.queryIn(text), this.autoSelect);
+      else this.validate();
+    };
+    when(() => !this.isListLoading, check, { signal: this.ended });
   }
 
   #pickHighlighted(): void {

@@ -1,5 +1,13 @@
 import { clock } from "../../base/dates/clock";
-import { addDays, dateFormat, isSameDay, parseDate, readDate, startOfDay } from "../../base/dates/dates";
+import {
+  addDays,
+  dateFormat,
+  isSameDay,
+  parseTypedDate,
+  readDate,
+  startOfDay,
+  typedDateFormats,
+} from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
 import { optional, registerType, settings } from "../Component";
@@ -13,10 +21,7 @@ export type DateLimit = Date | string | number;
 const dateSettings = {
   format: dateFormat,
   /** Forms that are read, too, tried in this order. */
-  altFormats:
-    "m/d/Y n/j/Y n/j/y m/j/y n/d/y m/j/Y n/d/Y m-d-y m-d-Y m/d m-d md mdy mdY d Y-m-d n-j n/j c".split(
-      " ",
-    ) as readonly string[],
+  altFormats: typedDateFormats,
   minValue: optional<DateLimit | null>(),
   maxValue: optional<DateLimit | null>(),
   /** Patterns of dates, in the field's format, that can't be chosen. */
@@ -129,10 +134,8 @@ export class DateField extends settings(dateSettings, PickerField) {
     return refusal ? [refusal] : errors;
   }
 
-  /** What is typed as it is shown needs no leading zeros. */
   #parse(text: string): Date | undefined {
-    const short = this.format.replace("d", "j").replace("m", "n");
-    return parseDate(text, this.format, short, ...this.altFormats);
+    return parseTypedDate(text, this.format, this.altFormats);
   }
 }
 

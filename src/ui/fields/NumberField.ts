@@ -42,11 +42,11 @@ export class NumberField extends settings(numberSettings, TextField) {
     this.setValue(Math.min(Math.max(next, least), most));
   }
 
-  /** What goes to the clipboard from a number that can't be edited: its digits, as programs read them. */
+  /** What goes to the clipboard from a number that can't be edited: its digits, as they would be typed. */
   copyOf(selected: string): string {
     const { decimal, thousands } = this.#shownMarks;
     const plain = thousands ? selected.replaceAll(thousands, "") : selected;
-    return decimal ? plain.replace(decimal, ".") : plain;
+    return decimal ? plain.replace(decimal, separators.decimal) : plain;
   }
 
   override get buttons(): readonly FieldButton[] {

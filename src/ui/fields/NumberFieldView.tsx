@@ -16,7 +16,7 @@ drawComponents(NumberField, (field) =>
   ),
 );
 
-/** A number that can't be edited is copied as programs read it, not as it is shown. */
+/** A number that can't be edited is copied as it would be typed, not as it is shown. */
 function copyPlain(field: NumberField, event: ClipboardEvent): void {
   if (!field.isReadOnly && !field.isDisabled) return;
   const { value, selectionStart, selectionEnd } = event.currentTarget as HTMLInputElement;

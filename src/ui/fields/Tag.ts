@@ -1,3 +1,4 @@
+import { when } from "mobx";
 import { registerType, settings } from "../Component";
 import type { ListItem } from "./lists/items";
 import { TagField } from "./TagField";
@@ -48,8 +49,17 @@ export class Tag extends settings(tagSettings, TagField) {
   }
 
   protected override write(name: string, value: unknown): void {
+    const before = this.filterValue;
     super.write(name, value);
-    if (this.isReady && (name === "items" || name === "filterValue")) this.#dropMissing();
+    // The filter that a form opens with is nobody's change: what the document holds stays.
+    if (!this.isReady || this.filterValue === before || this.inherited("isOpening")) return;
+    if (!this.isListLoading) this.#dropMissing();
+    else
+      when(
+        () => !this.isListLoading,
+        () => this.#dropMissing(),
+        { signal: this.ended },
+      );
   }
 
   get #rows(): readonly TagRow[] {
@@ -63,9 +73,9 @@ export class Tag extends settings(tagSettings, TagField) {
     return known ?? (item ? { _: value, "_-display": this.itemText(item) } : { _: value });
   }
 
-  /** Where only the list counts, what a loaded list doesn't offer is chosen no more. */
+  /** Where only the list counts, what a new filter doesn't offer is chosen no more. */
   #dropMissing(): void {
-    if (!this.forceSelection || this.isListLoading || !this.allItems.length) return;
+    if (!this.forceSelection || !this.allItems.length) return;
     const offered = (item: ListItem | undefined) => item !== undefined && this.#passesFilter(item);
     const kept = this.chosen.filter((value) => offered(this.findRecordByValue(value)));
     if (kept.length < this.chosen.length) this.setValue(this.valueWith(kept));

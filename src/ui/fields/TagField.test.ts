@@ -44,12 +44,12 @@ test.each([
   }
 });
 
-test("Backspace takes the last tag away, a loaded list those that it doesn't offer", () => {
+test("Backspace takes the last tag away, a new filter those that it doesn't offer, a new list none", () => {
   const field = tag({ value: ["r", "g", "x"], forceSelection: true });
   press(field, "Backspace");
-  field.set({ items: [items[1]] });
-  expect(field.chosen).toEqual(["g"]);
-  field.set({ items: [] });
+  field.set({ items: [{ ...items[1], f: "cold" }] });
+  expect(field.chosen).toEqual(["r", "g"]);
+  field.set({ filterValue: "cold" });
   expect(field.chosen).toEqual(["g"]);
 });
 

@@ -13,6 +13,8 @@ const timeSettings = {
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
   increment: 15,
+  /** "2:30" must not find "12:30". */
+  anyMatch: false,
   triggerGlyph: "clock" as Icon,
 };
 

@@ -31,6 +31,8 @@ drawComponents(InfoField, (field) => (
 
 drawComponents(Slider, (field) => {
   const { minValue, maxValue, increment, position } = field;
+  // An empty slider stands at its least value: to the browser, choosing that one is no change.
+  const takeLeast = () => !field.text && field.enterText(String(minValue));
   return fieldFrame(
     field,
     <div className="slider">
@@ -44,6 +46,8 @@ drawComponents(Slider, (field) => {
         value={field.text || minValue}
         disabled={field.isDisabled || field.isReadOnly}
         onChange={({ currentTarget }) => field.enterText(currentTarget.value)}
+        onClick={takeLeast}
+        onKeyDown={({ key }) => ["Home", "ArrowLeft", "ArrowDown"].includes(key) && takeLeast()}
       />
       <output style={{ left: `calc(${position} * (100% - 36px))` }}>{field.text}</output>
     </div>,

@@ -87,5 +87,5 @@ function enterInput(field: TextField, input: Input): void {
   if (isReplaced) input.value = field.text;
   // A press into a text sets the cursor there.
   const isSelected = field.selectOnFocus || (isReplaced && !(value && input.matches(":active")));
-  if (isSelected && field.inputType !== "number") input.select();
+  if (isSelected) input.select();
 }

@@ -223,25 +223,23 @@ test("a paste reads each column's kind, writes a row once and passes over what i
   expect(first.name).toBe("x");
 });
 
-test("quoted cells hold tabs and lines only where a grid reads them so", () => {
-  const text = '"x\t1\n""y"""\t2\nz\t3\n';
-  const read = [false, true].map((readsQuotedCells) => {
-    const source = items("a", "b", "c");
-    gridOf(source, { readsQuotedCells }).clipboard.putCellData(text);
-    return source.records.map(({ name, size }) => [name, size]);
-  });
-  expect(read).toEqual([
-    [
-      ['"x', 1],
-      ['""y"""', 2],
-      ["z", 3],
-    ],
-    [
-      ['x\t1\n"y"', 2],
-      ["z", 3],
-      ["c", 2],
-    ],
-  ]);
+test("texts with tabs, lines and quotes come back as they were copied", () => {
+  const names = ["x\t1\ny", '"', '"Best"', '12" ruler'];
+  const selection = new CellSelection<Item>();
+  const from = gridOf(items(...names), { selection });
+  selection.selectAll();
+  const source = items("a", "b", "c", "d");
+  gridOf(source).clipboard.putCellData(from.clipboard.getCellData());
+  expect(source.records.map(({ name }) => name)).toEqual(names);
+});
+
+test.each([
+  [false, '"x"'],
+  [true, "x"],
+])("quotes that a cell doesn't need are dropped where a grid says so: %s", (readsQuotedCells, name) => {
+  const source = items("a");
+  gridOf(source, { readsQuotedCells }).clipboard.putCellData('"x"\t2\n');
+  expect(source.records[0].name).toBe(name);
 });
 
 test("copies a range as text; cutting empties it, unless the grid is read-only", () => {
@@ -326,4 +324,12 @@ test("grids on the same rows hold one selection between them", () => {
   expect([surface.selected, first.selection.area]).toEqual([second, undefined]);
   first.sort(first.columns.shown[0], "DESC");
   expect(names(second)).toBe("b,a");
+});
+
+test("a new record of a sorted collection stands in its place", () => {
+  class Dated extends record({ day: text() }) {}
+  const source = new Collection(Dated, { sort: [{ by: "day", descending: true }] });
+  const grid = new GridModel({ source, columns: [] });
+  source.add(new Dated({ day: "1" }), new Dated({ day: "2" }));
+  expect(grid.rows.records.map(({ day }) => day)).toEqual(["2", "1"]);
 });

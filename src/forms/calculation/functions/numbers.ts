@@ -1,4 +1,4 @@
-import { add, isLess, isList, toNumber, type Value } from "../values";
+import { isLess, isList, toNumber, type Value } from "../values";
 
 export const numberFunctions = {
   isNumber: (value: Value) => typeof value === "number",
@@ -8,10 +8,10 @@ export const numberFunctions = {
     return value === null ? null : orElse(toNumber(value), null);
   },
 
-  sum: (list: Value) => (isFilledList(list) ? toNumber(list.reduce(add)) : 0),
-  avg: (list: Value) => (isFilledList(list) ? toNumber(list.reduce(add)) / list.length : null),
-  min: (...given: Value[]) => best(given, isLess),
-  max: (...given: Value[]) => best(given, (candidate, highest) => isLess(highest, candidate)),
+  sum: (list: Value) => (isFilledList(list) ? total(list) : 0),
+  avg: (list: Value) => (isFilledList(list) ? total(list) / list.length : null),
+  min: (...given: Value[]) => best(given, isSmaller),
+  max: (...given: Value[]) => best(given, (candidate, highest) => isSmaller(highest, candidate)),
 
   sqrt: onNumbers(Math.sqrt),
   floor: onNumbers(Math.floor),
@@ -28,6 +28,17 @@ export const numberFunctions = {
 
 export function isFilledList(value: Value): value is readonly Value[] {
   return isList(value) && value.length > 0;
+}
+
+/** Lists store their values as texts: those that are numbers count as numbers. */
+function total(list: readonly Value[]): number {
+  return list.reduce<number>((sum, element) => sum + toNumber(element), 0);
+}
+
+/** "9" is smaller than "10"; other texts, such as dates, compare letter by letter. */
+function isSmaller(one: Value, other: Value): boolean {
+  const difference = toNumber(one) - toNumber(other);
+  return Number.isNaN(difference) ? isLess(one, other) : difference < 0;
 }
 
 function orElse(number: number, other: Value): Value {

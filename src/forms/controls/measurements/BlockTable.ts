@@ -5,11 +5,11 @@ import { RecordList } from "../../../base/records/RecordList";
 import { Component, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
-import { GridSurface } from "../../../ui/grid/GridSurface";
 import { Rows } from "../../../ui/grid/rows/Rows";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import type { MeasurementControl } from "../../runtime/controls";
 import { BlockRow } from "./BlockRow";
+import { BlockSurface } from "./BlockSurface";
 import { BlockTools } from "./BlockTools";
 import { blockSettings } from "./blockSettings";
 import { joinColumns } from "./joinColumns";
@@ -32,7 +32,9 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   /** The member of a row's value that lists its blocks. */
   readonly itemsName: string = "items";
   readonly source = new RecordList<BlockRow>(BlockRow);
-  readonly surface = new GridSurface<BlockRow>();
+  readonly surface: BlockSurface = new BlockSurface((place, grid = this.makeGrid()) =>
+    this.#show(grid, this.layout[place]),
+  );
   readonly rows = new Rows<BlockRow>({ source: this.source });
   /** The width that it has, while it is drawn. */
   @observable accessor room = 0;
@@ -86,7 +88,8 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     }
     this.setValue(value);
     this.value = true;
-    if (!this.isUnreadable && isIrregular(value, this.itemsName)) this.tellUpdate();
+    // Later: a rule may yet lock the table.
+    if (isIrregular(value, this.itemsName)) this.tellLater(() => this.tellUpdate());
   }
 
   getBlocks(): readonly string[] {
@@ -175,14 +178,17 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   /** Which blocks stand in which grid. */
   @computed({ equals: compareStructural }) get layout(): readonly (readonly BlockPart[])[] {
     const { blocks, blockSize, blockSizeByItem, blockSizeLimit } = this;
-    const widthOf = (end: number) => widthOfColumns(this.blockColumns({ block: "", start: 0, end }));
+    const wide = this.#measure(false);
+    const squeezed = this.#measure(true);
+    // A block with more values than the screen can hold goes on in the next grid.
+    const fitting = Math.floor((this.room - squeezed.meta - squeezed.block) / squeezed.value);
     return layOutBlocks({
       blocks,
       sizeOf: (block) => this.sizeOf(block),
       commonSize: blockSizeByItem.size > 0 ? undefined : blockSize,
-      limit: blockSizeLimit,
-      room: this.room - widthOfColumns(this.metaColumns()),
-      widthOf,
+      limit: squeezed.value && this.room ? Math.max(1, Math.min(blockSizeLimit, fitting)) : blockSizeLimit,
+      room: this.room - wide.meta,
+      widthOf: (size) => wide.block + size * wide.value,
     });
   }
 
@@ -197,17 +203,12 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   /** Shows the blocks in as many grids as they need. Those that show the right ones stay as they are. */
   refresh(): void {
-    runInAction(() => {
-      const grids = this.layout.map((parts, at) => {
-        const grid = this.surface.grids[at] ?? this.makeGrid();
-        const shown = [this.isNarrow, parts] as const;
-        if (!compareStructural(this.#shown.get(grid), shown)) grid.setColumns(this.#columnsFor(parts));
-        this.#shown.set(grid, shown);
-        return grid;
-      });
-      for (const grid of this.surface.grids) if (!grids.includes(grid)) grid.editing.reset();
-      this.surface.set(grids);
-    });
+    runInAction(() => this.surface.resize(this.layout.length));
+  }
+
+  /** What can't be read stays in its editor, and keeps the document from being left. */
+  validate(): boolean {
+    return this.surface.grids.every((grid) => grid.editing.complete());
   }
 
   /** What is typed into a cell counts from now on. */
@@ -251,7 +252,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   /** Everything in the table may have changed. */
   protected tellUpdate(): void {
-    this.fire("update", this);
+    if (!this.isReadOnly) this.fire("update", this);
   }
 
   /** Tells the form something once whoever changes the table is done with it. */
@@ -283,6 +284,21 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   #fieldsOf({ row, entries }: NamedRow): Row {
     const fields = entries.map(([name, entry]) => this.entryFields(name, entry));
     return Object.assign({}, this.ownFields(row), ...fields);
+  }
+
+  /** The widths of what each grid begins with, of a block without its values, and of one value. */
+  #measure(areSqueezed: boolean): { meta: number; block: number; value: number } {
+    const widthOf = (end: number) =>
+      widthOfColumns(this.blockColumns({ block: "", start: 0, end }), areSqueezed);
+    const block = widthOf(0);
+    return { meta: widthOfColumns(this.metaColumns(), areSqueezed), block, value: widthOf(1) - block };
+  }
+
+  #show(grid: GridModel<BlockRow>, parts: readonly BlockPart[]): GridModel<BlockRow> {
+    const shown = [this.isNarrow, parts] as const;
+    if (!compareStructural(this.#shown.get(grid), shown)) grid.setColumns(this.#columnsFor(parts));
+    this.#shown.set(grid, shown);
+    return grid;
   }
 
   #columnsFor(parts: readonly BlockPart[]): readonly ColumnSettings<BlockRow>[] {

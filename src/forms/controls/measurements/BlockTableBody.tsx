@@ -1,8 +1,8 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useLayoutEffect, useState } from "react";
-import { Grid } from "../../../ui/grid/view/Grid";
+import { type ReactNode, useLayoutEffect, useState } from "react";
 import { useWidth } from "../../../ui/useWidth";
 import { bodyStyle } from "../boxes/boxViews";
+import { BlockGrids } from "./BlockGrids";
 import type { BlockTable } from "./BlockTable";
 import { BlockToolbar } from "./BlockToolbar";
 import "./measurements.css";
@@ -21,7 +21,7 @@ export const BlockTableBody = observer(({ table, ...tools }: BodyProps) => {
   useLayoutEffect(() => {
     table.room = width;
   }, [table, width]);
-  useEffect(() => table.follow(), [table]);
+  useLayoutEffect(() => table.follow(), [table]);
 
   if (table.isUnreadable) {
     return (
@@ -30,15 +30,11 @@ export const BlockTableBody = observer(({ table, ...tools }: BodyProps) => {
       </p>
     );
   }
-  const label = table.title ?? (table.get("label") as string | undefined);
   return (
     <div className="measurementtable" style={bodyStyle(table)}>
       {table.tools && <BlockToolbar table={table} tools={table.tools} {...tools} />}
       <div ref={setGrids}>
-        {table.surface.grids.map((grid, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: grids come and go at the end only
-          <Grid key={at} grid={grid} label={label} />
-        ))}
+        {table.room > 0 && <BlockGrids table={table} from={0} to={table.layout.length} />}
       </div>
     </div>
   );

@@ -38,8 +38,13 @@ const measurementSettings = {
   isPicking: false,
 };
 
-/** So many pieces of one kind can be measured at the most: a slip of the pen must not lock up the document. */
-const mostSamples = 999;
+const sampleKey = /^sizes\.\{(.*)\}\.measurements\.(\d+)\._$/s;
+
+/** A value's place in a row. */
+interface Sample {
+  key: string;
+  index: number;
+}
 
 type Row = Readonly<Settings>;
 
@@ -49,11 +54,14 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   /** Steps for the value that was pressed last, while they are offered. */
   @observableRef accessor picker: DeviationPicker | undefined;
   readonly #specNames = new Map<string, string>();
+  /** The samples that hold a value in some row, or once did, by block: there can be thousands of others. */
+  readonly #measured = new Map<string, Map<number, Sample>>();
   /** Knows the texts of the listed points. */
   #points: ComboBox | undefined;
 
   override init(): void {
     if (this.mpList) this.#points = create("combo", this.pointList, this);
+    this.source.events.on("update", (_row, names) => this.#noteMeasured(names));
     super.init();
   }
 
@@ -112,15 +120,15 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     const { records } = this.source;
     const defective = this.blocks.flatMap((block) => {
       const specKey = this.getSpecKey(block);
-      return this.#samplesOf(block).filter((index) => {
-        const key = this.valueKey(block, index);
-        return records.some((row) => this.isOutOfSpec(row.get(key), specKey, row));
-      });
+      return this.#samplesOf(block).filter(({ key }) =>
+        records.some((row) => this.isOutOfSpec(row.get(key), specKey, row)),
+      );
     });
     return defective.length;
   }
 
   override saveMetaData(): void {
+    if (this.isReadOnly) return;
     this.fire("change", this, "-format", this.format);
     this.fire("change", this, "-defectiveCount", this.defectiveCount);
     this.fire("change", this, "-sampleCount", this.sampleCount);
@@ -131,17 +139,14 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     super.setValue(value);
     const rows = Array.isArray(value) ? (value as readonly Row[]) : [];
     const entries = rows.flatMap((row) => entriesOf(row, this.itemsName));
-    const longest = Math.max(0, ...entries.map((entry) => entriesOf(entry ?? {}, "measurements").length));
+    const longest = entries.reduce((most, entry) => Math.max(most, measurementsOf(entry).length), 0);
     if (longest > 0) this.blockSize = this.isReadOnly ? longest : Math.max(longest, this.blockSize);
   }
 
   /** Takes its blocks from a matrix: one for each count above zero, with so many samples. */
   repeatFromValue(matrix: unknown): void {
     if (!(matrix instanceof MatrixTable) || this.isUnreadable) return;
-    const counts = [...matrix.getCounts()].map(
-      ([name, count]) => [name, Math.min(count, mostSamples)] as const,
-    );
-    const sizes = new Map(counts);
+    const sizes = matrix.getCounts();
     const blocks = [...sizes.keys()];
     const haveSameNames = compareStructural(blocks, [...this.blocks]);
     if (haveSameNames && compareStructural(sizes, this.blockSizeByItem)) return;
@@ -183,12 +188,13 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   protected override entryOf(row: BlockRow, block: string): Row {
-    return {
-      spec: numberOrNull(row.get(this.getSpecKey(block))),
-      measurements: this.#samplesOf(block).map((index) => ({
-        _: numberOrNull(row.get(this.valueKey(block, index))),
-      })),
-    };
+    // As in documents, a sample without a value leaves a gap.
+    const measurements: Row[] = [];
+    for (const { key, index } of this.#samplesOf(block)) {
+      const value = row.get(key);
+      if (typeof value === "number") measurements[index] = { _: value };
+    }
+    return { spec: numberOrNull(row.get(this.getSpecKey(block))), measurements };
   }
 
   protected override ownFields({ pos, mp, lowTol, uppTol }: Row): Row {
@@ -196,11 +202,11 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
   }
 
   protected override entryFields(block: string, entry: Row): Row {
-    const values = entriesOf(entry, "measurements").map((each, index) => [
-      this.valueKey(block, index),
-      each?._,
-    ]);
-    return { ...Object.fromEntries(values), [this.getSpecKey(block)]: entry.spec };
+    const fields: Settings = { [this.getSpecKey(block)]: entry.spec };
+    measurementsOf(entry).forEach((each, index) => {
+      fields[this.#noteSample(block, index)] = each?._;
+    });
+    return fields;
   }
 
   protected override makeGrid(): GridModel<BlockRow> {
@@ -220,15 +226,31 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     this.picker = picker;
   }
 
-  #samplesOf(block: string): number[] {
-    return Array.from({ length: this.sizeOf(block) }, (_, index) => index);
+  #noteMeasured(keys: readonly string[]): void {
+    for (const key of keys) {
+      const [, block, index] = sampleKey.exec(key) ?? [];
+      if (index) this.#noteSample(block, Number(index));
+    }
+  }
+
+  /** Returns the sample's key. */
+  #noteSample(block: string, index: number): string {
+    const samples = this.#measured.get(block) ?? new Map<number, Sample>();
+    const sample = samples.get(index) ?? { key: this.valueKey(block, index), index };
+    this.#measured.set(block, samples.set(index, sample));
+    return sample.key;
+  }
+
+  /** The measured samples that the block has room for. */
+  #samplesOf(block: string): Sample[] {
+    const size = this.sizeOf(block);
+    return [...(this.#measured.get(block)?.values() ?? [])].filter(({ index }) => index < size);
   }
 
   #hasValuesBeyond(sizes: ReadonlyMap<string, number>): boolean {
-    return this.blocks.some((block) => {
-      const beyond = this.#samplesOf(block).slice(sizes.get(block));
-      const keys = beyond.map((index) => this.valueKey(block, index));
-      return this.source.records.some((row) => keys.some((key) => typeof row.get(key) === "number"));
+    return [...sizes].some(([block, size]) => {
+      const beyond = this.#samplesOf(block).filter(({ index }) => index >= size);
+      return this.source.records.some((row) => beyond.some(({ key }) => typeof row.get(key) === "number"));
     });
   }
 }
@@ -236,6 +258,11 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
 /** Computers don't count in tenths: 10.3 - 10 is a little more than 0.3. */
 function exceeds(off: number, tolerance: number): boolean {
   return off - tolerance > 1e-9;
+}
+
+/** With the gaps that a document leaves. */
+function measurementsOf(entry: Row | undefined): readonly (Row | undefined)[] {
+  return Array.isArray(entry?.measurements) ? entry.measurements : [];
 }
 
 function numberOrNull(value: unknown): number | null {

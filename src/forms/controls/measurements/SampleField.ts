@@ -2,7 +2,7 @@ import { plainNumber } from "../../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
-import { notDetected, readSample } from "./readSample";
+import { noResult, notDetected, readSample } from "./readSample";
 
 const sampleSettings = {
   items: [
@@ -30,7 +30,16 @@ export class SampleField extends settings(sampleSettings, ComboBox) {
   }
 
   protected override rawToValue(text: string): unknown {
-    return readSample(text);
+    return readSample(text) ?? null;
+  }
+
+  protected override textError(text: string): string | undefined {
+    return readSample(text) === undefined ? noResult : undefined;
+  }
+
+  /** A list that opened by itself would cover the rows whose results come next. */
+  protected override get opensWithKeyboard(): boolean {
+    return false;
   }
 }
 

@@ -1,4 +1,4 @@
-import { plainNumber, roundTo } from "../../../base/numbers/numberFormat";
+import { parsePastedNumber, plainNumber, roundTo } from "../../../base/numbers/numberFormat";
 import "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
@@ -7,7 +7,7 @@ import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
 import type { ChemicalTable } from "./ChemicalTable";
 import { headerText } from "./headerText";
-import { notDetected, readSample } from "./readSample";
+import { noResult, notDetected, readSample } from "./readSample";
 import "./SampleField";
 import { showNumber } from "./showNumber";
 
@@ -20,10 +20,11 @@ const line = () => "grid-cell-border-right";
 /** What was looked for, by which method, and how much of it is allowed. */
 export function metaColumnsOf(table: ChemicalTable): Column[] {
   const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
+  const hidden = table.isNarrow;
   const common = { cellWrap: true, readOnly: table.parametersReadOnly, editor: {} };
   return [
-    rowNumberColumn({ width: table.posWidth, hidden: table.isNarrow }),
-    textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56 }),
+    rowNumberColumn({ width: table.posWidth, hidden }),
+    textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56, hidden }),
     textColumn({
       ...common,
       dataIndex: "parameter",
@@ -51,7 +52,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       align: "center",
     }),
     ...(mdlWidth > 0
-      ? [amountColumn({ dataIndex: "mdl", text: "MDL", width: mdlWidth, readOnly: common.readOnly })]
+      ? [amountColumn({ dataIndex: "mdl", text: "MDL", width: mdlWidth, readOnly: common.readOnly, hidden })]
       : []),
     {
       dataIndex: "sign",
@@ -63,6 +64,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       toText: (value) => String(value || "≤"),
       renderSummary: () => "",
       editor: { xtype: "combo", items: [{ t: "<" }, { t: "<=" }], editable: false, openOnFocus: true },
+      endsOnPick: true,
       changes: (value) => ({ sign: value === "<" ? "<" : null }),
       cellClass: limitPerValue ? line : undefined,
     },
@@ -80,11 +82,13 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     dataIndex: table.valueKey(sample),
     text,
     width: table.valWidth,
-    leastWidth: 50,
+    leastWidth: 80, // a number beside the editor's arrow
     align: "center",
     toText: showSample,
-    parse: readSample,
-    changes: (found) => ({ [table.valueKey(sample)]: readSample(found) }),
+    copyValue: (row) =>
+      row.get(table.valueKey(sample)) === notDetected ? "ND" : row.get(table.valueKey(sample)),
+    parse: readPasted,
+    validate: (found) => (typeof found === "string" ? noResult : undefined),
     editor: { xtype: "vexo-samplefield", afterPick: () => leaveEditor(table) },
     cellClass(found, row) {
       if (found === notDetected || typeof found !== "number") return "grey-text";
@@ -94,8 +98,18 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     renderSummary: (sum) => (typeof sum === "number" ? plainNumber(roundTo(sum, 10)) : ""),
   };
   if (!table.limitPerValue) return [value];
-  const limit = limitColumn(table, { dataIndex: table.limitKey(sample), cellClass: () => "grid-cell-spec" });
+  const limit = limitColumn(table, {
+    dataIndex: table.limitKey(sample),
+    readOnly: table.parametersReadOnly,
+    cellClass: () => "grid-cell-spec",
+  });
   return [limit, value];
+}
+
+/** A text that is no result stays a text, which no cell takes. */
+function readPasted(text: string): unknown {
+  const found = readSample(text, parsePastedNumber);
+  return found === undefined ? text : found;
 }
 
 function limitColumn({ limitWidth }: ChemicalTable, settings: Column): Column {

@@ -27,6 +27,7 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       text: "#",
       width: posWidth,
       leastWidth: 26,
+      hidden: table.isNarrow,
       align: "center",
       locked: true,
       readOnly,
@@ -44,6 +45,7 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       cellClass: () => "grid-cell-border-right",
       readOnly,
       toText: (value) => table.pointText(value),
+      endsOnPick: true,
       editor: table.mpList ? { xtype: "combo", openOnFocus: true, ...table.pointList } : {},
     }),
     {

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
+import { separators } from "../../../base/numbers/numberFormat";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import type { BlockTable } from "./BlockTable";
@@ -14,6 +16,7 @@ beforeEach(() => setClock(clock));
 afterEach(() => {
   setClock();
   vi.restoreAllMocks();
+  Object.assign(separators, { decimal: ".", thousands: "," });
 });
 
 type Row = Record<string, unknown>;
@@ -86,13 +89,37 @@ test.each([
   expect(table.isOutOfSpec(-99, table.getSpecKey("S"), row)).toBe(false);
 });
 
-test("rows that lack blocks are stored anew at once, regular ones and those only looked at never", () => {
+test("rows that lack blocks are stored anew, regular ones and those only looked at never", async () => {
   const regular = [measured("Chest", { S: [1] }), measured("Length", { S: [1] })];
   const irregular = [regular[0], { mp: "Length" }];
-  const nameOf = ({ stored }: ReturnType<typeof open>) => stored()["1.sizes.0.name"];
-  expect(nameOf(open("measurementtable", irregular))).toBe("S");
-  expect(nameOf(open("measurementtable", irregular, {}, { mode: "disabled" }))).toBe(undefined);
-  expect(open("measurementtable", regular).form.changes.count).toBe(0);
+  const changesOf = async ({ form, stored }: ReturnType<typeof open>) => {
+    await clock.advance(10);
+    return form.changes.count && stored()["1.sizes.0.name"];
+  };
+  expect(await changesOf(open("measurementtable", irregular))).toBe("S");
+  expect(await changesOf(open("measurementtable", irregular, {}, { mode: "disabled" }))).toBe(0);
+  expect(await changesOf(open("measurementtable", regular))).toBe(0);
+});
+
+test.each([
+  ["the template", { readOnly: true }, {}],
+  ["a rule", {}, { conditionalStyles: [{ rule: "true", fields: ["t"], config: { readOnly: true } }] }],
+])("a table that %s locks invents no results", async (_who, settings, template) => {
+  const rows = [tested("Lead", "X", [1]), { parameter: "Zinc" }];
+  const { form, table } = open(
+    "chemicaltesttable",
+    rows,
+    { blockDefaultValue: -1, ...settings },
+    { template },
+  );
+  await clock.advance(10);
+  expect([form.changes.count, table.source.records[1].get("samples.{A}._")]).toEqual([0, undefined]);
+});
+
+test("a new row leaves a field alone whose key begins like the table's", () => {
+  const { table, stored } = open("matrixtable", [], {}, { data: { "t.0.label": "A", "t-note": "Mine" } });
+  table.addRow();
+  expect(stored()).toEqual({ "0.label": "A", note: "Mine" });
 });
 
 test("points and sizes are offered as the template says", () => {
@@ -202,11 +229,12 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
 
   again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
   await clock.advance(10);
-  expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 999]);
+  expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 1_000_000]);
+  expect(again.document.getValue("t-sampleCount")).toBe(1_000_002);
 
   for (const row of again.source.source.records) row.set({ "items.{x}._": null, "items.{y}._": null });
   await clock.advance(10);
-  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 999]);
+  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 1_000_000]);
 });
 
 const tested = (parameter: string, method: string, values: readonly unknown[], more: Row = {}) => ({
@@ -278,4 +306,71 @@ test("a corner is dragged over what takes its value", () => {
     ["Lead", -1, -1],
     ["Zinc", -1, -1],
   ]);
+});
+
+function openResults(rows: readonly Row[], settings = {}) {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const opened = open<ChemicalTable>("chemicaltesttable", rows, settings);
+  opened.table.room = 1200;
+  opened.table.refresh();
+  const [grid] = opened.table.surface.grids;
+  return {
+    ...opened,
+    grid,
+    records: opened.table.source.records,
+    result: grid.columns.find("samples.{A}._")!,
+  };
+}
+
+test.each([
+  ["0.125", true, 0.125],
+  ["1,5e-3", true, 0.0015],
+  ["nd", true, -1],
+  ["No Test", true, undefined],
+  ["<0,5", false, 7],
+  ["n.d.", false, 7],
+  ["1,5e-3 mg", false, 7],
+  ["-5", false, 7],
+])("with a decimal comma, %s is a result: %s", (text, isResult, value) => {
+  const { grid, records, result, stored, table } = openResults([tested("Lead", "X", [7])]);
+  grid.editing.start(records[0], result);
+  grid.editing.edit?.field.enterText(text);
+  expect([table.validate(), stored()["0.samples.0._"]]).toEqual([isResult, value]);
+  expect(grid.editing.edit?.field.text).toBe(isResult ? undefined : text);
+});
+
+test("copied results come back as they were; a pasted text that is none is named, and changes nothing", () => {
+  const { grid, records, result, stored } = openResults([
+    tested("Lead", "X", [1.234, -1]),
+    tested("Zinc", "X", [7, 7]),
+  ]);
+  const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+  const selection = grid.selection as CellSelection<(typeof records)[number]>;
+  selection.selectRange(
+    { row: records[0].key, column: result.id },
+    { row: records[0].key, column: "samples.{B}._" },
+  );
+  const copy = grid.clipboard.getCellData();
+  selection.selectCell(records[1], result);
+  grid.clipboard.putCellData(copy);
+  grid.clipboard.putCellData("<0,5");
+  expect([copy, stored()["1.samples.0._"], stored()["1.samples.1._"]]).toEqual(["1,234\tND", 1.234, -1]);
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("&lt;0,5"));
+});
+
+test("where parameters are read-only, so are the samples' own limits", () => {
+  const { grid, records } = openResults([tested("Lead", "X", [1])], {
+    parametersReadOnly: true,
+    limitPerValue: true,
+  });
+  const open = grid.columns.shown.filter((column) => grid.editing.mayEdit(records[0], column, "paste"));
+  expect(open.map(({ id }) => id)).toEqual(["samples.{A}._"]);
+});
+
+test("picking a sign ends its edit", () => {
+  const { grid, records, stored } = openResults([tested("Lead", "X", [1])]);
+  grid.editing.start(records[0], grid.columns.find("sign")!);
+  const field = grid.editing.edit?.field as ComboBox;
+  field.pick(field.items[0]);
+  expect([grid.editing.edit, stored()["0.sign"]]).toEqual([undefined, "<"]);
 });

@@ -21,7 +21,7 @@ const cells = (table: BlockTable, row: number, column: number) =>
 test("values are entered down each column, sample after sample, and on in the next grid", async () => {
   const value = [rowOf("Chest", "S", "M"), rowOf("Length", "S", "M")];
   const table = await show("measurementtable", { value, blockSize: 2, width: 600 });
-  expect(table.surface.grids.length).toBe(2);
+  await expect.poll(() => table.surface.grids.length).toBe(2);
   await page.getByRole("row", { name: "Chest" }).first().getByRole("gridcell").nth(5).click();
   await userEvent.keyboard("1{Enter}2{Enter}3{Enter}4{Enter}5{Enter}");
   expect([cells(table, 0, 5), cells(table, 1, 5)]).toEqual([
@@ -64,6 +64,27 @@ test("what is chosen for a sample goes on to the next one, too", async () => {
   await page.getByRole("row", { name: "Lead" }).getByRole("gridcell").nth(column).click();
   await page.getByRole("button", { name: "Open" }).click();
   await page.getByRole("option", { name: "ND" }).click();
-  await userEvent.keyboard("0.25{Enter}-5{Enter}");
+  await userEvent.keyboard("0.25{Enter}No Test{Enter}");
   expect([0, 1, 2].map((row) => cells(table, row, column)[0])).toEqual([-1, 0.25, null]);
+});
+
+test("of thousands of samples, only the grids near the view are made", async () => {
+  const table = await show("measurementtable", {
+    value: [rowOf("Chest", "S")],
+    blockSize: 3000,
+    width: 1000,
+  });
+  await page.getByRole("columnheader", { name: "20", exact: true }).click();
+  window.scrollTo(0, document.body.scrollHeight);
+  await expect.element(page.getByRole("columnheader", { name: "3000" })).toBeInTheDocument();
+  expect([table.layout.length, table.surface.grids.length < 80]).toEqual([300, true]);
+});
+
+test.each([
+  ["chemicaltesttable", { value: [{ parameter: "Lead", limit: 90, samples: [{ name: "A", _: 12 }] }] }],
+  ["measurementtable", { value: [rowOf("Chest", "S")], blockSize: 5 }],
+])("on a phone, a %s needs no scrolling to the side", async (type, settings) => {
+  await show(type, { ...settings, width: 330 });
+  const grids = page.getByRole("grid").elements();
+  expect(grids.map((grid) => grid.scrollWidth - grid.clientWidth)).toEqual(grids.map(() => 0));
 });

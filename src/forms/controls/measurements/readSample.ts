@@ -3,16 +3,16 @@ import { parseNumber } from "../../../base/numbers/numberFormat";
 /** Stands for a value below what the method can detect. */
 export const notDetected = -1;
 
-/**
- * What was found in a sample, from what was typed or pasted: a number, "ND", or nothing. What follows the number, such
- * as a unit, is left out; nothing is found in a negative amount.
- */
-export function readSample(value: unknown): number | null {
-  const found = typeof value === "string" ? readText(value.trim()) : value;
-  return typeof found === "number" && (found >= 0 || found === notDetected) ? found : null;
-}
+export const noResult = 'This is no result: enter a number, "ND" or "No Test".';
 
-function readText(text: string): number | undefined {
-  if (text.toUpperCase() === "ND") return notDetected;
-  return parseNumber(text) ?? parseNumber(/^[+-]?[\d.,'\s]*/.exec(text)?.[0] ?? "");
+/**
+ * What was found in a sample, from a typed or pasted text: an amount, "ND", or null for no test. Undefined when the
+ * whole text is none of these: a sign or a unit beside a number changes what the number means.
+ */
+export function readSample(text: string, readNumber: (text: string) => number | undefined = parseNumber) {
+  const words = text.trim().toUpperCase();
+  if (words === "ND") return notDetected;
+  if (["", "NO TEST", "—"].includes(words)) return null;
+  const found = readNumber(text);
+  return found !== undefined && (found >= 0 || found === notDetected) ? found : undefined;
 }

@@ -1,11 +1,12 @@
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import type { BlockRow } from "./BlockRow";
 
-/** What columns need at the least where there is enough room, in pixels. */
-export function widthOfColumns(columns: readonly ColumnSettings<BlockRow>[]): number {
-  const widths = columns.map(({ hidden, columns: below, width, minWidth = 0 }) => {
+/** What columns need in pixels: where there is enough room, or when they are squeezed as far as they give way. */
+export function widthOfColumns(columns: readonly ColumnSettings<BlockRow>[], areSqueezed = false): number {
+  const widths = columns.map(({ hidden, columns: below, width, minWidth = 0, leastWidth }) => {
     if (hidden) return 0;
-    return below ? widthOfColumns(below) : (width ?? minWidth);
+    if (below) return widthOfColumns(below, areSqueezed);
+    return Math.min(width ?? minWidth, (areSqueezed && leastWidth) || Number.POSITIVE_INFINITY);
   });
   return widths.reduce((sum, width) => sum + width, 0);
 }

@@ -38,7 +38,7 @@ export class ImageField extends settings(imageSettings, BaseField) {
   /** The user chooses a file. One that is no picture changes nothing. */
   async choose(files: readonly File[]): Promise<void> {
     if (this.#isLocked || !this.fire("photochange", this, files) || !files[0]) return;
-    await this.#take(await blobToDataURL(files[0]));
+    await this.#take(files[0]);
   }
 
   /** Takes a photo with the phone's camera. */
@@ -71,11 +71,8 @@ export class ImageField extends settings(imageSettings, BaseField) {
   }
 
   /** False when it is no picture. */
-  async #take(source: string): Promise<boolean> {
-    const { width, height } = this.#size;
-    const picture = await new Promise<string | undefined>((resolve) =>
-      resizeAndCrop(source, width, height, "jpeg", resolve, () => resolve(undefined)),
-    );
+  async #take(source: Blob | string): Promise<boolean> {
+    const picture = await resizeAndCrop(source, this.#size, "jpeg").then(blobToDataURL, () => undefined);
     if (picture && !this.isDestroyed) this.setValue(picture);
     return picture !== undefined;
   }

@@ -1,4 +1,5 @@
-import type { Size } from "../../../base/numbers/scale";
+import { type Size, scale } from "../../../base/numbers/scale";
+import { previewImage } from "../../../core/device/images";
 import { Info } from "../../../core/settings/Info";
 import { Component, optional, settings } from "../../../ui/Component";
 import type { MediaControl } from "../../runtime/controls";
@@ -7,7 +8,12 @@ import type { MediaControl } from "../../runtime/controls";
 interface Outcome {
   readonly address: string;
   readonly size?: Size;
+  /** For a picture much larger than its place: the address of a small copy; null while that is being made. */
+  readonly preview?: string | null;
 }
+
+/** A picture is shown as it is up to so many times the size of its place. */
+const tolerance = 2;
 
 const mediaSettings = {
   src: optional<string | null>(),
@@ -16,6 +22,9 @@ const mediaSettings = {
   disableAlbum: false,
   /** Addresses of the full pictures where reduced ones are shown, by the setting that they belong to. */
   initialURLs: optional<Readonly<Record<string, string>>>(),
+
+  /** Shows its pictures in their full size: for print. */
+  showsFullSize: false,
 
   // State, kept with the settings so that one observable serves both.
   /** The settings whose files aren't on this device, though the document names them. */
@@ -46,10 +55,19 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     this.fire("error", this);
   }
 
+  /** What to draw for a picture. Until its size is known it is only loaded, which decodes nothing. */
+  shownFor(property: string): { address: string; isVisible: boolean } {
+    const outcome = this.#outcomeOf(property);
+    const address = outcome?.preview ?? String(this.get(property));
+    return { address, isVisible: outcome !== undefined && outcome.preview !== null };
+  }
+
   /** A picture has come, or without a size it couldn't be shown. */
   pictureCame(property: string, address: string, size?: Size): void {
-    if (this.get(property) !== address) return;
-    this.set({ outcomes: { ...this.outcomes, [property]: { address, size } } });
+    if (this.get(property) !== address || (size && this.#outcomeOf(property)?.size)) return;
+    const previewSize = size && this.#previewSizeFor(size);
+    this.#note(property, { address, size, preview: previewSize && null });
+    if (previewSize) void this.#makePreview(property, { address, size }, previewSize);
     if (!size) this.fire("error", this);
     else if (this.loaded) this.fire("load", this);
   }
@@ -142,6 +160,15 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     return this.pictures.filter((property) => this.get(property));
   }
 
+  override destroy(): void {
+    for (const outcome of Object.values(this.outcomes)) release(outcome);
+    super.destroy();
+  }
+
+  protected override undrawn(): void {
+    this.fire("undraw", this);
+  }
+
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
     if (this.files.includes(name)) this.#forget(name);
@@ -166,4 +193,31 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     const outcome = this.outcomes[property];
     return outcome?.address === this.get(property) ? outcome : undefined;
   }
+
+  #note(property: string, outcome: Outcome): void {
+    release(this.outcomes[property]);
+    this.set({ outcomes: { ...this.outcomes, [property]: outcome } });
+  }
+
+  /** The pixels of the screen that the picture gets; nothing when it has not many more. */
+  #previewSizeFor({ width, height }: Size): Size | undefined {
+    if (this.showsFullSize || !this.element) return undefined;
+    const isShare = this.get("flex") || Number.isNaN(Number(this.width ?? 0));
+    const place = isShare
+      ? this.element.offsetWidth
+      : scale(width, height, Number(this.width), Number(this.height)).width;
+    const needed = Math.ceil(place * window.devicePixelRatio);
+    return needed > 0 && width > tolerance * needed ? { width: needed, height: 0 } : undefined;
+  }
+
+  /** Where no copy can be made, such as offline, the picture itself is shown. */
+  async #makePreview(property: string, outcome: Outcome, size: Size): Promise<void> {
+    const copy = await previewImage(outcome.address, size).catch(() => undefined);
+    if (this.isDestroyed || this.outcomes[property]?.address !== outcome.address) return;
+    this.#note(property, { ...outcome, preview: copy && URL.createObjectURL(copy) });
+  }
+}
+
+function release(outcome: Outcome | undefined): void {
+  if (outcome?.preview) URL.revokeObjectURL(outcome.preview);
 }

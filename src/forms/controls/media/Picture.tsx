@@ -11,10 +11,12 @@ interface PictureProps {
 export const Picture = observer(({ field, property = "src" }: PictureProps) => {
   const address = field.get(property);
   if (typeof address !== "string" || !address) return null;
+  const shown = field.shownFor(property);
   return (
     <img
       className="media-image"
-      src={address}
+      style={shown.isVisible ? undefined : { visibility: "hidden" }}
+      src={shown.address}
       alt=""
       draggable={false}
       onLoad={({ currentTarget: { naturalWidth: width, naturalHeight: height } }) =>

@@ -1,5 +1,6 @@
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
+import { showsFile } from "../../runtime/controls";
 import { watchMedia } from "./watchMedia";
 
 const pageSettings = {
@@ -28,6 +29,11 @@ export class Page extends settings(pageSettings, Container) {
       hidden,
       validate: relevant.filter((component) => !unseen.has(component) && "validate" in component),
     };
+  }
+
+  /** Whether pictures are still to come, which may move what stands around them. */
+  get awaitsPictures(): boolean {
+    return !this.loaded && this.down((part) => showsFile(part) && part.isLoading) !== undefined;
   }
 
   /** Waits for the page's pictures. To be called once the page is drawn. */

@@ -27,6 +27,7 @@ function outcome(media: Component): Promise<string | undefined> {
     const name = media.dataKey ?? media.itemId ?? media.type;
     media.on("load", () => resolve(undefined), ended);
     media.on("error", () => resolve(name), ended);
+    media.on("undraw", () => resolve(undefined), ended); // its row has left the view
     ended.addEventListener("abort", () => resolve(undefined));
     void wait(LONGEST).then(() => resolve(undefined));
   });

@@ -24,6 +24,10 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
     return (tabText ?? caption) || String(page.get("title") || "New page");
   }
 
+  protected override showChild(page: Component): void {
+    this.set({ activePage: page });
+  }
+
   /** Adds a page and shows it. */
   addPage(): void {
     const page = this.addChild();

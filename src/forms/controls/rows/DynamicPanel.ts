@@ -14,6 +14,8 @@ const panelSettings = {
   hideEmpty: false,
   /** The camera stays open, photo after photo. */
   burstMode: false,
+  /** Draws every row, near the view or not: for print. */
+  drawsAll: false,
   mode: optional<RowMode>(),
   /** The number of columns that its layout has room for at the moment. */
   columnsShown: optional<number>(),
@@ -34,6 +36,8 @@ const PHOTO_EVENTS = ["takephoto", "getphotoalbum", "photochange"] as const;
 export class DynamicPanel extends settings(panelSettings, Repeatable) {
   protected override readonly rowCls = "dynamicpanel_child";
   #buttons: RowButton[] = [];
+  /** The row that is drawn wherever it lies, so that it can be scrolled to. */
+  #wanted: Component | undefined;
 
   override init(): void {
     super.init();
@@ -116,6 +120,12 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     if (this.children.length === 1) this.toggle("remove", false);
     super.removeChild(child);
     this.#rowsChanged();
+  }
+
+  protected override showChild(row: Component): void {
+    this.#wanted?.set({ isWanted: undefined });
+    this.#wanted = row;
+    row.set({ isWanted: true });
   }
 
   #updateButton(button: RowButton): void {

@@ -1,31 +1,20 @@
 import { observer } from "mobx-react-lite";
 import { type ClipboardEvent, useEffect, useState } from "react";
-import { createPortal, flushSync } from "react-dom";
 import { Info } from "../../../core/settings/Info";
 import { IconButton } from "../../../ui/buttons/IconButton";
-import type { Component } from "../../../ui/Component";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { componentAt } from "../../../ui/components/componentAt";
 import { readLayout } from "../../../ui/components/layout/readLayout";
-import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { Icon } from "../../../ui/icons";
 import { useWidth } from "../../../ui/useWidth";
 import { bodyStyle, titledBox } from "../boxes/boxViews";
 import { DynamicPanel, type RowMode } from "./DynamicPanel";
-import { type Direction, moveArrows } from "./moveArrows";
 import { pasteRows } from "./pasteRows";
 import { useAlbumSpans } from "./useAlbumSpans";
+import { useRowsNearView } from "./useRowsNearView";
 import "./rows.css";
-
-const ARROWS: Readonly<Record<Direction, Icon>> = {
-  up: "caret-up",
-  right: "caret-right",
-  down: "caret-down",
-  left: "caret-left",
-};
-const SMALL = 76;
 
 drawComponents(DynamicPanel, (panel) => titledBox(panel, <PanelBody panel={panel} />));
 
@@ -33,14 +22,15 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
   const isHorizontal = readLayout(panel).type === "hbox";
   const dock = panel.toolbarDock ?? (isHorizontal ? "right" : "bottom");
   const [body, setBody] = useState<HTMLElement | null>(null);
+  const drawChild = useRowsNearView(panel, body);
   useAlbumSpans(panel, useWidth(body));
+  useModeEnd(panel);
   const takePhotos = (element: HTMLElement | null) =>
     element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
   return (
     <div ref={takePhotos} className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)}>
-      {boxOf(panel, { ref: setBody, className: "panel-body rows-body", style: bodyStyle(panel) })}
+      {boxOf(panel, { ref: setBody, className: "panel-body rows-body", style: bodyStyle(panel), drawChild })}
       {panel.toolbar && !panel.isReadOnly && <RowBar panel={panel} />}
-      {panel.mode && !panel.isReadOnly && <RowTools panel={panel} mode={panel.mode} />}
     </div>
   );
 });
@@ -85,73 +75,17 @@ const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
   return <IconButton {...common} files={{ accept: "image/*", multiple: true, pick }} />;
 });
 
-/** The tools that lie over each row while rows are removed or moved. A press beside the panel puts them away. */
-const RowTools = observer(({ panel, mode }: { panel: DynamicPanel; mode: RowMode }) => {
+/** A press beside the panel ends the removing or moving of rows. */
+function useModeEnd(panel: DynamicPanel): void {
+  const { mode } = panel;
   useEffect(() => {
+    if (!mode) return;
     const leave = ({ target }: PointerEvent) => {
       if (target instanceof Element && !panel.holds(target)) panel.toggle(mode, false);
     };
     document.addEventListener("pointerdown", leave);
     return () => document.removeEventListener("pointerdown", leave);
   }, [panel, mode]);
-
-  return panel.children.map(
-    (row, at) =>
-      row.element &&
-      createPortal(
-        <div className="row-tools">
-          {mode === "remove" ? (
-            <RemoveTool panel={panel} row={row} />
-          ) : (
-            <MoveTools panel={panel} row={row} at={at} />
-          )}
-        </div>,
-        row.element,
-        row.id,
-      ),
-  );
-});
-
-function RemoveTool({ panel, row }: { panel: DynamicPanel; row: Component }) {
-  return (
-    <button type="button" className="row-remove" aria-label="Remove" onClick={() => panel.removeChild(row)}>
-      <Glyph code="square-minus" />
-    </button>
-  );
-}
-
-function MoveTools({ panel, row, at }: { panel: DynamicPanel; row: Component; at: number }) {
-  const { offsetWidth = 0, offsetHeight = 0 } = row.element ?? {};
-  const arrows = moveArrows(readLayout(panel).type, {
-    position: at + 1,
-    count: panel.children.length,
-    perLine: panel.getColumnsNumber(),
-    isShort: offsetHeight < SMALL,
-    isNarrow: offsetWidth < SMALL,
-  });
-  return arrows.map((direction) => (
-    <button
-      type="button"
-      key={direction}
-      className={`row-move row-move-${direction}`}
-      aria-label={`Move ${direction}`}
-      onClick={() => slide(panel, row, direction)}
-    >
-      <Glyph code={ARROWS[direction]} />
-    </button>
-  ));
-}
-
-/** Moves a row and lets all that have another place now slide there. */
-function slide(panel: DynamicPanel, row: Component, direction: Direction): void {
-  const elements = panel.children.flatMap(({ element }) => element ?? []);
-  const before = elements.map((element) => element.getBoundingClientRect());
-  flushSync(() => void panel.stepRow(row, direction));
-  for (const [at, element] of elements.entries()) {
-    const { left, top } = element.getBoundingClientRect();
-    const start = `translate(${before[at].left - left}px, ${before[at].top - top}px)`;
-    element.animate([{ transform: start }, { transform: "none" }], { duration: 500, easing: "ease" });
-  }
 }
 
 /** Takes rows from a spreadsheet, unless the user pastes into a text or a table. */

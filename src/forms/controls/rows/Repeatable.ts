@@ -45,8 +45,13 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     super.init();
   }
 
+  /** Read-only, its rows are fixed; their fields can be filled in. */
+  protected override get locksContent(): boolean {
+    return false;
+  }
+
   override keyPathOf(row: Component): string {
-    if (!this.key || this.shallow) return this.keyPath;
+    if (!this.key || this.shallow || row.initialSettings.dock) return this.keyPath;
     this.#places.reportObserved();
     return `${this.dataKey}.${this.#moved.get(row) ?? row.initialSettings.rowIndex}.`;
   }
@@ -94,7 +99,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
-    if (name === "rows" && this.isReady && typeof value === "number") this.#fit(value);
+    if (name === "rows" && this.isReady) this.#fit(Number(value ?? 1));
   }
 
   /** Adds what is missing; removes from the end what is too much, up to the first row with data. */

@@ -1,7 +1,9 @@
+import { parsePastedNumber } from "../../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";
+import { NumberField } from "../../../ui/fields/NumberField";
 import type { Repeatable } from "./Repeatable";
 
 /**
@@ -30,7 +32,7 @@ function put(component: Component, text: string): void {
   if (!("setValue" in component) || component.isReadOnly || component.isDisabled) return;
   const field = component as BaseField;
   if (!(field instanceof ComboBox) || !field.valueField || field.valueField === field.displayField) {
-    field.setValue(text);
+    field.setValue(field instanceof NumberField ? parsePastedNumber(text) : text);
     return;
   }
   const item = field.findRecordByDisplay(text);

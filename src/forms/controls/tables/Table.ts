@@ -11,6 +11,7 @@ import {
 import type { BaseField } from "../../../ui/fields/BaseField";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import { getSummary } from "../../../ui/grid/summaries/getSummary";
+import { reveal } from "../../../ui/reveal";
 import type { ButtonTarget, TableControl } from "../../runtime/controls";
 import { titleSettings } from "../boxes/Panel";
 import type { RowButton } from "../rows/DynamicPanel";
@@ -138,6 +139,17 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   revealRow(position: number): void {
     const row = this.source.records[position];
     if (row) this.grid.reveal(row, "center");
+  }
+
+  revealFault(): boolean {
+    for (const row of this.source.records) {
+      const column = this.leafColumns.find((each) => this.#errorIn(row, each));
+      const gridColumn = column && this.grid.columns.find(column.dataIndex);
+      if (!gridColumn) continue;
+      void this.grid.revealCell(row, gridColumn).then((cell) => cell && reveal(cell, { highlight: true }));
+      return true;
+    }
+    return false;
   }
 
   /** Adds empty rows, each told of by itself: the document makes room for one at a time. */

@@ -11,7 +11,9 @@ export function addRows({ grid, source }: Table): void {
   filters.clear();
   if (rows.sorters.length > 0) grid.unsort();
 
-  const selected = selection instanceof CellSelection ? selection.rows.records : selection.records;
+  // Whole columns say nothing about a place among the rows.
+  const selected =
+    selection instanceof CellSelection && selection.columns.length > 0 ? [] : selection.records;
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
   const added = before.map((row) => {
     const next = new TableRow();

@@ -73,7 +73,7 @@ test("a data view opens for a document that the server knows", async () => {
     itemId: "_link",
     linkType: "dataview",
     dataViewId: "v",
-    dataView: "<b>",
+    dataViewName: "<b>",
   };
   const isNew = openTestForm([link], { document: { phantom: true } });
   await press(isNew.find("_link"));

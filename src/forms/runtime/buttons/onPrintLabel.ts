@@ -8,6 +8,7 @@ import type { OpenForm } from "../OpenForm";
 export async function onPrintLabel(form: OpenForm, button: Component): Promise<void> {
   const { mode, document, template, panel } = form;
   if (mode === "design") return;
+  form.takeTyped();
   const contentTpl = button.get("contentTpl") as string | undefined;
   const labelContent = contentTpl
     ? applyTpl(form, contentTpl, { requireAll: true, rowPath: button.keyPath })

@@ -10,6 +10,7 @@ import { underMask } from "../underMask";
 /** Opens the document that a link button finds by the values of its own row, or a data view of this document. */
 export async function openLink(form: OpenForm, link: Component): Promise<void> {
   if (form.mode === "design") return;
+  form.takeTyped();
   if (link.get("linkType") === "dataview") await openDataViewLink(form, link);
   else await openFormLink(form, link);
 }
@@ -44,7 +45,7 @@ async function openDataViewLink(form: OpenForm, link: Component): Promise<void> 
       const title = dataView.name ?? "";
       await form.panel?.open("vexo-dataview-grid", { title, dataView, formIds: [formId] });
     } else {
-      UI.ghostMsg(html`Data view '${String(link.get("dataView") ?? "")}' not accessible`);
+      UI.ghostMsg(html`Data view '${String(link.get("dataViewName") ?? "")}' not accessible`);
     }
   }
 }

@@ -1,5 +1,6 @@
 import { wait } from "../../../base/dates/clock";
 import type { Component } from "../../../ui/Component";
+import { reveal } from "../../../ui/reveal";
 import { isTable, takesValue } from "../controls";
 import { keyInRow } from "../keyInRow";
 import type { OpenForm } from "../OpenForm";
@@ -46,17 +47,13 @@ function fillIn(form: OpenForm, destination: Component, defaultValue: unknown): 
 }
 
 function showPageOf(form: OpenForm, destination: Component): void {
-  let page = destination;
-  for (let owner = page.owner; owner && owner !== form.pages; owner = page.owner) {
-    if (owner.type === "dynamicpages") owner.set({ activePage: page });
-    page = owner;
-  }
-  form.panel?.setCard(page);
+  destination.bringOut();
+  form.panel?.setCard(destination.up(({ owner }) => owner === form.pages) ?? destination);
 }
 
 /** The page may be drawn only now. */
 async function scrollTo({ component, tableRow }: ShortcutTarget): Promise<void> {
   await wait(100);
-  component.element?.scrollIntoView({ behavior: "smooth", block: "start", inline: "nearest" });
+  if (component.element) reveal(component.element, { block: "start" });
   if (tableRow && isTable(component)) component.revealRow(tableRow);
 }

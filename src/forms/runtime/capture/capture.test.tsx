@@ -141,14 +141,17 @@ test("of two drawings the last one stays, and the photo's turn takes both layers
   expect([idOf("canvasSrc"), media().canvasSrc]).toEqual([undefined, undefined]);
 });
 
-test("a drawing that takes the place of a missing photo stays", async () => {
+test.each([
+  ["lost", undefined, undefined],
+  ["on the server", "f1", "gone"],
+])("a stroke over a missing photo that is %s", async (_where, fileId, storeId) => {
   const { form, media, idOf } = open([drawing], {
-    document: { files: [{ key: "photo", property: "src", storeId: "gone" }] },
+    document: { files: [{ key: "photo", property: "src", storeId: "gone", fileId }] },
   });
   await vi.waitFor(() => expect(media().loadFailed).toBe(true));
   media().fire("canvaschange", media(), picture(40, 20));
   await form.filesStored();
-  expect([idOf(), media().canvasSrc]).toEqual([undefined, picture(40, 20)]);
+  expect([idOf(), media().canvasSrc]).toEqual([storeId, picture(40, 20)]);
   expect(idOf("canvasSrc")).toBeDefined();
 });
 

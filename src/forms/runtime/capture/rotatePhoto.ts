@@ -1,5 +1,5 @@
+import { blobToDataURL } from "../../../base/transfer/files";
 import { turnImage } from "../../../core/device/images";
-import { Config } from "../../../core/settings/Config";
 import { FileService } from "../../../data/files/FileService";
 import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
@@ -41,8 +41,8 @@ async function turn(
   property: Turned["property"],
   address: string,
 ): Promise<Turned> {
-  const turned = await turnImage(address, { width, height });
-  const shown = turned.toDataURL("image/png");
-  const stored = property === "src" ? turned.toDataURL("image/jpeg", Config.photoQuality / 100) : shown;
-  return { property, shown, storeId: await FileService.save(null, stored) };
+  // What is shown is turned next: without loss, so that four turns don't wear the photo out.
+  const lossless = await turnImage(address, { width, height }, "png");
+  const stored = property === "src" ? await turnImage(address, { width, height }, "jpeg") : lossless;
+  return { property, shown: await blobToDataURL(lossless), storeId: await FileService.save(null, stored) };
 }

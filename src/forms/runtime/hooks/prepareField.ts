@@ -18,12 +18,11 @@ export function hideEmpty(form: OpenForm, component: Component): void {
   if (form.isReadOnly && component.get("hideEmpty")) component.lock({ hidden: true });
 }
 
-/** A value from a list that isn't there brings its text with it. */
+/** A value brings its text with it, for a list that isn't there or doesn't hold it any more. */
 function withItsText(form: OpenForm, combo: Component, dataKey: string, value: unknown): unknown {
   const valueField = combo.get("valueField") as string | undefined;
   const displayField = combo.get("displayField") as string | undefined;
-  if (!combo.get("isCombo") || !(combo.get("isLookup") || form.isReadOnly)) return value;
-  if (combo.get("translated") || !valueField || !displayField || valueField === displayField) return value;
+  if (!combo.get("isCombo") || !valueField || !displayField || valueField === displayField) return value;
   const text = form.document.getValue(`${dataKey}-display`);
   return text === null ? value : { [valueField]: value, [displayField]: text };
 }

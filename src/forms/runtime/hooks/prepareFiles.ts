@@ -10,10 +10,10 @@ import { hideEmpty } from "./prepareField";
 export function prepareFiles(form: OpenForm, component: Component): void {
   if (!showsFile(component)) return;
   const { dataKey, itemId } = component;
+  if (form.mode === "print") component.set({ showsFullSize: true });
   const sourceKey = dataKey && form.repeaters.toSource(dataKey);
-  const files = [...form.template.files, ...form.document.files].filter(
-    ({ key }) => key === sourceKey || key === itemId,
-  );
+  const isOwn = ({ key }: FileRef) => key === sourceKey || key === itemId;
+  const files = [...form.template.files.filter(isOwn), ...form.document.files.filter(isOwn)];
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";

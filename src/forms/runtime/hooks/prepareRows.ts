@@ -5,6 +5,7 @@ import type { OpenForm } from "../OpenForm";
 /** Tells a repeatable panel or page set how many rows it begins with. */
 export function prepareRows(form: OpenForm, container: RepeatableControl): void {
   const { dataKey } = container;
+  if (form.mode === "print") container.set({ drawsAll: true });
   if (!dataKey) return;
   const { document, repeaters } = form;
   const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;

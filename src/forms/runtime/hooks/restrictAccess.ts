@@ -1,6 +1,8 @@
 import { keyMatches, removeKeyIndices } from "../../../base/text/strings";
 import type { AccessRestriction } from "../../../data/templates/AccessRestriction";
 import type { Component } from "../../../ui/Component";
+import { Container } from "../../../ui/components/Container";
+import { isRepeatable } from "../controls";
 import type { OpenForm } from "../OpenForm";
 
 const READ_ONLY = 1;
@@ -14,7 +16,9 @@ export function restrictAccess(form: OpenForm, component: Component): void {
 
   const isPage = Boolean(component.get("isTemplatePage"));
   const type = isLocked(restriction, name) ? READ_ONLY : restrictionType(restriction, name);
-  if (!type) return;
+  // A box has nothing of its own to lock: what it holds is judged by its own name.
+  const isBox = component instanceof Container && !isPage && !isRepeatable(component);
+  if (!type || (type === READ_ONLY && isBox)) return;
   form.noteRestricted(component);
   if (isPage) component.lock({ skip: true });
   if (type === HIDDEN && !isPage) component.lock({ hidden: true });

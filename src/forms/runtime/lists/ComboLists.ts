@@ -20,6 +20,7 @@ import { writeItem } from "./writeItem";
 /** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
 export class ComboLists {
   readonly #userLists = new Map<string, TranslatedItems>();
+  readonly #dataViewItems = new Map<string, { rows: readonly Row[]; items: readonly ListItem[] }>();
 
   constructor(readonly form: OpenForm) {}
 
@@ -105,6 +106,12 @@ export class ComboLists {
     combo.fire("dataViewListValueUpdate", combo, combo.getValue());
   }
 
+  /** The names of the fields that a field's list declares for its items. */
+  customFieldsOf(combo: ComboBox): string[] {
+    const list = this.form.template.getListByComponentItemId(itemIdOf(combo));
+    return (list?.customFields ?? []).map(({ name }) => name);
+  }
+
   #referenceOf(combo: Component): ListBinding | undefined {
     const itemId = itemIdOf(combo);
     const property = combo.get("listProperty") ?? null;
@@ -159,25 +166,32 @@ export class ComboLists {
     if (!DataViewLists.find(listId) && !combo.isDestroyed) combo.set({ disabled: true });
   }
 
-  /** A value outside the list stays until the list is there. */
+  /** A list that is on the device is there at once: a paste into a new cell editor can't wait for it. */
   async #loadDataView(combo: ComboBox, listId: string): Promise<void> {
-    const { forceSelection } = combo;
-    combo.set({ isLoading: true, forceSelection: false });
+    const loaded = DataViewLists.find(listId)?.items;
+    if (loaded) {
+      combo.set({ items: this.#itemsOf(combo, loaded) });
+      return;
+    }
+    combo.set({ isLoading: true });
     let rows: readonly Row[] = [];
     try {
       rows = await rowsOf(listId);
     } catch {
-      if (forceSelection) combo.set({ disabled: true });
+      if (combo.forceSelection) combo.set({ disabled: true });
     }
     if (combo.isDestroyed) return;
-    combo.set({ isLoading: false, forceSelection, items: this.#itemsOf(combo, rows) });
+    combo.set({ isLoading: false, items: this.#itemsOf(combo, rows) });
     combo.fire("initValueUpdate", combo);
   }
 
-  #itemsOf(combo: ComboBox, rows: readonly Row[]): ListItem[] {
-    const list = this.form.template.getListByComponentItemId(itemIdOf(combo));
-    const customFields = (list?.customFields ?? []).map(({ name }) => name);
-    return itemsOfRows(rows, dataKeysOf(combo), customFields);
+  /** The fields of all rows of a repeated part share one list. */
+  #itemsOf(combo: ComboBox, rows: readonly Row[]): readonly ListItem[] {
+    const known = this.#dataViewItems.get(itemIdOf(combo));
+    if (known?.rows === rows) return known.items;
+    const items = itemsOfRows(rows, dataKeysOf(combo), this.customFieldsOf(combo));
+    if (this.form.mode !== "design") this.#dataViewItems.set(itemIdOf(combo), { rows, items });
+    return items;
   }
 
   /** Leaves out what is chosen in another row under the same parent. */

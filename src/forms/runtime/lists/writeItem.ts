@@ -1,5 +1,5 @@
 import type { ComboBox } from "../../../ui/fields/ComboBox";
-import { valueIn } from "../../../ui/fields/lists/items";
+import { allOf, type ListItem, valueIn } from "../../../ui/fields/lists/items";
 import type { OpenForm } from "../OpenForm";
 import { dataKeysOf, type Row } from "./dataListItems";
 
@@ -17,6 +17,15 @@ export function writeItem(form: OpenForm, combo: ComboBox, dataKey: string, valu
   if (!combo.get("saveCustomFields")) return;
 
   const { display, filter, ...stored } = (form.document.getValue(`${dataKey}-`) ?? {}) as Row;
-  const chosen = ((item && valueIn(item, "cf")) ?? {}) as Row;
-  for (const name of Object.keys({ ...stored, ...chosen })) write(name, chosen[name]);
+  const chosen = customValuesOf(item);
+  // Another component's key can begin like a sub-key: "colour-note" beside "colour".
+  const isOwn = (name: string) =>
+    form.lists.customFieldsOf(combo).includes(name) ||
+    allOf(combo.allItems).some((each) => name in customValuesOf(each));
+  const left = Object.keys(stored).filter((name) => !(name in chosen) && isOwn(name));
+  for (const name of [...left, ...Object.keys(chosen)]) write(name, chosen[name]);
+}
+
+function customValuesOf(item: ListItem | undefined): Row {
+  return ((item && valueIn(item, "cf")) ?? {}) as Row;
 }

@@ -48,6 +48,7 @@ function tableColumns(container: Component, columns: unknown): string {
 
 /** The styles that place a component within its container. */
 export function place(component: Component): CSSProperties {
+  if (component.initialSettings.dock) return { flex: "none" };
   const { type } = readLayout(component.owner);
   const share = Number(component.get("flex"));
   switch (type) {

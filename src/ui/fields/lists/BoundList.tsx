@@ -35,7 +35,10 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
   );
 
   return (
-    <PickerPanel field={field} className="bound-list-panel">
+    <PickerPanel
+      field={field}
+      className={classNames("bound-list-panel", field.isTreeCombo && "tree-list-panel")}
+    >
       <div
         ref={scroller}
         id={`${field.id}-list`}
@@ -44,7 +47,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
         style={{ maxHeight: isMobile ? Math.round(window.innerHeight * 0.36) : 500 }}
       >
         {field.isListLoading && <div className="bound-list-note">Loading...</div>}
-        {!rows.length && !field.isListLoading && <div className="bound-list-note">(none)</div>}
+        {!rows.length && !field.isListLoading && <div className="bound-list-note">{field.noItemsText}</div>}
         <div className="bound-list-room" style={{ height: virtualizer.getTotalSize() }}>
           <div style={{ transform: `translateY(${virtualizer.getVirtualItems()[0]?.start ?? 0}px)` }}>
             {virtualizer.getVirtualItems().map(({ index }) => (

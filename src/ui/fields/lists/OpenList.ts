@@ -1,5 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
-import type { ListItem } from "./items";
+import { findByText, type ListItem } from "./items";
 
 /** One line of an open list. */
 export interface ListRow {
@@ -97,9 +97,7 @@ export class OpenList {
     this.query = query;
     this.page = 1;
     this.isChosenByKeys = false;
-    const text = query.toLowerCase();
-    const same = text && this.rows.find(({ item }) => this.field.itemText(item).toLowerCase() === text);
-    this.highlighted = highlight ? (same || this.rows[0])?.item : undefined;
+    this.highlighted = highlight ? this.bestOf(this.rows.map(({ item }) => item)) : undefined;
   }
 
   /** Shows or hides what lies under an item. A plain list has nothing there. */
@@ -129,6 +127,12 @@ export class OpenList {
     const isWanted = ({ item }: ListRow) =>
       this.field.itemText(item).toLowerCase().startsWith(character.toLowerCase());
     this.highlighted = inOrder.find(isWanted)?.item ?? this.highlighted;
+  }
+
+  /** The item whose whole text was typed, else the first. */
+  protected bestOf(items: readonly ListItem[]): ListItem | undefined {
+    const same = this.query ? findByText(items, this.query, (item) => this.field.itemText(item)) : undefined;
+    return same ?? items[0];
   }
 
   protected get matcher(): (item: ListItem) => boolean {

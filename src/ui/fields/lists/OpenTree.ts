@@ -22,8 +22,8 @@ export class OpenTree extends OpenList {
     super.search(query, false);
     const matches = this.matcher;
     if (query) this.#openAround(this.field.allItems, matches);
-    const isBest = ({ item }: ListRow) => matches(item) && this.field.isChoosable?.(item) !== false;
-    if (query && highlight) this.highlighted = this.rows.find(isBest)?.item;
+    const isFound = (item: ListItem) => matches(item) && this.field.isChoosable?.(item) !== false;
+    if (query && highlight) this.highlighted = this.bestOf(this.rows.map(({ item }) => item).filter(isFound));
   }
 
   @action

@@ -30,6 +30,18 @@ export function allOf(items: readonly ListItem[]): ListItem[] {
   return items.flatMap((item) => [item, ...allOf(childrenOf(item))]);
 }
 
+/** The item of exactly this text: "MW" is not "mW". Only where there is none, case doesn't matter. */
+export function findByText(
+  items: readonly ListItem[],
+  text: string,
+  textOf: (item: ListItem) => string,
+): ListItem | undefined {
+  const lower = text.toLowerCase();
+  return (
+    items.find((item) => textOf(item) === text) ?? items.find((item) => textOf(item).toLowerCase() === lower)
+  );
+}
+
 const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListItem>>>();
 
 /**

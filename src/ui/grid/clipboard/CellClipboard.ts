@@ -1,10 +1,11 @@
 import { formatDate } from "../../../base/dates/formatDate";
+import { plainNumber } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import type { Area } from "../selection/Selection";
 import { cellMarkup } from "./cellMarkup";
-import { readBlock, readQuotedBlock } from "./readBlock";
+import { readBlock, writeBlock } from "./readBlock";
 
 /** The cells' values, or what they show: as text, or as markup. */
 export type CellFormat = "raw" | "text" | "html";
@@ -22,25 +23,28 @@ export class CellClipboard<R extends Entity> {
   getCellData(format: CellFormat = "raw", erase = false): string {
     const area = this.#copiedArea;
     if (!area) return "";
-    const text = area.records
-      .map((record) => area.columns.map((column) => this.#textOf(record, column, format)).join("\t"))
-      .join("\n");
+    const text = writeBlock(
+      area.records.map((record) => area.columns.map((column) => this.#textOf(record, column, format))),
+    );
     if (erase) this.#erase(area);
     return text;
   }
 
   /**
    * Pastes a block from the start of the selection on. Cells beyond the last column or row are dropped,
-   * those that may not be changed stay as they are.
+   * those that may not be changed stay as they are. Columns that a copy leaves out are passed over.
    */
   putCellData(text: string, format: CellFormat = "raw"): void {
     const { grid } = this;
     if (grid.isReadOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
     const start = this.#start;
-    const rows = (grid.settings.readsQuotedCells ? readQuotedBlock : readBlock)(text);
+    const rows = readBlock(text, grid.settings.readsQuotedCells);
     // Taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
-    const columns = grid.columns.shown.slice(start.column, start.column + rows[0].length);
+    const columns = grid.columns.shown
+      .slice(start.column)
+      .filter((column) => !column.settings.ignoreExport)
+      .slice(0, rows[0].length);
     try {
       grid.rows.batch(() =>
         records.forEach((record, index) => {
@@ -95,9 +99,10 @@ export class CellClipboard<R extends Entity> {
   }
 }
 
-/** Dates are written in ISO 8601, days without a time. */
+/** Numbers are written as the user's spreadsheet reads them, dates in ISO 8601, days without a time. */
 function rawText(value: unknown): string {
   if (value === undefined || value === null) return "";
+  if (typeof value === "number") return plainNumber(value);
   if (!(value instanceof Date)) return String(value);
   const isDay = !value.getHours() && !value.getMinutes() && !value.getSeconds();
   return formatDate(value, isDay ? "Y-m-d" : "Y-m-dTH:i:s");

@@ -1,25 +1,26 @@
-/** Reads rows of cells from a text: tabs between cells, line breaks between rows, quotes without a meaning. */
-export function readBlock(text: string): string[][] {
-  return text
-    .replace(/(?:\r\n|\n|\r)$/, "")
-    .split(/\r\n|\n|\r/)
-    .map((row) => row.split("\t"));
-}
-
 /** A cell in quotes (doubled ones stand for one), or one without; then what ends it. */
-const quotedCell = /(?:"((?:[^"]|"")*)"|([^\t\r\n]*))(\t|\r\n|\n|\r|$)/y;
+const cellPattern = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n|\r|\n|$)/g;
 
-/** The same, but a cell in quotes may hold tabs and line breaks, as spreadsheets write it. */
-export function readQuotedBlock(text: string): string[][] {
+/**
+ * Reads rows of cells from a text: tabs between cells, line breaks between rows. Spreadsheets put quotes around a cell
+ * that holds tabs, line breaks or quotes; other quotes are part of the text, unless `dropsAllQuotes`.
+ */
+export function readBlock(text: string, dropsAllQuotes = false): string[][] {
   const rows: string[][] = [[]];
-  quotedCell.lastIndex = 0;
-  while (quotedCell.lastIndex <= text.length) {
-    const found = quotedCell.exec(text);
-    if (!found) return readBlock(text); // a quote that is never closed is only a character
-    const [, quoted, plain, end] = found;
-    rows[rows.length - 1].push(quoted?.replaceAll('""', '"') ?? plain);
-    if (!end || (quotedCell.lastIndex === text.length && end !== "\t")) break;
+  for (const [, quoted, plain, end] of text.replace(/(?:\r\n|\r|\n)$/, "").matchAll(cellPattern)) {
+    rows[rows.length - 1].push(quoted === undefined ? plain : unquote(quoted, dropsAllQuotes));
+    if (!end) break;
     if (end !== "\t") rows.push([]);
   }
   return rows;
+}
+
+/** The text that `readBlock`, and a spreadsheet, read as these rows. */
+export function writeBlock(rows: readonly (readonly string[])[]): string {
+  const quote = (cell: string) => (/^"|[\t\r\n]/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell);
+  return rows.map((cells) => cells.map(quote).join("\t")).join("\n");
+}
+
+function unquote(content: string, dropsAllQuotes: boolean): string {
+  return dropsAllQuotes || /["\t\r\n]/.test(content) ? content.replaceAll('""', '"') : `"${content}"`;
 }

@@ -83,6 +83,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   readOnly?: boolean;
   /** The field that edits its cells; a function chooses one for each row. */
   editor?: EditorSettings | ((record: R) => EditorSettings | undefined);
+  /** What is picked from the editor's list completes the edit. */
+  endsOnPick?: boolean;
   /** Makes the field ready for a cell, before it gets the value. */
   prepareEditor?(field: BaseField, record: R): void;
   /** Answers what is wrong with a value, or nothing. */

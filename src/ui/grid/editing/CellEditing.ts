@@ -198,15 +198,17 @@ export class CellEditing<R extends Entity> {
     const known = this.#fields.get(column);
     if (known?.settings === settings) return known.field;
     if (known && known.field !== known.settings) known.field.destroy(); // one that was given may be needed again
-    const field = settings instanceof BaseField ? settings : this.#createStored(settings);
+    const field =
+      settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
     this.#fields.set(column, { settings, field });
     return field;
   }
 
-  #createStored({ xtype, ...settings }: Exclude<EditorSettings, BaseField>): BaseField {
+  #create({ xtype, ...settings }: Exclude<EditorSettings, BaseField>, endsOnPick = false): BaseField {
     const field = createStored(xtype, { selectOnFocus: true, ...settings }, this.grid.settings.owner);
-    if (field instanceof BaseField) return field;
-    throw new Error(`"${xtype}" is no field.`);
+    if (!(field instanceof BaseField)) throw new Error(`"${xtype}" is no field.`);
+    if (endsOnPick) field.on("select", () => this.completePick());
+    return field;
   }
 
   #changeOf(record: R, column: Column<R>, by: ChangedBy): CellChange<R> {

@@ -5,7 +5,7 @@ import type { GridModel } from "../GridModel";
 /** Listeners that copy and paste cells, as long as no text in the page is what the user means. */
 export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
   const copy = (event: ClipboardEvent, erase: boolean) => {
-    if (event.target !== event.currentTarget || !getSelection()?.isCollapsed) return;
+    if (!hasFocus(event) || !getSelection()?.isCollapsed) return;
     if (!grid.clipboard.hasCells) return;
     event.clipboardData.setData("text/plain", grid.clipboard.getCellData("raw", erase));
     event.preventDefault();
@@ -15,7 +15,7 @@ export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
     onCut: (event: ClipboardEvent) => copy(event, !grid.isReadOnly),
     onPaste: (event: ClipboardEvent) => {
       const text = event.clipboardData.getData("text/plain");
-      if (!text || (event.target !== event.currentTarget && !takesBlock(grid, text))) return;
+      if (!text || !(hasFocus(event) || takesBlock(grid, text))) return;
       grid.editing.cancel();
       grid.clipboard.putCellData(text);
       grid.view?.focus();
@@ -24,8 +24,16 @@ export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
   };
 }
 
-/** Several lines pasted into an empty editor of one line are meant for the cells from there on. */
+/** The event's target doesn't tell: it is where the caret stands, which a press puts into any text nearby. */
+function hasFocus({ currentTarget }: ClipboardEvent): boolean {
+  return document.activeElement === currentTarget;
+}
+
+/** Several cells pasted in place of all that an editor of one line holds are meant for the cells from there on. */
 function takesBlock<R extends Entity>({ editing }: GridModel<R>, text: string): boolean {
-  const field = editing.edit?.field;
-  return Boolean(field && text.includes("\n") && !field.text && !field.get("multiline"));
+  const input = editing.edit?.field.inputElement;
+  if (!(input instanceof HTMLInputElement) || !/[\t\n]/.test(text)) return false;
+  // A phone's number input doesn't tell what is selected, and can't take such a text.
+  const { selectionStart, selectionEnd, value } = input;
+  return selectionStart === null || (selectionStart === 0 && selectionEnd === value.length);
 }

@@ -43,7 +43,9 @@ function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): bool
     return true;
   }
   grid.selection.move?.(event);
-  if (grid.focus.row) grid.view?.scrollToRow(grid.rows.indexOf(grid.focus.row.key));
+  const { row, column } = grid.focus;
+  if (row) grid.view?.scrollToRow(grid.rows.indexOf(row.key));
+  if (column && step[1]) grid.view?.scrollToColumn(grid.columns.places.get(column) ?? 0);
   return true;
 }
 

@@ -35,8 +35,6 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
   override setSrc(address: string | null, property = "src", isNew = false): void {
     super.setSrc(address, property);
     if (!isNew) this.replaced += 1;
-    // A new drawing takes the place of a photo that is missing.
-    else if (this.missing.includes("src")) this.clearSrc("src");
   }
 
   clearSrc(property: "src" | "canvasSrc" = "src"): void {

@@ -18,7 +18,7 @@ export function textStyle({ x, y }: DrawingNote): CSSProperties {
   const down =
     y <= 0.6
       ? { top: `calc(${percent(y)} + ${PIN + GAP}px)` }
-      : { bottom: `calc(${percent(1 - y)} + ${GAP}px)` };
+      : { bottom: `calc(max(${percent(1 - y)}, ${PIN}px) + ${GAP}px)` };
   return { ...across, ...down };
 }
 

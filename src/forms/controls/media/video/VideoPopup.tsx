@@ -15,13 +15,19 @@ export const VideoPopup = observer(({ field }: { field: VideoField }) => {
       tools={<CaptureButtons field={field} media="video" take={take} pick={change} />}
       iconsBelow={420}
     >
-      <div className="vexo-popup_body media-stage vexo-videopopup">
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape and the Close button */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
+      <div
+        className="vexo-popup_body media-stage vexo-videopopup"
+        onClick={({ target, currentTarget }) => target === currentTarget && field.close()}
+      >
         {src && (
           // biome-ignore lint/a11y/useMediaCaption: users record these, and nobody writes captions
           <video
             className="vexo-videopopup_video"
             src={src}
             poster={thumbSrc ?? undefined}
+            autoPlay
             controls
             loop
             playsInline

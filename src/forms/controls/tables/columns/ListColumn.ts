@@ -1,7 +1,7 @@
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { allOf, isBlank, type ListItem } from "../../../../ui/fields/lists/items";
+import { allOf, findByText, isBlank, type ListItem } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -83,9 +83,9 @@ export class ListColumn extends TableColumn {
   /** A pasted text stands for its item, else for itself. */
   #valueFor(text: string): unknown {
     const { list } = this;
-    const wanted = text.trim().toLowerCase();
     const item =
-      allOf(list.allItems).find((one) => list.itemText(one).toLowerCase() === wanted) ??
+      list.findRecordByDisplay(text) ??
+      findByText(allOf(list.allItems), text.trim(), (one) => list.itemText(one)) ??
       (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined);
     return item ? list.itemValue(item) : text;
   }

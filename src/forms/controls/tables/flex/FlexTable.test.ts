@@ -68,7 +68,7 @@ test.each(["{not json", "{}", "[]"])(
 
 test.each([
   [1020, 8, ["pos c-0 c-1 c-2 c-3 c-4 c-5 c-6 c-7"]],
-  [1020, 9, ["pos c-0 c-1 c-2 c-3 c-4", "pos c-5 c-6 c-7 c-8 c-9"]],
+  [1020, 9, ["pos c-0 c-1 c-2 c-3 c-4", "pos c-5 c-6 c-7 c-8"]],
   [200, 2, ["pos c-0", "pos c-1"]],
 ])("in %i pixels, %i columns lie in bands", (room, count, expected) => {
   const row = Array.from({ length: count + 1 }, (_, at) => String(at));
@@ -78,6 +78,16 @@ test.each([
   expect(JSON.parse(table.getValue()!)).toEqual([row]); // a narrow screen adds no columns for good
   table.set({ room: 2000 });
   expect(bands()).toHaveLength(1);
+});
+
+test("a new column fills the bands up, a deleted one is gone", async () => {
+  const { table, bands } = open([Array.from({ length: 9 }, (_, at) => String(at))]);
+  const counts = () => bands().map((band) => band.split(" ").length - 1);
+  table.set({ room: 1020 });
+  table.addColumn();
+  expect(counts()).toEqual([5, 5]);
+  await table.removeColumns();
+  expect(counts()).toEqual([5, 4]);
 });
 
 test("columns go after a question, and those behind them move up", async () => {

@@ -81,9 +81,12 @@ export class FlexTable extends settings(flexSettings, Component) {
     if (await this.#confirm("Delete Rows?", names)) this.source.remove(rows);
   }
 
+  /** Adds a column, and as many more as make all bands equally wide. */
   addColumn(): void {
     this.#completeEdit();
-    this.#setColumns(layOutBands(this).columns + 1);
+    const { dataCols, posWidth, valWidth, room } = this;
+    const { bands, perBand } = layOutBands({ dataCols: dataCols + 1, posWidth, valWidth, room });
+    this.#setColumns(bands * perBand);
   }
 
   /** Removes the selected columns, or the last one, after a question. The first column always stays. */
@@ -109,7 +112,8 @@ export class FlexTable extends settings(flexSettings, Component) {
     const all = grids.map((grid, band) => grid ?? (band === 0 ? first : this.#makeBand(first)));
     for (const [band, grid] of all.entries()) {
       grid.selection.clear(true);
-      grid.setColumns(this.#columnsOf(band * perBand, perBand));
+      const from = band * perBand;
+      grid.setColumns(this.#columnsOf(from, Math.min(perBand, this.dataCols - from)));
     }
     this.surface.set(all);
   }
@@ -140,7 +144,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   /** What stands behind the removed columns moves up. */
   #dropColumns(dropped: ReadonlySet<number>): void {
-    const count = layOutBands(this).columns;
+    const count = this.dataCols;
     const kept = Array.from({ length: count }, (_, column) => column).filter(
       (column) => !dropped.has(column),
     );
@@ -152,7 +156,7 @@ export class FlexTable extends settings(flexSettings, Component) {
         }
       }),
     );
-    this.#setColumns(this.dataCols - [...dropped].filter((column) => column < this.dataCols).length);
+    this.#setColumns(kept.length);
   }
 
   async #confirm(title: string, names: readonly string[]): Promise<boolean> {

@@ -11,10 +11,7 @@ export function readFlexValue(text: unknown): { rows: TableRow[]; columns?: numb
 
 /** The value that documents store: nothing for a grid without texts. Empty rows at the end are left out. */
 export function writeFlexValue(records: readonly TableRow[], dataCols: number): string | null {
-  // Columns beyond those are there only to fill the last band, unless someone has written into them.
-  const used = records.flatMap((row) => Object.keys(row.getData()).filter((name) => row.get(name)));
-  const columns = used.reduce((count, name) => Math.max(count, Number(name.slice(2)) + 1 || 0), dataCols);
-  const names = ["pos", ...Array.from({ length: columns }, (_, column) => `c-${column}`)];
+  const names = ["pos", ...Array.from({ length: dataCols }, (_, column) => `c-${column}`)];
   const rows = records.map((row) => names.map((name) => row.get(name) ?? ""));
   const last = rows.findLastIndex((row) => row.some((text) => text !== ""));
   return last < 0 ? null : JSON.stringify(rows.slice(0, last + 1));

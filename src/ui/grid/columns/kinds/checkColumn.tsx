@@ -26,7 +26,7 @@ export function checkColumn<R extends Entity>({
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),
-    parse: (text) => text.toLowerCase() !== "false",
+    parse: (text) => text.trim().toLowerCase() !== "false",
     ...settings,
   };
 }

@@ -1,4 +1,4 @@
-import { dateFormat, readDate } from "../../../../base/dates/dates";
+import { dateFormat, parseTypedDate, readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
 import "../../../fields/DateField";
@@ -21,14 +21,8 @@ export function dateColumn<R extends Entity>({
       const date = readDate(value);
       return date ? formatDate(date, format) : "";
     },
-    parse: readPasted,
+    parse: (text) => parseTypedDate(text, format) ?? readDate(text) ?? null,
     ...settings,
     editor: editorOf("datefield", editor && { format, ...editor }),
   };
-}
-
-/** Whatever programs write for a date; what is none gives none. */
-function readPasted(text: string): Date | null {
-  const date = readDate(text) ?? new Date(text);
-  return Number.isNaN(date.getTime()) ? null : date;
 }

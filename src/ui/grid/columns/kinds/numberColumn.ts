@@ -1,4 +1,4 @@
-import { formatNumber, parseNumber, plainNumber } from "../../../../base/numbers/numberFormat";
+import { formatNumber, parsePastedNumber, plainNumber } from "../../../../base/numbers/numberFormat";
 import type { Entity } from "../../../../base/records/Entity";
 import "../../../fields/NumberField";
 import type { ColumnSettings } from "../ColumnSettings";
@@ -22,14 +22,8 @@ export function numberColumn<R extends Entity>({
     align: "right",
     filter: "number",
     toText: show,
-    parse: readNumber,
+    parse: (text) => parsePastedNumber(text) ?? null,
     ...settings,
     editor: editorOf("numberfield", editor && { format, ...editor }),
   };
-}
-
-/** Spreadsheets write numbers with the user's separators, programs with a point. What is no number gives none. */
-function readNumber(text: string): number | null {
-  const number = parseNumber(text, { decimal: ".", thousands: "" }) ?? parseNumber(text);
-  return number !== undefined && Number.isFinite(number) ? number : null;
 }

@@ -1,0 +1,99 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import ".";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { ComponentView } from "../../ui/components/ComponentView";
+import { draw } from "../../ui/testing/draw";
+import { openTestForm } from "../runtime/testing/openTestForm";
+import type { Table } from "./tables/Table";
+
+function show(component: PageComponent, options?: Parameters<typeof openTestForm>[1]) {
+  const form = openTestForm([component], options);
+  draw(
+    <div style={{ width: 400, height: 400 }}>
+      <ComponentView component={form.pages.children[0]} />
+    </div>,
+  );
+  return form;
+}
+
+const fields = [
+  { xtype: "textfield", key: "name", fieldLabel: "Name", allowBlank: false },
+  { xtype: "textfield", key: "id", autofill: "copyindex" },
+];
+const panel = {
+  xtype: "dynamicpanel",
+  key: "rows",
+  rows: 300,
+  items: [{ xtype: "container", items: fields }],
+};
+const inputs = () => page.getByLabelText("Name").elements().length;
+
+test("of 300 rows only those near the view are drawn; the others are filled, checked and brought out", async () => {
+  const data = Object.fromEntries(
+    Array.from({ length: 250 }, (_, row) => [`rows.${row}.name`, `Row ${row}`]),
+  );
+  const { controller, document, find, pages } = show(panel, { data });
+  await expect.poll(() => document.getValue("rows.299.id")).toBe("1");
+  expect(inputs()).toBeLessThan(30);
+
+  expect(controller.beforeExit()).toBe(false);
+  await expect.poll(() => find("rows.250.name").element).toBeDefined();
+
+  pages.children[0].element?.scrollTo(0, 100_000);
+  await expect.poll(() => find("rows.299.name").element).toBeDefined();
+  await expect.poll(() => find("rows.1.name").element).toBeUndefined();
+  await page.getByLabelText("Name").last().fill("Last");
+  await expect.poll(() => document.getValue("rows.299.name")).toBe("Last");
+});
+
+test("in print all rows are drawn", () => {
+  show({ ...panel, rows: 60 }, { mode: "print" });
+  expect(inputs()).toBe(60);
+});
+
+test("what is docked stands at the edges of its box", () => {
+  const label = (text: string, dock?: string) => ({ xtype: "label", text, dock });
+  show({
+    xtype: "panel",
+    items: [label("Body")],
+    dockedItems: [label("Foot", "bottom"), label("Head", "top")],
+  });
+  expect(document.querySelector(".panel")?.textContent).toBe("HeadBodyFoot");
+});
+
+test("the check at exit shows a cell that lies behind a filter, far below and to the side", async () => {
+  const wide = ["a", "b", "c", "d", "e", "f"].map((key) => ({ xtype: "gridcol", key, minWidth: 150 }));
+  const columns = [...wide, { xtype: "gridcol", key: "name", allowBlank: false }];
+  const data = Object.fromEntries(Array.from({ length: 200 }, (_, row) => [`t.${row}.name`, "x"]));
+  const { controller, find } = show({ xtype: "table", key: "t", rows: 201, width: 380, columns }, { data });
+  const { grid } = find<Table>("t");
+  grid.filters.set(grid.columns.find("name")!, "like", "x");
+  controller.beforeExit();
+  await expect.poll(() => document.querySelector(".grid-cell.invalid-field")).not.toBeNull();
+  await expect.element(document.querySelector<HTMLElement>(".grid-cell.invalid-field")).toBeInViewport();
+});
+
+test("in a grouped table, cells are copied beside a header, and pasted as a block over an editor's text", async () => {
+  const columns = ["kind", "a", "b"].map((key) => ({ xtype: "gridcol", key }));
+  const rows = [
+    ["K", "one", "two"],
+    ["K", "three", "four"],
+  ];
+  const data = Object.fromEntries(
+    rows.flatMap((cells, row) => cells.map((v, at) => [`t.${row}.${columns[at].key}`, v])),
+  );
+  const form = show({ xtype: "table", key: "t", group: "kind", clipboard: true, columns }, { data });
+  await page.getByText("one").click();
+  await userEvent.keyboard("{Escape}{Shift>}{ArrowRight}{/Shift}");
+  await userEvent.copy();
+  await page.getByText("three").click();
+  await userEvent.paste();
+  expect(["a", "b"].map((key) => form.document.getValue(`t.1.${key}`))).toEqual(["one", "two"]);
+});
+
+test("a press on an empty slider's lowest value stores it", async () => {
+  const { document } = show({ xtype: "touchslider", key: "grade", width: 300 });
+  await page.getByRole("slider").click({ position: { x: 10, y: 16 } });
+  await expect.poll(() => document.getValue("grade")).toBe(0);
+});

@@ -1,0 +1,78 @@
+import { observer } from "mobx-react-lite";
+import { useLayoutEffect, useState } from "react";
+import { createPortal, flushSync } from "react-dom";
+import type { Component } from "../../../ui/Component";
+import { readLayout } from "../../../ui/components/layout/readLayout";
+import { Glyph } from "../../../ui/Glyph";
+import type { Icon } from "../../../ui/icons";
+import type { DynamicPanel } from "./DynamicPanel";
+import { type Direction, moveArrows } from "./moveArrows";
+
+interface RowProps {
+  panel: DynamicPanel;
+  row: Component;
+}
+
+const ARROWS: Readonly<Record<Direction, Icon>> = {
+  up: "caret-up",
+  right: "caret-right",
+  down: "caret-down",
+  left: "caret-left",
+};
+const SMALL = 76;
+
+/** The tools that lie over a drawn row while rows are removed or moved. */
+export const RowTools = observer(({ panel, row }: RowProps) => {
+  const [element, setElement] = useState<HTMLElement>();
+  useLayoutEffect(() => setElement(row.element), [row]);
+  if (!element || !panel.mode || panel.isReadOnly) return null;
+  const Tools = panel.mode === "remove" ? RemoveTool : MoveTools;
+  return createPortal(
+    <div className="row-tools">
+      <Tools panel={panel} row={row} />
+    </div>,
+    element,
+  );
+});
+
+function RemoveTool({ panel, row }: RowProps) {
+  return (
+    <button type="button" className="row-remove" aria-label="Remove" onClick={() => panel.removeChild(row)}>
+      <Glyph code="square-minus" />
+    </button>
+  );
+}
+
+const MoveTools = observer(({ panel, row }: RowProps) => {
+  const { offsetWidth = 0, offsetHeight = 0 } = row.element ?? {};
+  const arrows = moveArrows(readLayout(panel).type, {
+    position: panel.children.indexOf(row) + 1,
+    count: panel.children.length,
+    perLine: panel.getColumnsNumber(),
+    isShort: offsetHeight < SMALL,
+    isNarrow: offsetWidth < SMALL,
+  });
+  return arrows.map((direction) => (
+    <button
+      type="button"
+      key={direction}
+      className={`row-move row-move-${direction}`}
+      aria-label={`Move ${direction}`}
+      onClick={() => slide(panel, row, direction)}
+    >
+      <Glyph code={ARROWS[direction]} />
+    </button>
+  ));
+});
+
+/** Moves a row and lets all that have another place now slide there. */
+function slide(panel: DynamicPanel, row: Component, direction: Direction): void {
+  const elements = panel.children.flatMap(({ element }) => element ?? []);
+  const before = elements.map((element) => element.getBoundingClientRect());
+  flushSync(() => void panel.stepRow(row, direction));
+  for (const [at, element] of elements.entries()) {
+    const { left, top } = element.getBoundingClientRect();
+    const start = `translate(${before[at].left - left}px, ${before[at].top - top}px)`;
+    element.animate([{ transform: start }, { transform: "none" }], { duration: 500, easing: "ease" });
+  }
+}

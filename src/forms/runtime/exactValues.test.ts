@@ -1,0 +1,229 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { separators } from "../../base/numbers/numberFormat";
+import { Account } from "../../core/session/Account";
+import { DataViewLists } from "../../data/dataViews/DataViewLists";
+import type { BaseField } from "../../ui/fields/BaseField";
+import type { ComboBox } from "../../ui/fields/ComboBox";
+import type { CellSelection } from "../../ui/grid/selection/CellSelection";
+import { AppMath } from "../calculation/AppMath";
+import type { DynamicPages } from "../controls/rows/DynamicPages";
+import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import type { Table } from "../controls/tables/Table";
+import type { TableRow } from "../controls/tables/TableRow";
+import "../../ui/fields/Tag";
+import { openTestForm } from "./testing/openTestForm";
+
+const clock = new ManualClock();
+beforeEach(() => setClock(clock));
+afterEach(() => {
+  setClock();
+  vi.restoreAllMocks();
+  Object.assign(separators, { decimal: ".", thousands: "," });
+});
+
+function open(...given: Parameters<typeof openTestForm>) {
+  const opened = openTestForm(...given);
+  const stored = () => {
+    opened.form.values.flush();
+    return Object.fromEntries(opened.document.data.map(({ k, v }) => [k, v]));
+  };
+  return { ...opened, stored };
+}
+
+const units = [{ t: "mW" }, { t: "MW" }];
+const panelOf = (key: string, settings = {}) => ({
+  xtype: "dynamicpanel",
+  key,
+  items: [{ xtype: "container", itemId: `_${key}`, items: [{ xtype: "textfield", key: "name" }] }],
+  ...settings,
+});
+
+test("with a decimal comma, a row of all kinds of cells comes back from the clipboard as it was", () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const columns = [
+    { xtype: "numbercol", key: "mass", decimalPrecision: 3 },
+    { xtype: "shortcutcol" },
+    { xtype: "datecol", key: "day" },
+    { xtype: "timecol", key: "time", format: "g:i A" },
+    { xtype: "listcol", key: "unit", editor: { items: units } },
+    { xtype: "checkcol", key: "done" },
+  ];
+  const cells = Object.entries({ mass: 1.234, day: "2026-03-04", time: "14:30", unit: "MW", done: true });
+  const rowAt = (row: number) => Object.fromEntries(cells.map(([key, value]) => [`t.${row}.${key}`, value]));
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, rows: 3, columns }], {
+    data: rowAt(0),
+  });
+  const { grid, source } = find<Table>("t");
+  const selection = grid.selection as CellSelection<TableRow>;
+  const pasteInto = (row: number, text: string) => {
+    selection.selectCell(source.records[row], grid.columns.shown[0]);
+    grid.clipboard.putCellData(text);
+  };
+  selection.select(source.records[0]);
+  const copy = grid.clipboard.getCellData();
+  expect(copy).toBe("1,234\t2026-03-04\t14:30\tMW\ttrue");
+  pasteInto(1, copy);
+  pasteInto(2, "1,234\t04 Mar 2026\t2:30:00 PM\tMW\tTRUE\r\n");
+  expect(stored()).toEqual({ ...rowAt(0), ...rowAt(1), ...rowAt(2) });
+
+  for (const text of ["04.03.2026", "2026-02-30", "30 Feb 2026", "foo 1"]) {
+    pasteInto(2, `1.234\t${text}`);
+    expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1234, undefined]);
+  }
+});
+
+test("a new row comes after the selected cell", () => {
+  const columns = [{ xtype: "gridcol", key: "name" }];
+  const data = { "t.0.name": "a", "t.1.name": "b" };
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
+  const table = find<Table>("t");
+  table.grid.selection.selectCell?.(table.source.records[0], table.grid.columns.shown[0]);
+  table.addRows();
+  expect(stored()).toEqual({ "t.0.name": "a", "t.2.name": "b" });
+});
+
+test.each([
+  ["combo", { items: units }, "MW", "MW"],
+  ["combo", { items: units }, "mw", "mW"],
+  ["timefield", { format: "g:i A" }, "2:30 pm", "14:30"],
+  ["timefield", { format: "g:i A" }, "12:07 AM", "00:07"],
+  ["vexo-fractionfield", {}, "1 1/2", 1.5],
+])("a %s with %o reads %s", (xtype, settings, text, value) => {
+  const { find, stored } = open([{ xtype, key: "a", ...settings }]);
+  const field = find<BaseField>("a");
+  field.enterText(text);
+  field.keyDown({ key: "Enter" } as KeyboardEvent);
+  field.flush();
+  expect(stored()).toEqual({ a: value });
+});
+
+test.each([
+  ["sum(['1', '2'])", 3],
+  ["avg(['1', null, '5'])", 2],
+  ["max(['9', '10'])", "10"],
+  ["min(['2026-03-04', '2025-12-31'])", "2025-12-31"],
+])("%s is %s", (formula, result) => {
+  expect(AppMath.eval(formula)).toBe(result);
+});
+
+const fromDataView = {
+  itemId: "_part",
+  key: "part",
+  dataListT: "name",
+  dataListV: "no",
+  forceSelection: true,
+};
+const lists = [{ key: "_part", type: "dataview", listId: "parts" }];
+
+/** Returns what lets the list arrive. */
+function holdListBack(): () => Promise<void> {
+  let arrive = () => {};
+  const rows = new Promise<{ no: string; name: string }[]>((resolve) => {
+    arrive = () => resolve([{ no: "A1", name: "Bolt" }]);
+  });
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  vi.spyOn(DataViewLists, "getAvailableLists").mockRejectedValue(new Error("Not now."));
+  vi.spyOn(DataViewLists, "getListItems").mockReturnValue(rows);
+  return async () => {
+    arrive();
+    await clock.advance(10);
+  };
+}
+
+test.each([
+  ["Bolt", true, { part: "A1", "part-display": "Bolt" }],
+  ["Anything", false, {}],
+])("%s, typed while the list is loading, is checked when it arrives", async (text, isValid, data) => {
+  const arrive = holdListBack();
+  const { find, stored } = open([{ xtype: "combo", ...fromDataView }], { template: { lists } });
+  const field = find<ComboBox>("part");
+  field.enter();
+  field.enterText(text);
+  field.leave();
+  expect([field.isValid(), stored()]).toEqual([false, {}]);
+  await arrive();
+  expect([field.isValid(), field.text, stored()]).toEqual([isValid, text, data]);
+});
+
+test.each([
+  ["combo", { part: "Z9", "part-display": "Rivet" }],
+  ["vexo-tagfield", { "part.0._": "Z9", "part.0._-display": "Rivet" }],
+])("a %s keeps a value that its list no longer holds, with its text", async (xtype, data) => {
+  const arrive = holdListBack();
+  const { find, stored } = open([{ xtype, ...fromDataView }], { template: { lists }, data });
+  find("part").set({ forceSelection: true });
+  await arrive();
+  expect([find<ComboBox>("part").textOf("Z9"), stored()]).toEqual(["Rivet", data]);
+});
+
+test("tags outside the filter that a form opens with stay, until the user changes the filter", () => {
+  const items = [
+    { t: "Red", f: "warm" },
+    { t: "Blue", f: "cold" },
+  ];
+  const data = { tone: "warm", "tags.0._": "Old", "tags.1._": "Blue" };
+  const conditionalStyles = [{ rule: "{tone}", fields: ["_tags"], config: { filterValue: null } }];
+  const tags = { xtype: "vexo-tagfield", key: "tags", itemId: "_tags", forceSelection: true, items };
+  const { find, stored } = open([{ xtype: "textfield", key: "tone" }, tags], {
+    data,
+    template: { conditionalStyles },
+  });
+  expect(stored()).toEqual(data);
+  find<BaseField>("tone").setValue("cold");
+  expect(stored()).toEqual({ tone: "cold", "tags.0._": "Blue" });
+});
+
+test("a choice clears its list's own fields, not a field whose key begins like them", () => {
+  const items = [{ t: "Red", cf: { code: "R" } }, { t: "Blue" }];
+  const fields = [
+    { xtype: "combo", key: "colour", saveCustomFields: true, items },
+    { xtype: "textfield", key: "colour-note" },
+  ];
+  const { find, stored } = open(fields, {
+    data: { colour: "Red", "colour-code": "R", "colour-note": "Faded" },
+  });
+  find<ComboBox>("colour").setValue("Blue");
+  expect(stored()).toEqual({ colour: "Blue", "colour-note": "Faded" });
+});
+
+test("a repeater's target has one row when its source has lost its only one", () => {
+  const { find } = open([panelOf("from"), panelOf("to")], {
+    template: { repeaters: [{ from: "from", to: ["to"] }] },
+  });
+  find<DynamicPanel>("from").removeChild(0);
+  expect(find("to").children).toHaveLength(1);
+});
+
+test("a box has one row again when the rule on its rows has ended", () => {
+  const conditionalStyles = [{ rule: "{count}", fields: ["rows"], config: { rows: null } }];
+  const { find, stored } = open([{ xtype: "numberfield", key: "count" }, panelOf("rows")], {
+    data: { count: 3 },
+    template: { conditionalStyles },
+  });
+  expect(find("rows").children).toHaveLength(3);
+  find<BaseField>("count").setValue(null);
+  expect([stored(), find("rows").children.length]).toEqual([{}, 1]);
+});
+
+test("a lock on a box doesn't reach the fields in it", () => {
+  const fields = ["open", "closed"].map((key) => ({ xtype: "textfield", key }));
+  const accessRestriction = { keys: ["_page", "open", "rows", "rows.name"] };
+  const { find } = open(
+    [{ xtype: "panel", itemId: "_box", items: fields }, panelOf("rows", { readOnly: true })],
+    {
+      template: { accessRestriction },
+    },
+  );
+  const locked = ["open", "closed", "rows", "rows.0.name"].filter((key) => find(key).isReadOnly);
+  expect(locked).toEqual(["closed", "rows"]);
+});
+
+test("the check at exit shows the tab that a fault lies on", () => {
+  const page = { xtype: "page", items: [{ xtype: "textfield", key: "name", allowBlank: false }] };
+  const { find, controller } = open([{ xtype: "dynamicpages", key: "rooms", rows: 2, items: [page] }], {
+    data: { "rooms.0.name": "Hall" },
+  });
+  controller.beforeExit();
+  expect(find<DynamicPages>("rooms").activePage).toBe(find("rooms.1."));
+});
