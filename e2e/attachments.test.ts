@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -15,7 +15,7 @@ test("a document gets files and tags, and tells who has set them", async () => {
     await page.getByRole("button", { name: "More Options" }).click();
     await page.getByRole("menuitem", { name }).click();
   };
-  await page.getByText("FO-10231").last().click();
+  await openDocument(page, "FO-10231");
 
   await choose("Attachments");
   const file = {

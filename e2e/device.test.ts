@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -12,20 +12,24 @@ afterAll(() => vexo.end());
 test("after the sign-in the device has the company's templates, also without a connection", async () => {
   const device = await vexo.newDevice();
   const page = await signIn(device);
-  const template = page.getByText("Final Inspection").first();
-  await template.waitFor();
+  await newDocument(page, "Lab Test");
+  await page.getByRole("button", { name: "Exit" }).click();
+  await page.getByText('"Style"').waitFor(); // it is missing
+  await page.getByRole("button", { name: "Exit" }).click();
+  await page.getByRole("button", { name: "Discard" }).click();
+  await page.getByLabel("Search documents").waitFor();
   await page.evaluate(() => navigator.serviceWorker.ready);
   await vexo.stopServer();
   await page.reload();
-  await template.waitFor();
+  await newDocument(page, "Lab Test");
+  await page.getByLabel("Style").waitFor();
   await vexo.startAgain();
 });
 
 test("a document that is open in two tabs keeps what is typed in either", async () => {
   const device = await vexo.newDevice();
   const one = await signIn(device);
-  await one.getByText("Final Inspection", { exact: true }).first().click();
-  await one.getByRole("menuitem", { name: "Standard" }).click();
+  await newDocument(one, "Final Inspection", "Standard");
   await order(one).fill("FO-1");
   await kept(one, '"FO-1"');
 

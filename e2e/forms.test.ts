@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -53,8 +53,9 @@ test("a sentence that was cut off by a closed tab is there again, and can be sen
   await device.setOffline(false);
   await again.getByRole("button", { name: "Submit" }).click();
   await again.getByRole("button", { name: "Yes" }).click();
-  await again.getByRole("grid", { name: "Documents" }).getByText("FO-20002").waitFor();
-  expect(await again.getByText("Nothing is kept on this device.").count()).toBe(1);
+  await again.getByRole("button", { name: "Load Latest" }).click();
+  await again.getByRole("treegrid", { name: "Documents" }).getByText("FO-20002").waitFor();
+  expect(await again.getByRole("tab", { name: "In Progress" }).count()).toBe(0);
 });
 
 test("leaving an incomplete form says what is missing, and shows it", async () => {
@@ -66,13 +67,13 @@ test("leaving an incomplete form says what is missing, and shows it", async () =
   await orderOf(page).waitFor();
   await page.getByRole("button", { name: "Exit" }).click();
   await page.getByRole("button", { name: "Work Offline" }).click();
-  await page.getByRole("grid", { name: "On this device" }).getByText("Final Inspection").click();
+  await page.getByRole("grid", { name: "In Progress" }).getByRole("row").click();
   await orderOf(page).waitFor();
 });
 
 test("a discarded change leaves the server's document as it was, and free for others", async () => {
   const page = await signIn(await vexo.newDevice());
-  await openSent(page, "FO-10231");
+  await openDocument(page, "FO-10231");
   await page.getByRole("button", { name: "Edit" }).click();
   await orderOf(page).fill("FO-99999");
   await page.getByRole("button", { name: "Submit" }).waitFor();
@@ -80,7 +81,7 @@ test("a discarded change leaves the server's document as it was, and free for ot
   await page.getByRole("button", { name: "Discard" }).click();
 
   const colleague = await signIn(await vexo.newDevice(), "inspector@vexo.example");
-  await openSent(colleague, "FO-10231");
+  await openDocument(colleague, "FO-10231");
   await colleague.getByRole("button", { name: "Edit" }).click();
   await expect.poll(() => orderOf(colleague).isEditable()).toBe(true);
   expect(await orderOf(colleague).inputValue()).toBe("FO-10231");
@@ -96,17 +97,12 @@ test("on a phone the pages are one tap apart, and nothing is cut off", async () 
 });
 
 async function newInspection(page: Page): Promise<void> {
-  await page.getByText("Final Inspection", { exact: true }).first().click();
-  await page.getByRole("menuitem", { name: "Standard" }).click();
+  await newDocument(page, "Final Inspection", "Standard");
   await orderOf(page).waitFor();
 }
 
 function orderOf(page: Page): Locator {
   return page.getByRole("textbox", { name: "Order No." });
-}
-
-async function openSent(page: Page, title: string): Promise<void> {
-  await page.getByRole("grid", { name: "Documents" }).getByText(title).last().click();
 }
 
 async function fillOrder(page: Page, order: string): Promise<void> {

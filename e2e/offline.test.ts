@@ -16,7 +16,7 @@ test("without a connection Vexo says so, loses nothing and goes on when it is ba
   await chooseForAccount(page, "Sign Out");
   await page.getByText("No internet connection. Are you online?").waitFor();
   await page.reload();
-  await page.getByRole("button", { name: "Ingrid Solberg" }).waitFor();
+  await page.getByRole("button", { name: "Administration" }).waitFor();
 
   await vexo.startAgain();
   await chooseForAccount(page, "Sign Out");

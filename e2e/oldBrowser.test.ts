@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -15,13 +15,12 @@ test("a browser that lacks the latest functions signs in and fills in a form", a
   const failures: string[] = [];
   page.on("pageerror", ({ message }) => failures.push(message));
 
-  await page.getByText("Supplier Audit", { exact: true }).first().click();
-  await page.getByRole("menuitem", { name: "First Audit" }).click();
+  await newDocument(page, "Supplier Audit", "First Audit");
   await page.getByRole("button", { name: "Exit" }).click();
   await page.getByText('"Supplier"').waitFor(); // it is missing
   await page.getByRole("button", { name: "Exit" }).click();
   await page.getByRole("button", { name: "Work Offline" }).click();
-  await page.getByRole("grid", { name: "On this device" }).getByText("Supplier Audit").waitFor();
+  await page.getByRole("grid", { name: "In Progress" }).getByText("Supplier Audit").waitFor();
   expect(failures).toEqual([]);
 });
 

@@ -64,7 +64,6 @@ export async function openVexo(): Promise<Vexo> {
 export async function signIn(device: BrowserContext, userName = "admin@vexo.example"): Promise<Page> {
   const page = await device.newPage();
   await page.goto("/");
-  await page.getByRole("button", { name: "Sign In", exact: true }).first().click();
   await page.getByLabel("Email").fill(userName);
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
@@ -72,8 +71,35 @@ export async function signIn(device: BrowserContext, userName = "admin@vexo.exam
   return page;
 }
 
-/** Chooses from the menu under the administrator's name. */
+/** Chooses from the user's own menu. */
 export async function chooseForAccount(page: Page, entry: "Switch Account" | "Sign Out"): Promise<void> {
-  await page.getByRole("button", { name: "Ingrid Solberg" }).click();
+  await page.getByRole("button", { name: "User menu" }).click();
   await page.getByRole("menuitem", { name: entry }).click();
+}
+
+/** Makes a new document of a template, with one of its sets of first values where it has several. */
+export async function newDocument(page: Page, template: string, dataSet?: string): Promise<void> {
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  const dialog = page.getByRole("dialog", { name: "Create New" });
+  const createForm = page.getByRole("menuitem", { name: "Create new form" }); // where tasks can be made, too
+  await dialog.or(createForm).waitFor();
+  if (await createForm.isVisible()) await createForm.click();
+  await dialog.getByRole("searchbox").fill(template);
+  await dialog.getByText(template, { exact: true }).click();
+  if (dataSet) {
+    await dialog.getByPlaceholder("Select Type").click();
+    await page.getByRole("option", { name: dataSet }).click();
+  }
+  await dialog.getByRole("button", { name: `Create ${template}` }).click();
+}
+
+/** Searches the server's documents, and opens the oldest whose title holds the text, to be read. */
+export async function openDocument(page: Page, title: string): Promise<void> {
+  const answered = page.waitForResponse(
+    (response) => new URL(response.url()).searchParams.get("search") === title,
+  );
+  await page.getByLabel("Search documents").fill(title);
+  await page.keyboard.press("Enter");
+  await answered;
+  await page.getByRole("treegrid", { name: "Documents" }).getByText(title).last().click();
 }

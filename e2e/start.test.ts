@@ -14,14 +14,13 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   const page = await device.newPage();
   const failures = watch(page);
   await page.goto("/");
-  await page.getByRole("button", { name: "Sign In", exact: true }).click();
   await page.getByLabel("Email").fill("admin@vexo.example");
   await page.getByLabel("Password").fill("wrong");
   await page.getByLabel("Password").press("Enter");
   await page.getByText("Wrong email or password.").waitFor();
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
-  await page.getByRole("button", { name: "Ingrid Solberg" }).waitFor();
+  await page.getByText("Fjellheim Outdoor").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
 
   await page.reload();
@@ -43,7 +42,7 @@ test("a user goes on for another company, or with a partner", async () => {
 
 test("all tabs sign out and in together, and can go on writing", async () => {
   const device = await vexo.newDevice();
-  const [page, other] = [await signIn(device), await openPage(device, "Ingrid Solberg")];
+  const [page, other] = [await signIn(device), await openPage(device, "Administration")];
   await chooseForAccount(other, "Sign Out");
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
@@ -68,7 +67,6 @@ test("on a phone nothing is cut off", async () => {
   const device = await vexo.newDevice({ width: 390, height: 844 });
   const page = await device.newPage();
   await page.goto("/");
-  await page.getByRole("button", { name: "Sign In", exact: true }).click();
   await page.getByLabel("Email").waitFor();
   expect(await cutOff(page)).toEqual([]);
   await page.close();

@@ -11,15 +11,16 @@ import { serveApplication } from "./http/serveApplication.ts";
 import { openOutbox } from "./openOutbox.ts";
 import { serveApi } from "./routes/serveApi.ts";
 import type { Server } from "./Server.ts";
-import { prepareExamples } from "./seed/prepareExamples.ts";
+import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts";
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
+import { Vault } from "./session/Vault.ts";
 import { openStore, type Store } from "./store/openStore.ts";
 import { idTokens } from "./testing/idTokens.ts";
 import { labelPrinter } from "./testing/labelPrinter.ts";
 import { listRoutes } from "./testing/listRoutes.ts";
 import { orderedAnswers } from "./testing/orderedAnswers.ts";
 
-export interface ServerOptions {
+export interface ServerOptions extends ExampleOptions {
   /** 0 takes a free one. */
   port: number;
   dataFolder: string;
@@ -27,8 +28,6 @@ export interface ServerOptions {
   webFolder?: string;
   /** Lets tests order answers. */
   testMode?: boolean;
-  /** The example users' password; when not given, the first start makes one. */
-  demoPassword?: string;
   log?(line: string): void;
 }
 
@@ -49,9 +48,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 }
 
 async function serve(store: Store, options: ServerOptions): Promise<RunningServer> {
-  const { port, dataFolder, webFolder, testMode, demoPassword, log = console.log } = options;
+  const { port, dataFolder, webFolder, testMode, log = console.log } = options;
   const files = openFileStore(join(dataFolder, "files"), store);
-  const howToSignIn = await store.transaction(() => prepareExamples(store, files, demoPassword));
+  const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },
@@ -60,6 +59,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   const server: Server = {
     store,
     files,
+    vault: new Vault(join(dataFolder, "vault.key")),
     address: () => `http://localhost:${new URL(app.listeningOrigin).port}`,
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),

@@ -58,6 +58,13 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
   }
 
+  /** A condition: a field has a number within bounds. A bound that is no number is met by none. */
+  hasNumberBetween(key: string, from: number, to: number): Sql {
+    if (!Number.isFinite(from) || !Number.isFinite(to)) return sql`FALSE`;
+    const isWithin = sql`entry.value GLOB '*[0-9]' AND CAST(entry.value AS REAL) BETWEEN ${from} AND ${to}`;
+    return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
+  }
+
   /** A condition: a field has a value that is part of one of the texts. */
   hasValueWithin(key: string, texts: readonly string[]): Sql {
     return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);

@@ -1,6 +1,6 @@
 import { type Static, Type } from "typebox";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
-import { not, sql } from "../store/sql.ts";
+import { anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormCondition, FormSelection } from "./FormSelection.ts";
@@ -8,6 +8,8 @@ import type { FormTable } from "./FormTable.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
 const mostWords = 20;
+/** The types of fields that have ranges. */
+const ordered = ["number", "date", "time"];
 
 /** What documents are looked for, in a request's query or in a saved filter. */
 export const formQuery = some({
@@ -31,7 +33,7 @@ export type FormQuery = Static<typeof formQuery>;
 /** The documents that a caller finds with a query. */
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
   const { forms } = access.store;
-  const { start, end, search = "", fieldValues = [] } = query;
+  const { start, end, search = "" } = query;
   const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, mostWords);
   const values = new FormSearch(access);
   return access.select(
@@ -46,7 +48,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
     ...words.map((word) => values.holds(word)),
-    ...fieldValues.map((condition) => hasFieldValue(forms, values, condition)),
+    ...fieldConditions(access, values, query),
   );
 }
 
@@ -54,13 +56,32 @@ function given(ids: string[] | undefined, conditionOf: (ids: string[]) => FormCo
   return ids?.length ? conditionOf(ids) : undefined;
 }
 
-function hasFieldValue(forms: FormTable, values: FormSearch, condition: string): FormCondition {
-  const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
-  if (key === undefined) return sql`FALSE`;
-  if (!wanted) return not(values.onField(key, forms.hasValue(key, "*")));
-  const [from, to] = wanted.split("--");
-  return values.onField(
-    key,
-    to === undefined ? forms.hasValue(key, wanted) : forms.hasValueBetween(key, from, to),
+/** Every field must fit. Several conditions on one field, or on its value and its shown text, are alternatives. */
+function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQuery): Sql[] {
+  const fields = (query.template ?? []).flatMap(
+    (templateId) => store.templates.get(templateId)?.keyMap ?? [],
   );
+  const byField = new Map<string, Sql[]>();
+  for (const condition of query.fieldValues ?? []) {
+    const [, key, wanted] = /^([^:]+):(.*)$/s.exec(condition) ?? [];
+    if (key === undefined) return [sql`FALSE`];
+    const type = fields.find((field) => field.key === key)?.type;
+    const fits = values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type));
+    const field = key.replace(/-display$/, "");
+    byField.set(field, [...(byField.get(field) ?? []), wanted ? fits : not(fits)]);
+  }
+  return [...byField.values()].map((alternatives) => anyOf(alternatives));
+}
+
+/** Compares as the field's type asks. In a text, "--" is no range. */
+function hasFieldValue(forms: FormTable, key: string, wanted: string, type: string | undefined): Sql {
+  const [from, to = from] = wanted.split("--");
+  if ((type && !ordered.includes(type)) || wanted.includes("*")) return forms.hasValue(key, wanted);
+  if (type === "number")
+    return forms.hasNumberBetween(key, boundOf(from, -Number.MAX_VALUE), boundOf(to, Number.MAX_VALUE));
+  return type || wanted.includes("--") ? forms.hasValueBetween(key, from, to) : forms.hasValue(key, wanted);
+}
+
+function boundOf(text: string, open: number): number {
+  return text ? Number(text) : open;
 }

@@ -1,7 +1,7 @@
-import { seedWorkflows } from "./seedWorkflows.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import { newSecret } from "../session/secrets.ts";
 import type { Store } from "../store/openStore.ts";
+import { seedArchive } from "./seedArchive.ts";
 import { seedCatalogue } from "./seedCatalogue.ts";
 import { seedCompanies } from "./seedCompanies.ts";
 import { seedFilters } from "./seedFilters.ts";
@@ -11,15 +11,23 @@ import { seedOrderBooks } from "./seedOrderBooks.ts";
 import { seedRoles } from "./seedRoles.ts";
 import { seedTemplates } from "./seedTemplates.ts";
 import { seedUsers, setDemoPassword } from "./seedUsers.ts";
+import { seedWorkflows } from "./seedWorkflows.ts";
+
+export interface ExampleOptions {
+  /** The example users' password; when not given, the first start makes one. */
+  demoPassword?: string;
+  /** Leaves the bulk of the example documents out: for tests that count documents, and want a quick start. */
+  fewExamples?: boolean;
+}
 
 /** Fills an empty store with companies that look like real ones. Answers how to sign in. */
 export async function prepareExamples(
   store: Store,
   files: FileStore,
-  givenPassword?: string,
+  { demoPassword: givenPassword, fewExamples = false }: ExampleOptions,
 ): Promise<string> {
   const isNew = store.tenants.size === 0;
-  if (isNew) await seed(store, files);
+  if (isNew) await seed(store, files, fewExamples);
 
   const password = givenPassword || (isNew && newSecret().slice(0, 12));
   if (password) await setDemoPassword(store, password);
@@ -31,7 +39,7 @@ export async function prepareExamples(
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;
 }
 
-async function seed(store: Store, files: FileStore): Promise<void> {
+async function seed(store: Store, files: FileStore, fewExamples: boolean): Promise<void> {
   const companies = seedCompanies(store);
   const roles = seedRoles(store, companies);
   const users = seedUsers(store, companies, roles);
@@ -41,5 +49,6 @@ async function seed(store: Store, files: FileStore): Promise<void> {
   await seedForms(store, files, companies, users, templates, catalogue);
   seedOrderBooks(store, companies, users, lists, templates.inspection);
   seedWorkflows(store, templates.inspection, roles, catalogue);
+  if (!fewExamples) await seedArchive(store, files, companies, users, catalogue);
   seedFilters(store, users, templates, catalogue);
 }

@@ -13,6 +13,7 @@ export async function startTestServer(folder?: string) {
     port: 0,
     dataFolder,
     testMode: true,
+    fewExamples: true,
     demoPassword,
     log: () => {},
   });

@@ -11,7 +11,7 @@ import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { Notifications } from "../data/notifications/Notifications";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
-import type { NotificationTarget } from "../documents/screens";
+import type { Inputs } from "../ui/screens/directory";
 import "../forms/formEvents";
 import type { SettingsMenuKey } from "../tasks/screens";
 import { pageSize } from "../ui/pageSize";
@@ -88,7 +88,7 @@ export class PortalController extends ViewController<PortalInputs> {
   }
 
   /** Shows what a notification is about. */
-  goto = ({ targetType, formIds }: NotificationTarget): void => {
+  goto: Inputs<"vexo-inbox">["goto"] = ({ targetType, formIds }) => {
     if (targetType === "form") this.browser.loadSearchFilter({ form: formIds });
   };
 

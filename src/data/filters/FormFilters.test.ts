@@ -27,7 +27,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("saved filters come in their order and are counted, now and every 16 minutes", async () => {
+test("saved filters come in their order and are counted, after each load and every 16 minutes", async () => {
   answers = {
     "GET userfilter/": {
       children: [
@@ -49,7 +49,7 @@ test("saved filters come in their order and are counted, now and every 16 minute
   ]);
   await FormFilters.load();
   await clock.advance(960_000);
-  expect(requests.filter(({ path }) => path === "GET userfilter/count/")).toHaveLength(2);
+  expect(requests.filter(({ path }) => path === "GET userfilter/count/")).toHaveLength(3);
 
   answers["PUT userfilter/b"] = { queryId: "b", name: "Better" };
   const filter = FormFilters.find("b") as FormQuery;

@@ -32,15 +32,18 @@ class FormFiltersCollection extends Collection<FormQuery> {
     if (counts) this.batch(() => setCounts(this.records, counts));
   }
 
+  /** A load brings no counts, or old ones: each is followed by a counting. */
   #startCounting(): void {
-    if (this.#isCounting) return;
-    this.#isCounting = true;
-    this.#countAgainAndAgain();
+    void this.loadCounts();
+    if (!this.#isCounting) this.#countLater();
   }
 
-  #countAgainAndAgain(): void {
-    void this.loadCounts();
-    clock.setTimeout(() => this.#countAgainAndAgain(), COUNT_INTERVAL);
+  #countLater(): void {
+    this.#isCounting = true;
+    clock.setTimeout(() => {
+      void this.loadCounts();
+      this.#countLater();
+    }, COUNT_INTERVAL);
   }
 }
 

@@ -72,11 +72,8 @@ export function thumbnailRenderer(form: FormIO): ReactNode {
 export function titleRenderer(form: AbstractForm): ReactNode {
   const templateName = (form instanceof FormIO && form.templateName) || findTemplate(form.templateId)?.name;
   return (
-    <span
-      className="portal-forms-title"
-      data-template={templateName ?? ""}
-      data-tip={isInvalid(form) ? "Invalid fields" : undefined}
-    >
+    <span className="portal-forms-title" data-tip={isInvalid(form) ? "Invalid fields" : undefined}>
+      <small>{templateName}</small>
       {Object.entries(form.tagInfo).map(([tagId, { icon, name, bgColor }]) => {
         const code = storedIcon(icon);
         if (!code) return null;

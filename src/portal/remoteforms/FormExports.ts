@@ -3,11 +3,14 @@ import { Config } from "../../core/settings/Config";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
-import type { ExcelTemplateChoice } from "../../documents/excelTemplatesMenu";
-import type { EmailData, ExportJob } from "../../documents/screens";
 import { open } from "../../ui/screens";
+import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
+import type { ExcelTemplateChoice } from "./excelTemplatesMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
+
+type ExportJob = Inputs<"downloads">["jobs"][number];
+type EmailData = Parameters<Inputs<"email">["send"]>[0];
 
 /** So many documents fit into one spreadsheet. */
 export const MOST_IN_EXCEL = 1000;
@@ -33,8 +36,10 @@ export class FormExports {
   getExcel({ flat }: { flat: boolean }): void {
     const { selected, loader, search } = this.browser;
     const forms = selected.length || !loader.showsLinked ? selected : FormsRemote.records;
-    if (forms.length > MOST_IN_EXCEL)
-      return UI.ghostMsg("Select 1-1000 documents. Use Excel data connection for more documents.");
+    if (forms.length > MOST_IN_EXCEL) {
+      UI.ghostMsg("Select 1-1000 documents. Use Excel data connection for more documents.");
+      return;
+    }
     const formQuery = forms.length ? null : search.getFormQuery();
     const count = forms.length || Math.min(FormsRemote.total ?? 0, MOST_IN_EXCEL);
     const body = { formQuery, formIds: idsOf(forms), ...(flat && { flat }) };

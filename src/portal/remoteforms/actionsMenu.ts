@@ -1,9 +1,9 @@
-import { excelTemplatesMenu } from "../../documents/excelTemplatesMenu";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { phoneShell } from "../../platform/phoneShell";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { hasScreen } from "../../ui/screens";
 import { viewsEntry, watchEntry } from "./contextMenu";
+import { excelTemplatesMenu } from "./excelTemplatesMenu";
 import { MOST_IN_EXCEL } from "./FormExports";
 import type { RemoteFormsController } from "./RemoteFormsController";
 

@@ -1,8 +1,8 @@
-import { Request } from "../core/requests/Request";
-import { Account } from "../core/session/Account";
-import type { AbstractForm } from "../data/documents/AbstractForm";
-import type { ExcelTemplate } from "../data/exports/ExcelTemplate";
-import type { MenuEntries } from "../ui/menus/MenuEntry";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
+import type { AbstractForm } from "../../data/documents/AbstractForm";
+import type { ExcelTemplate } from "../../data/exports/ExcelTemplate";
+import type { MenuEntries } from "../../ui/menus/MenuEntry";
 
 export interface ExcelTemplateChoice {
   templateId: string;

@@ -1,0 +1,185 @@
+import { readFile } from "node:fs/promises";
+import { clock } from "../../src/base/dates/clock.ts";
+import { Const } from "../../src/base/reference/Const.ts";
+import type { FileStore } from "../files/openFileStore.ts";
+import { expandTemplate } from "../forms/expandTemplate.ts";
+import type { Attachment, FileRef, Form } from "../forms/Form.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { Template } from "../templates/Template.ts";
+import { templateContent } from "../templates/templateContent.ts";
+import { dataEntries } from "./dataEntries.ts";
+import type { Catalogue } from "./seedCatalogue.ts";
+import type { Companies } from "./seedCompanies.ts";
+import type { Users } from "./seedUsers.ts";
+import { labTest, sampleReview } from "./templates/development.ts";
+import { finishTemplate } from "./templates/finishTemplate.ts";
+import type { TemplateDraft } from "./templates/TemplateDraft.ts";
+import { writerFor } from "./writerFor.ts";
+
+const HOUR = 3_600_000;
+const styles = [
+  "Bræ Parka",
+  "Fjord Anorak",
+  "Névé Softshell",
+  "Tind Jacket",
+  "Vidde Fleece",
+  "Skare Shell",
+  "Ås Windbreaker",
+];
+/** Each with the light and the dark shade of its picture. */
+const colors = {
+  Rust: ["#c8623a", "#8a3a1c"],
+  Moss: ["#6f8f4a", "#3f5a26"],
+  Night: ["#3d4f86", "#1f2a50"],
+  Ochre: ["#dba63a", "#a06f14"],
+  Heather: ["#96608f", "#5c3558"],
+  Slate: ["#7b8791", "#48525a"],
+};
+/** Longitude and latitude of the factories and offices where samples are seen. */
+const places = [
+  [108.2022, 16.0544],
+  [106.6297, 10.8231],
+  [5.3221, 60.3913],
+  [10.7522, 59.9139],
+  [-8.6291, 41.1579],
+];
+
+/** A year of product development, more than one page of a list: two samples of each style and color, and a lab test. */
+export async function seedArchive(
+  store: Store,
+  files: FileStore,
+  { outfitter, maker }: Companies,
+  { admin, inspector }: Users,
+  { tags, season }: Catalogue,
+): Promise<void> {
+  const { review, test } = seedDevelopmentTemplates(store, outfitter.tenantId);
+  const photos = await paintJackets(files, admin);
+  const models = styles.flatMap((style) => Object.keys(colors).map((color) => ({ style, color })));
+  for (const [number, model] of models.entries()) {
+    const age = (40 + ((number * 11) % models.length) * 190) * HOUR; // styles and colors take turns
+    const photo = [{ key: "photo", property: "src", fileId: photos[model.color] }];
+    const passed = number % 5 !== 3;
+    const common = { number, author: number % 3 ? admin : inspector };
+    const first = add(review, {
+      ...common,
+      age: age + 500 * HOUR,
+      files: photo,
+      values: { ...model, stage: "Prototype" },
+    });
+    const second = add(review, {
+      ...common,
+      age,
+      parent: first,
+      files: photo,
+      values: { ...model, stage: "Pre-Production" },
+    });
+    const values = { ...model, column: passed ? 18_000 + 250 * number : 7_400, passed };
+    const tested = add(test, { ...common, age: age + 260 * HOUR, parent: first, values });
+
+    const manager = writerFor(store, outfitter, admin);
+    const decided = manager.setTags(
+      tested,
+      passed ? [tags.approved.tagId] : [tags.rejected.tagId, tags.urgent.tagId],
+    );
+    if (number % 2 === 0)
+      store.forms.change(decided, { attachments: [await labReport(files, admin, values.column)] });
+    store.forms.change(number % 4 === 0 ? manager.setTags(second, [tags.review.tagId]) : second, {
+      shares: number % 3 === 0 ? [{ tenantId: maker.tenantId, locked: true }] : [],
+      groupIds: number % 4 === 1 ? [season.formGroupId] : [],
+      lockedBy: number === 4 ? inspector.userId : undefined,
+    });
+  }
+
+  function add(template: Template, { number, author, age, values, parent, files = [] }: Draft): Form {
+    const time = clock.now() - age;
+    const sortDate = new Date(time).toISOString();
+    const data = dataEntries({ ...values, date: sortDate.slice(0, 10) });
+    const coordinates = places.filter(
+      (_, index) => index === number % places.length || (parent && index === 3),
+    );
+    return writerFor(store, outfitter, author, time).create({
+      templateId: template.templateId,
+      title: expandTemplate(template.titleTpl ?? "", data)[0],
+      sortDate,
+      lastChange: sortDate,
+      parentIds: parent ? [parent.formId] : [],
+      divs: [],
+      tags: [],
+      data,
+      files,
+      location: { coordinates },
+      locationMarkers: coordinates.map((point) => ({
+        location: { coordinates: point },
+        timestamp: sortDate,
+      })),
+    });
+  }
+}
+
+interface Draft {
+  number: number;
+  author: User;
+  /** In milliseconds. */
+  age: number;
+  values: Parameters<typeof dataEntries>[0];
+  parent?: Form;
+  files?: FileRef[];
+}
+
+/** A lab test is made from a review, or gets a review's values pasted in. */
+function seedDevelopmentTemplates(store: Store, tenantId: string) {
+  const save = (draft: TemplateDraft, settings: Partial<Template> = {}): Template =>
+    store.templates.put({
+      ...templateContent({ ...finishTemplate(draft, () => ({})), published: true, hidden: false }),
+      templateId: newId(),
+      tenantId,
+      lastChange: "2025-02-03T10:00:00.000Z",
+      ...settings,
+    });
+  const test = save(labTest);
+  const review = save(sampleReview, {
+    isMultiPartnerSharing: true,
+    syncSettings: [{ categories: ["factory"], shared: true, permissible: true, published: false }],
+    mergeTemplates: [
+      {
+        ...noRelation,
+        targetId: crypto.randomUUID(),
+        templateId: test.templateId,
+        name: "Lab Test of This Sample",
+        action: Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE,
+        map: ["style", "color"].map((key) => ({ sourceKey: key, targetKey: key })),
+      },
+    ],
+  });
+  return { review, test };
+}
+
+/** The ids of pictures of a jacket, by its color. */
+async function paintJackets(files: FileStore, owner: User): Promise<Record<string, string>> {
+  const jacket = await readFile(new URL("./pictures/jacket.svg", import.meta.url), "utf8");
+  const fileIds: Record<string, string> = {};
+  for (const [name, [light, dark]] of Object.entries(colors)) {
+    const painted = jacket.replace("#2f7f8f", light).replace(/#(17505f|123f4b|0f3640|1a5b6b)/g, dark);
+    fileIds[name] = (await files.add(Buffer.from(painted), "image/svg+xml", owner)).fileId;
+  }
+  return fileIds;
+}
+
+async function labReport(files: FileStore, owner: User, column: number): Promise<Attachment> {
+  const { fileId } = await files.add(Buffer.from(`Water column: ${column} mm\n`), "text/plain", owner);
+  return {
+    attachmentId: newId(),
+    tenantId: owner.tenantId,
+    fileId,
+    name: "lab-report.txt",
+    keys: [],
+    createdAt: new Date(clock.now()).toISOString(),
+    owner: owner.userId,
+    passToChildren: false,
+    passToPartners: false,
+    customValues: {},
+  };
+}
