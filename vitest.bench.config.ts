@@ -9,6 +9,7 @@ process.env.NODE_ENV = "production";
 export default defineConfig({
   mode: "production",
   plugins: [react()],
+  oxc: { target: "es2022" }, // as the build has it
   test: {
     fileParallelism: false,
     testTimeout: 120_000,
@@ -17,7 +18,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: "browser",
-          include: ["bench/!(start)/**/*.bench.{ts,tsx}"],
+          include: ["bench/!(start|server)/**/*.bench.{ts,tsx}"],
           setupFiles: ["./scripts/testSetup.ts"],
           browser: testBrowser,
         },
@@ -30,6 +31,10 @@ export default defineConfig({
           globalSetup: ["./e2e/buildApplication.ts"],
           hookTimeout: 120_000,
         },
+      },
+      {
+        extends: true,
+        test: { name: "server", include: ["bench/server/*.bench.ts"], hookTimeout: 600_000 },
       },
     ],
   },

@@ -24,6 +24,15 @@ export class FormSelection {
       if (this.#tests.every((test) => test(form))) yield form;
   }
 
+  /** The same documents, with the slow conditions worked out while others are served. For routes that are `slow`. */
+  async sifted(): Promise<FormSelection> {
+    const { forms, tenantId } = this;
+    const quick = this.#where.filter((condition) => !forms.isSlow(condition));
+    if (quick.length === this.#where.length) return this;
+    const found = await forms.sift("company", tenantId, this.#where);
+    return new FormSelection(forms, tenantId, [found, ...quick, ...this.#tests]);
+  }
+
   count(): number {
     if (this.#tests.length) return this.page(0).total;
     return this.forms.count("company", this.tenantId, { where: this.#where });

@@ -70,6 +70,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
   }
 
+  /** Whether a condition reads the texts of documents, which takes a second where no index narrows them. */
+  isSlow({ text }: Sql): boolean {
+    return text.includes("formTexts");
+  }
+
   protected override index(form: Form, seq: number): void {
     super.index(form, seq);
     const texts = textsOf(form);

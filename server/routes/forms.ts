@@ -15,14 +15,18 @@ import { mustHaveToken } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 
 const usualLimit = 100;
+const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
 const documentLimits = { bytes: 32 * megabyte };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {
-  app.get("/form", asks({ ...formQuery.properties, limit: count }), async (request) => {
+  app.get("/form", listing, async (request) => {
     const { access, views } = formServicesFor(store, request);
-    const { forms, total } = selectForms(access, request.query).page(request.query.limit || usualLimit);
-    return { forms: forms.map((form) => views.listed(form)), total };
+    const selection = await selectForms(access, request.query).sifted();
+    return store.transaction(() => {
+      const { forms, total } = selection.page(request.query.limit || usualLimit);
+      return { forms: forms.map((form) => views.listed(form)), total };
+    });
   });
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));

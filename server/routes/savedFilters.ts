@@ -15,11 +15,14 @@ import type { SavedFilter } from "../store/records.ts";
 export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.get("/userfilter", async ({ caller }) => ({ children: filtersOf(caller).map(shown) }));
 
-  app.get("/userfilter/count", async ({ caller }) => {
+  app.get("/userfilter/count", { config: { slow: true } }, async ({ caller }) => {
     const access = new FormAccess(store, caller);
-    return Object.fromEntries(
-      filtersOf(caller).map((filter) => [filter.queryId, selectForms(access, filter).count()]),
-    );
+    const counts: Record<string, number> = {};
+    for (const filter of filtersOf(caller)) {
+      const selection = await selectForms(access, filter).sifted();
+      counts[filter.queryId] = await store.transaction(() => selection.count());
+    }
+    return counts;
   });
 
   app.post("/userfilter", takes(formQuery), async ({ caller, body }) => {

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import Sqlite from "libsql";
+import { Reader } from "./Reader.ts";
 import { Sql, type SqlValue } from "./sql.ts";
 
 const mostStatementsKept = 500;
@@ -12,6 +13,7 @@ interface Transaction {
 
 /** The SQLite file. Transactions take turns, so none sees what another one has half done. */
 export class Database {
+  readonly reader: Reader;
   readonly #sqlite: Sqlite.Database;
   readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
   readonly #context = new AsyncLocalStorage<Transaction>();
@@ -19,6 +21,7 @@ export class Database {
   #lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(path: string) {
+    this.reader = new Reader(path);
     this.#sqlite = new Sqlite(path);
     this.#sqlite.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
   }
@@ -74,6 +77,7 @@ export class Database {
   /** Closes the file when those who are waiting have had their turn. */
   async close(): Promise<void> {
     if (!this.#sqlite.open) return;
+    await this.reader.close();
     await this.transaction(() => {
       this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
       this.#statements.clear();

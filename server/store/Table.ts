@@ -74,6 +74,14 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.database.read<number>(sql`SELECT count(*) ${this.#found(key, value, range)}`)[0];
   }
 
+  /** Works out slow conditions beside the server, and returns a quick one that the same items meet. */
+  async sift(key: Key, value: string, where: readonly Sql[]): Promise<Sql> {
+    const rows = await this.database.reader.read<string>(
+      sql`SELECT json_group_array(seq) ${this.#found(key, value, { where })}`,
+    );
+    return sql`+found.seq IN (SELECT value FROM json_each(${rows}))`;
+  }
+
   /** A condition for `where`: the item has one of these values under a key. */
   has(key: Key, values: readonly string[]): Sql {
     return sql`+found.seq IN (SELECT seq FROM ${this.#keys} WHERE key = ${key} AND value IN ${among(values)})`;

@@ -1,0 +1,148 @@
+import { execFileSync } from "node:child_process";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { DataEntry } from "../../server/forms/Form.ts";
+import { newId } from "../../server/store/newId.ts";
+import { openStore } from "../../server/store/openStore.ts";
+import { spawnServer } from "../../server/testing/spawnServer.ts";
+import { startTestServer, TestClient } from "../../server/testing/TestClient.ts";
+import { compare } from "../compare.ts";
+
+const SIZES = [100, 10_000];
+const ENTRIES = 500;
+const WORDS = "open seam stain shade zipper label collar sleeve hem loose thread uneven pocket lining".split(
+  " ",
+);
+
+interface Company {
+  title: string;
+  folder: string;
+  server: Awaited<ReturnType<typeof spawnServer>>;
+  client: TestClient;
+}
+
+const companies: Company[] = [];
+
+beforeAll(async () => {
+  for (const size of SIZES) {
+    const folder = await folderWith(size);
+    const server = await spawnServer(folder);
+    const client = await TestClient.signedIn(server.address, "inspector@vexo.example");
+    companies.push({ title: `${size} documents`, folder, server, client });
+  }
+});
+
+afterAll(async () => {
+  for (const { server, folder } of companies) {
+    await server.end();
+    await rm(folder, { recursive: true });
+  }
+});
+
+test("one PUT with the request after it", async () => {
+  const documents = new Map<Company, { formId: string }>();
+  for (const company of companies)
+    documents.set(company, (await company.client.get("form/?search=PO-000042")).json.forms[0]);
+  let round = 0;
+  await compareSizes("One PUT with the request after it (below 3)", async (company) => {
+    const document = documents.get(company);
+    const answer = await company.client.put(`form/${document?.formId}`, {
+      ...document,
+      data: entriesOf(--round),
+    });
+    expect(answer.status).toBe(200);
+    documents.set(company, answer.json);
+    await company.client.get("account/xsrf");
+  });
+});
+
+test.each([
+  ["The latest 100 (below 3)", ""],
+  ["A search that finds one (below 3)", "search=PO-000077"],
+  ["A search that finds all (below 3)", "search=zipper"],
+  ["A search with a star (below 3)", "search=PO*000077"],
+  ["A search for a field's value (below 3)", "fieldValues=order:PO-000077"],
+  ["A search that no index helps", "search=a*a*a*a*a*a*a*a*!"],
+])("%s", (title, query) =>
+  compareSizes(title, async ({ client }) => expect((await client.get(`form/?${query}`)).status).toBe(200)),
+);
+
+test("a request during a search that has to read every value", async () => {
+  const searches = companies.map(({ client }) => client.get("form/?search=seam*zipper*lining*hem"));
+  await compareSizes("A request during the slowest search (below 3)", async ({ client }) => {
+    await client.get("tag/");
+  });
+  await Promise.all(searches);
+});
+
+test("memory, after all of that", () => {
+  const megabytes = companies.map(
+    ({ server }) => Number(execFileSync("ps", ["-o", "rss=", "-p", `${server.pid}`])) / 1024,
+  );
+  const lines = megabytes.map(
+    (size, index) =>
+      `  ${companies[index].title}: ${size.toFixed(0)} MB, ${(size / megabytes[0]).toFixed(1)} times the baseline`,
+  );
+  console.log(["Memory (below 2)", ...lines].join("\n"));
+});
+
+test("the start", async () => {
+  const restart = async (company: Company) => {
+    await company.server.end();
+    company.server = await spawnServer(company.folder);
+  };
+  await compareSizes("The start (below 3)", restart, 5);
+});
+
+function compareSizes(
+  title: string,
+  work: (company: Company) => Promise<void>,
+  rounds?: number,
+): Promise<void> {
+  return compare(
+    title,
+    Object.fromEntries(companies.map((company) => [company.title, () => work(company)])),
+    rounds,
+  );
+}
+
+/** A data folder with the examples and so many more inspections, each with one version. */
+async function folderWith(size: number): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-bench-"));
+  await (await startTestServer(folder)).stop();
+  const store = await openStore(folder);
+  const { userId, tenantId } = store.users.find(({ email }) => email === "inspector@vexo.example")!;
+  const model = store.forms.first("owner", userId)!;
+  await store.transaction(() => {
+    for (let number = 0; number < size; number++) {
+      const formId = newId();
+      const timestamp = new Date(Date.UTC(2024, 0, 1, number)).toISOString();
+      const members = {
+        title: `Inspection ${number}`,
+        sortDate: timestamp,
+        data: entriesOf(number),
+        parentIds: [],
+        tags: [],
+      };
+      const content = { ...model.content, ...members };
+      store.forms.put({ ...model, formId, content, link: undefined });
+      store.formVersions.put({ versionId: newId(), formId, tenantId, userId, timestamp, content });
+    }
+  });
+  await store.close();
+  return folder;
+}
+
+function entriesOf(number: number): DataEntry[] {
+  const word = (seed: number) => WORDS[Math.abs(seed) % WORDS.length];
+  const findings = Array.from({ length: ENTRIES - 1 }, (_, index) => {
+    const row = `findings.${Math.floor(index / 2)}`;
+    const seed = number * 31 + index * 7919;
+    return index % 2
+      ? { k: `${row}.pieces`, v: (seed % 9973) / 10 }
+      : { k: `${row}.remark`, v: `${word(seed >> 1)} ${word(seed >> 4)} ${word(seed >> 7)}` };
+  });
+  return [{ k: "order", v: `PO-${String(number).padStart(6, "0")}` }, ...findings];
+}
