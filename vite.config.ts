@@ -11,6 +11,7 @@ export default defineConfig({
   plugins: [
     react(),
     declarePolicy(),
+    refuseStaticBlocks(),
     iconFont(),
     VitePWA({
       strategies: "injectManifest",
@@ -44,7 +45,13 @@ export default defineConfig({
       },
     }),
   ],
-  build: { target: ["chrome92", "edge92", "firefox90", "safari15.4"], chunkSizeWarningLimit: 1500 },
+  build: {
+    // The oldest browsers have all of ES2022 but static blocks. Named as targets, they would have every #private
+    // member turned into a WeakMap, which makes records and fields half as fast.
+    target: "es2022",
+    cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
+    chunkSizeWarningLimit: 1500,
+  },
   server: { proxy: { "/api": api } },
 });
 
@@ -55,5 +62,18 @@ function declarePolicy(): Plugin {
     name: "declare-policy",
     apply: "build",
     transformIndexHtml: () => [{ tag: "meta", attrs, injectTo: "head-prepend" }],
+  };
+}
+
+/** Fails the build when our code or a library uses the one piece of ES2022 that the oldest browsers can't parse. */
+function refuseStaticBlocks(): Plugin {
+  return {
+    name: "refuse-static-blocks",
+    generateBundle(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type === "chunk" && /[;{}]\s*static\s*\{/.test(file.code))
+          this.error(`${file.fileName} has a class static block, which Safari 15 can't run.`);
+      }
+    },
   };
 }

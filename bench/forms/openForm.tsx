@@ -49,6 +49,7 @@ export function draw(page: ReactNode) {
   flushSync(() => root.render(page));
   element.getBoundingClientRect();
   return {
+    element,
     inputs: element.getElementsByTagName("input"),
     close() {
       root.unmount();
@@ -59,6 +60,21 @@ export function draw(page: ReactNode) {
 
 export function drawComponent(component: Component) {
   return draw(<ComponentView component={component} />);
+}
+
+/** Draws a form's page in a view as large as a laptop's, in which it scrolls. */
+export function drawPage(page: Component) {
+  return draw(
+    <div style={{ width: 1000, height: 700 }}>
+      <ComponentView component={page} />
+    </div>,
+  );
+}
+
+/** Does something, draws what follows from it, and lays that out. */
+export function drawNow(work: () => unknown): void {
+  flushSync(() => void work());
+  document.body.getBoundingClientRect();
 }
 
 /** Types a text as the browser reports it. */

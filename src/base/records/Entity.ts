@@ -1,7 +1,7 @@
-import { compareStructural, createAtom, type IAtom, runInAction } from "mobx";
+import { _isComputingDerivation, compareStructural, createAtom, type IAtom, runInAction } from "mobx";
 import { copyDeep } from "../values/copyDeep";
 import type { Field } from "./fields";
-import { errorsOf, type FieldTable, isEqual, rawValue, readField, storedFields } from "./fieldTable";
+import { errorsOf, type FieldTable, isEqual, rawValue, readField, startOf, storedFields } from "./fieldTable";
 import { OwnedRecords, ownedClass } from "./OwnedRecords";
 import { type Snapshot, UnsavedChanges } from "./UnsavedChanges";
 
@@ -40,6 +40,7 @@ export function undeclaredField<R extends Entity>(name: string): FieldName<R> {
 type Values = Record<string, unknown>;
 
 let lastKey = 0;
+const noHolders: readonly RecordHolder[] = [];
 
 /** Base of all records. A record is one observable: whoever reads one of its fields hears of every change. */
 export class Entity {
@@ -59,20 +60,33 @@ export class Entity {
   declare readonly settable: object;
   declare readonly declared: object;
 
-  readonly #atom: IAtom = createAtom("record");
-  readonly #values: Values = {};
-  readonly #unsaved = new UnsavedChanges(this.#values);
+  // A list makes thousands of records at once, and few of them are ever drawn or changed: these two are made on demand.
+  #madeAtom: IAtom | undefined;
+  #madeUnsaved: UnsavedChanges | undefined;
+  readonly #values: Values;
   #owned: OwnedRecords | undefined;
-  #holders: readonly RecordHolder[] = [];
+  #holders: readonly RecordHolder[] = noHolders;
   #isNew = true;
 
-  constructor(data: Values = {}) {
-    for (const [name, field] of storedFields(this.#fields)) {
-      const value = data[name] === undefined ? field.initial() : data[name];
+  constructor(data?: Values) {
+    const { fixed, others } = startOf(this.#fields);
+    this.#values = { ...fixed };
+    for (const [name, field] of data ? storedFields(this.#fields) : others) {
+      const value = data?.[name] === undefined ? field.initial() : data[name];
       if (field.owned) this.#put(name, value);
       else this.#values[name] = value;
     }
-    for (const name of this.#undeclaredIn(data)) this.#values[name] = data[name];
+    if (data) for (const name of this.#undeclaredIn(data)) this.#values[name] = data[name];
+  }
+
+  get #atom(): IAtom {
+    this.#madeAtom ??= createAtom("record");
+    return this.#madeAtom;
+  }
+
+  get #unsaved(): UnsavedChanges {
+    this.#madeUnsaved ??= new UnsavedChanges(this.#values);
+    return this.#madeUnsaved;
   }
 
   get #fields(): FieldTable {
@@ -107,7 +121,7 @@ export class Entity {
 
   /** The value of a field or of an undeclared member, by name. */
   get(name: string): unknown {
-    this.#atom.reportObserved();
+    if (_isComputingDerivation()) this.#atom.reportObserved();
     const field = this.#fields[name];
     return field && "derive" in field ? field.derive(this as never) : this.#values[name];
   }
@@ -164,6 +178,19 @@ export class Entity {
       if (names.length || wasNew) this.#changed(names, "load");
       return names;
     });
+  }
+
+  /** Like `load`, for a record that was made just now: there is nothing to compare with, and nobody to tell. */
+  loadFirst(data: Readonly<Values>): void {
+    this.#isNew = false;
+    const values = this.#values;
+    for (const [name, field] of storedFields(this.#fields)) {
+      const raw = rawValue(name, field, data);
+      if (raw === undefined) continue;
+      if (field.owned) this.#loadField(name, field, raw, data);
+      else values[name] = readField(field, raw, data);
+    }
+    for (const name of this.#undeclaredIn(data)) values[name] = data[name];
   }
 
   /** What is handed to a storage now: `commit` takes it when the storage has it. */
@@ -254,7 +281,8 @@ export class Entity {
   }
 
   heldBy(holder: RecordHolder): void {
-    if (!this.#holders.includes(holder)) this.#holders = [...this.#holders, holder];
+    if (this.#holders === noHolders) this.#holders = [holder];
+    else if (!this.#holders.includes(holder)) this.#holders = [...this.#holders, holder];
   }
 
   releasedBy(holder: RecordHolder): void {
@@ -291,7 +319,7 @@ export class Entity {
   }
 
   #changed(names: readonly string[], reason: Reason): void {
-    this.#atom.reportChanged();
+    this.#madeAtom?.reportChanged();
     for (const holder of this.#holders) holder.recordChanged(this, names, reason);
   }
 

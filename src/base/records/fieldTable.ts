@@ -16,6 +16,30 @@ export function storedFields(fields: FieldTable): readonly [string, Field<never>
   return stored;
 }
 
+/** What every record of a class starts with. */
+interface Start {
+  /** All fields in their order, with the initial values that are always the same. Copying it is quick. */
+  fixed: Values;
+  /** The fields whose initial value is made for each record. */
+  others: readonly [string, Field<never>][];
+}
+
+const startByTable = new WeakMap<FieldTable, Start>();
+
+export function startOf(fields: FieldTable): Start {
+  const known = startByTable.get(fields);
+  if (known) return known;
+  const stored = storedFields(fields);
+  const start = {
+    fixed: Object.fromEntries(
+      stored.map(([name, field]) => [name, field.isFixed ? field.initial() : undefined]),
+    ),
+    others: stored.filter(([, field]) => !field.isFixed),
+  };
+  startByTable.set(fields, start);
+  return start;
+}
+
 /** What storage or server give for a field; undefined when they don't mention it. */
 export function rawValue(name: string, field: Field<never>, data: Values): unknown {
   if (!field.from) return data[name];

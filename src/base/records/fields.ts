@@ -1,6 +1,8 @@
 /** How one field of a record holds, reads and writes its value. */
 export interface Field<T> {
   readonly initial: () => T;
+  /** The initial value is the same one for all records. */
+  readonly isFixed?: boolean;
   /** True when a missing value has a meaning of its own: `null` from outside is then kept. */
   readonly optional: boolean;
   /** Where storage or server hold the value, when not under the field's own name: "access.permission". */
@@ -25,7 +27,7 @@ export interface Derived<T> {
   readonly derive: (record: never) => T;
 }
 
-type Options<T> = Partial<Omit<Field<T>, "initial" | "optional" | "owned">>;
+type Options<T> = Partial<Omit<Field<T>, "initial" | "isFixed" | "optional" | "owned">>;
 type Initial<T> = T | (() => T);
 
 /** A field of any type. Without an initial value it is absent until set. */
@@ -33,7 +35,12 @@ export function value<T>(initial: Initial<T>, options?: Options<T>): Field<T>;
 export function value<T>(initial?: undefined, options?: Options<T | undefined>): Field<T | undefined>;
 export function value<T>(initial?: Initial<T>, options: Options<T> = {}): Field<T> {
   const start = initial instanceof Function ? initial : () => initial as T;
-  return { initial: start, optional: initial === undefined || initial === null, ...options };
+  return {
+    initial: start,
+    isFixed: start !== initial,
+    optional: initial === undefined || initial === null,
+    ...options,
+  };
 }
 
 interface FieldMaker<T> {

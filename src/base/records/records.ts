@@ -18,6 +18,6 @@ export function records<R extends Entity>(Class: (data: Data) => RecordClass<R>)
 /** A record as storage or server hold it. */
 export function loaded<R extends Entity>(Class: RecordClass<R>, data: Data): R {
   const record = new Class();
-  record.load(data);
+  record.loadFirst(data);
   return record;
 }

@@ -47,19 +47,19 @@ test("of 300 rows only those near the view are drawn; the others are filled, che
   await expect.poll(() => document.getValue("rows.299.name")).toBe("Last");
 });
 
-test("in print all rows are drawn", () => {
+test("in print all rows are drawn", async () => {
   show({ ...panel, rows: 60 }, { mode: "print" });
-  expect(inputs()).toBe(60);
+  await expect.poll(inputs).toBe(60);
 });
 
-test("what is docked stands at the edges of its box", () => {
+test("what is docked stands at the edges of its box", async () => {
   const label = (text: string, dock?: string) => ({ xtype: "label", text, dock });
   show({
     xtype: "panel",
     items: [label("Body")],
     dockedItems: [label("Foot", "bottom"), label("Head", "top")],
   });
-  expect(document.querySelector(".panel")?.textContent).toBe("HeadBodyFoot");
+  await expect.poll(() => document.querySelector(".panel")?.textContent).toBe("HeadBodyFoot");
 });
 
 test("the check at exit shows a cell that lies behind a filter, far below and to the side", async () => {

@@ -84,8 +84,8 @@ test("a new row comes after the selected cell", () => {
 });
 
 test.each([
-  ["combo", { items: units }, "MW", "MW"],
-  ["combo", { items: units }, "mw", "mW"],
+  ["combo", { store: { records: units } }, "MW", "MW"],
+  ["combo", { store: { records: units } }, "mw", "mW"],
   ["timefield", { format: "g:i A" }, "2:30 pm", "14:30"],
   ["timefield", { format: "g:i A" }, "12:07 AM", "00:07"],
   ["vexo-fractionfield", {}, "1 1/2", 1.5],
@@ -164,7 +164,13 @@ test("tags outside the filter that a form opens with stay, until the user change
   ];
   const data = { tone: "warm", "tags.0._": "Old", "tags.1._": "Blue" };
   const conditionalStyles = [{ rule: "{tone}", fields: ["_tags"], config: { filterValue: null } }];
-  const tags = { xtype: "vexo-tagfield", key: "tags", itemId: "_tags", forceSelection: true, items };
+  const tags = {
+    xtype: "vexo-tagfield",
+    key: "tags",
+    itemId: "_tags",
+    forceSelection: true,
+    store: { records: items },
+  };
   const { find, stored } = open([{ xtype: "textfield", key: "tone" }, tags], {
     data,
     template: { conditionalStyles },
@@ -177,7 +183,7 @@ test("tags outside the filter that a form opens with stay, until the user change
 test("a choice clears its list's own fields, not a field whose key begins like them", () => {
   const items = [{ t: "Red", cf: { code: "R" } }, { t: "Blue" }];
   const fields = [
-    { xtype: "combo", key: "colour", saveCustomFields: true, items },
+    { xtype: "combo", key: "colour", saveCustomFields: true, store: { records: items } },
     { xtype: "textfield", key: "colour-note" },
   ];
   const { find, stored } = open(fields, {
