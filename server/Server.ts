@@ -1,11 +1,13 @@
 import type { FileStore } from "./files/openFileStore.ts";
 import type { CheckIdToken } from "./session/microsoft.ts";
+import type { Vault } from "./session/Vault.ts";
 import type { Store } from "./store/openStore.ts";
 
 /** What the routes work with. */
 export interface Server {
   store: Store;
   files: FileStore;
+  vault: Vault;
   /** Where users find this server. */
   address(): string;
   /** Puts a mail where the outbox keeps it: this server sends none. */

@@ -2,6 +2,7 @@ import { join } from "node:path";
 import fastifyCompress from "@fastify/compress";
 import fastifyCookie from "@fastify/cookie";
 import fastifyMultipart from "@fastify/multipart";
+import fastifyWebsocket from "@fastify/websocket";
 import Fastify, { type FastifyInstance } from "fastify";
 import { openFileStore } from "./files/openFileStore.ts";
 import { answerErrors } from "./http/answerErrors.ts";
@@ -15,6 +16,7 @@ import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts"
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
 import { Vault } from "./session/Vault.ts";
 import { openStore, type Store } from "./store/openStore.ts";
+import { cutHubs } from "./testing/cutHubs.ts";
 import { idTokens } from "./testing/idTokens.ts";
 import { labelPrinter } from "./testing/labelPrinter.ts";
 import { listRoutes } from "./testing/listRoutes.ts";
@@ -68,6 +70,13 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   await app.register(fastifyCompress);
   await app.register(fastifyCookie);
   await app.register(fastifyMultipart);
+  await app.register(fastifyWebsocket, {
+    options: { maxPayload: 256 * 1024 },
+    // A browser that has gone away would keep the server from stopping.
+    async preClose() {
+      for (const socket of app.websocketServer.clients) socket.terminate();
+    },
+  });
   answerErrors(app);
   readJson(app);
   if (testMode) await helpTests(app, server);
@@ -94,6 +103,7 @@ async function helpTests(app: FastifyInstance, server: Server): Promise<void> {
   const directory = await standInDirectory();
   server.checkIdToken = directory.check;
   orderedAnswers(app);
+  cutHubs(app);
   idTokens(app, directory.sign);
   await labelPrinter(app);
   listRoutes(app);

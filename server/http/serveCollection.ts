@@ -26,13 +26,25 @@ interface Rules<T extends Owned> {
   /** Has the last word on what is stored. */
   beforeStoring?(item: T, caller: Caller, stored: T | undefined): T;
   afterRemoving?(item: T): void;
+  /** Members that stay on the server. */
+  hidden?: string[];
 }
 
 /** Serves the items of each tenant the usual way: GET lists, POST adds, PUT and DELETE with an id. */
 export function serveCollection<T extends Owned>(
   app: Api,
   collection: Collection<T>,
-  { path, body: schema, defaults = {}, readers, writers, concerns, beforeStoring, afterRemoving }: Rules<T>,
+  {
+    path,
+    body: schema,
+    defaults = {},
+    readers,
+    writers,
+    concerns,
+    beforeStoring,
+    afterRemoving,
+    hidden = [],
+  }: Rules<T>,
 ): void {
   app.get(path, async ({ caller, query }) => {
     if (readers) caller.mustHave(...readers);
@@ -75,8 +87,9 @@ export function serveCollection<T extends Owned>(
     } as unknown as T;
     return collection.put(beforeStoring?.(item, caller, stored) ?? item);
   }
-}
 
-function shown({ tenantId, ...item }: Owned): Item {
-  return item;
+  function shown({ tenantId, ...item }: Owned): Item {
+    for (const member of hidden) delete item[member];
+    return item;
+  }
 }

@@ -28,18 +28,6 @@ test("an ordinary collection belongs to its tenant and to the roles that look af
   expect((await admin.delete(`tag/${tag.tagId}`)).status).toBe(200);
 });
 
-test("a workflow's secrets never leave the server", async () => {
-  const { admin } = examples;
-  const hook = { targetType: "client", targetId: "ALL", url: "https://erp.example", triggers: ["edit"] };
-  const secrets = { headers: ["Authorization: Basic abc"], credentials: ["user", "secret", ""] };
-  const { json } = await admin.post("task/http/", { ...hook, ...secrets });
-  expect(json).toMatchObject({ headers: ["Authorization: *****"], credentials: ["*****", "*****", ""] });
-  expect((await admin.put(`task/http/${json.taskId}`, json)).json.headers).toEqual(["Authorization: *****"]);
-  expect((await admin.get("task/http/?targetType=client")).json).toHaveLength(1);
-  expect((await admin.get("task/http/?targetType=template")).json).toEqual([]);
-  expect((await admin.get("task/email/?targetType=client")).json).toEqual([]);
-});
-
 test("whoever manages users can't make administrators, and nobody gives away service rights", async () => {
   const { admin, inspector } = examples;
   const users = (await admin.get("users/")).json;
@@ -50,7 +38,7 @@ test("whoever manages users can't make administrators, and nobody gives away ser
   expect((await inspector.post("users/", { email: "Admin@vexo.example", name: "Twin" })).status).toBe(409);
 
   const added = (await inspector.post("users/", { email: "new@vexo.example", name: "New" })).json;
-  await admin.delete(`users/${added.userId}`);
+  await admin.put(`users/${added.userId}`, { del: true });
   expect((await admin.get("users/")).json).toHaveLength(users.length);
   expect((await admin.get("users/?incldel=true")).json).toContainEqual(
     expect.objectContaining({ del: true }),

@@ -20,8 +20,10 @@ import { listRoutes } from "./lists.ts";
 import { notificationRoutes } from "./notifications.ts";
 import { partnerRoutes } from "./partners.ts";
 import { reportRoutes } from "./reports.ts";
+import { roleRoutes } from "./roles.ts";
 import { savedFilterRoutes } from "./savedFilters.ts";
 import { sharedCollectionRoutes } from "./sharedCollections.ts";
+import { tagRoutes } from "./tags.ts";
 import { templateMergeRoutes } from "./templateMerge.ts";
 import { templateRoutes } from "./templates.ts";
 import { tenantRoutes } from "./tenants.ts";
@@ -45,8 +47,10 @@ const families: ((app: Api, server: Server) => unknown)[] = [
   notificationRoutes,
   partnerRoutes,
   reportRoutes,
+  roleRoutes,
   savedFilterRoutes,
   sharedCollectionRoutes,
+  tagRoutes,
   templateMergeRoutes,
   templateRoutes,
   tenantRoutes,

@@ -1,9 +1,11 @@
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, some, takes, text, texts } from "../http/schemas.ts";
+import { sendCsv } from "../http/sendCsv.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
@@ -20,13 +22,32 @@ const sentUser = some({
   userName: text,
   name: text,
   email: text,
+  title: text,
   roles: texts,
   userRoleIds: texts,
   divs: texts,
   del: flag,
   isReadOnly: flag,
+  defaultNotify: flag,
   usesAD: flag,
 });
+
+const csvColumns = {
+  userId: "User Id",
+  email: "Email",
+  name: "Name",
+  title: "Title",
+  roles: "Admin Roles",
+  userRoles: "User Roles",
+  divs: "Dividers",
+  view: "View",
+  create: "Create",
+  edit: "Edit",
+  delete: "Delete",
+  permit: "Assign",
+  isReadOnly: "Read-Only",
+  lastLogin: "Last Login",
+};
 
 /** The tenant's users, as their administrators see them. */
 export function userRoutes(app: Api, server: Server): void {
@@ -34,9 +55,7 @@ export function userRoutes(app: Api, server: Server): void {
 
   app.get("/users", async ({ caller, query }) => {
     caller.mustHave("UserAdmin");
-    return store.users
-      .where((user) => user.tenantId === caller.tenantId && (query.incldel === "true" || !user.del))
-      .map(shown);
+    return usersOf(caller, query.incldel === "true").map(shown);
   });
 
   app.post("/users", takes(sentUser), async ({ caller, body }) => {
@@ -49,11 +68,42 @@ export function userRoutes(app: Api, server: Server): void {
     shown(save(caller, body, find(caller, params.userId))),
   );
 
-  /** Their name stays on documents, so users are only marked as deleted and can come back. */
+  /** For good. Marking a user as deleted is a change like any other. */
   app.delete("/users/:userId", async ({ caller, params }) => {
-    save(caller, { del: true }, find(caller, params.userId));
+    const user = find(caller, params.userId);
+    save(caller, { del: true }, { ...user, del: false }); // takes the same rights, also when marked already
+    for (const items of [store.users, store.passwords, store.passwordResets]) items.remove(user.userId);
+    store.tags.dropFrom("authorizations", user.userId);
+    store.workflows.dropFrom("userIds", user.userId);
     return {};
   });
+
+  app.get("/users/profile", async ({ caller }) =>
+    usersOf(caller).map(({ tenantId, userId, email, name, title, photoUrl, userRoleIds }) => ({
+      tenantId,
+      userId,
+      email,
+      name,
+      title,
+      photoUrl,
+      userRoleIds,
+    })),
+  );
+
+  app.get("/users/csv", async ({ caller }, reply) => {
+    if (!caller.user.serviceLevel) throw new Refusal(403, "Only Vexo's service staff can export users.");
+    const rows = usersOf(caller).map((user) => ({
+      ...user,
+      roles: user.roles.join(", "),
+      userRoles: user.userRoleIds.map((roleId) => store.roles.get(roleId)?.name ?? roleId).join(", "),
+      divs: user.divs.join(", "),
+    }));
+    return sendCsv(reply, "users.csv", csvColumns, rows);
+  });
+
+  function usersOf({ tenantId }: Caller, withDeleted = false): User[] {
+    return store.users.where((user) => user.tenantId === tenantId && (withDeleted || !user.del));
+  }
 
   function find(caller: Caller, userId: string): User {
     caller.mustHave("UserAdmin");
@@ -66,12 +116,17 @@ export function userRoutes(app: Api, server: Server): void {
   function save(caller: Caller, body: Static<typeof sentUser>, old?: User): User {
     caller.mustHave("UserAdmin");
     const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blankUser);
-    const userName = sent.userName || sent.email;
+    // Who signs in with the e-mail address does so with the corrected one, too.
+    const followsEmail = old && old.userName === old.email && sent.userName === old.userName;
+    const userName = (followsEmail && sent.email) || sent.userName || sent.email;
     const email = sent.email || userName;
     const namesake = store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
     if (!userName) throw new Refusal(400, "A user needs an e-mail address.");
     if (namesake && namesake.userId !== old?.userId)
       throw new Refusal(409, "This sign-in name is taken already.");
+    if (email !== old?.email && !regex.email.test(email))
+      throw new Refusal(400, "This is no e-mail address.");
+    if (sent.del && old?.userId === caller.userId) throw new Refusal(403, "You can't delete yourself.");
     mustKnowIds(store, caller, body, old);
     const user: User = {
       ...sent,

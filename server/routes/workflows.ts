@@ -1,8 +1,12 @@
+import { Type } from "typebox";
+import { mustBeOwn } from "../admin/handedOn.ts";
+import { sealSecrets } from "../admin/sealSecrets.ts";
+import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import type { Api } from "../http/Api.ts";
-import { anything, list, some, text, texts } from "../http/schemas.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { list, number, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
-import type { Item } from "../store/Collection.ts";
 import type { Workflow } from "../store/records.ts";
 
 const kinds = ["email", "notification", "watchlist", "tag", "taskmanagement", "sftp", "http", "translation"];
@@ -33,26 +37,39 @@ const choices: Record<string, Record<string, string | number>> = {
   },
 };
 
-const mask = "*****";
+const sentWorkflow = some({
+  targetType: Type.Enum(["client", "template", "tag"]),
+  targetId: text,
+  triggers: list(Type.Union([text, number])),
+  restrictor: sentRestrictor,
+  childTemplateIds: texts,
+  tagIds: texts,
+  userIds: texts,
+  userRoleIds: texts,
+  taskEventTypeId: text,
+  exportMappingId: text,
+  password: text,
+  credentials: texts,
+  headers: texts,
+});
 
 /** What is to happen when documents change, and what its settings can be. This server only keeps them. */
-export function workflowRoutes(app: Api, { store }: Server): void {
+export function workflowRoutes(app: Api, { store, vault }: Server): void {
   for (const kind of kinds)
-    serveCollection(app, store.workflows, {
+    serveCollection<Workflow>(app, store.workflows, {
       path: `/task/${kind}`,
-      body: some({
-        targetType: text,
-        targetId: text,
-        password: text,
-        credentials: list(anything),
-        headers: texts,
-      }),
+      body: sentWorkflow,
       readers: ["WorkflowAdmin"],
       writers: ["WorkflowAdmin"],
-      defaults: { targetType: "", targetId: "" },
+      hidden: ["kind", "secrets"],
       concerns: (workflow, _caller, { targetType }) =>
         workflow.kind === kind && (!targetType || workflow.targetType === targetType),
-      beforeStoring: (workflow) => withoutSecrets({ ...workflow, kind }),
+      beforeStoring(workflow, _caller, stored) {
+        mustBeOwn(stored ?? workflow);
+        if (!workflow.targetType || !workflow.targetId) throw new Refusal(400, "A workflow needs a target.");
+        return sealSecrets(vault, { ...workflow, kind, syncInjectOriginId: undefined }, stored);
+      },
+      afterRemoving: mustBeOwn, // its refusal undoes the deletion
     });
 
   for (const [path, values] of Object.entries(choices))
@@ -81,18 +98,4 @@ export function workflowRoutes(app: Api, { store }: Server): void {
     concerns: (rule, caller) => rule.userId === caller.userId,
     beforeStoring: (rule, { userId }) => ({ ...rule, userId }),
   });
-}
-
-/** Nothing is ever sent from here, so that there is a password is all that has to be known. */
-function withoutSecrets({ password, credentials, headers, ...workflow }: Workflow): Workflow {
-  return {
-    ...workflow,
-    ...(password ? { password: mask } : {}),
-    ...(Array.isArray(credentials) ? { credentials: credentials.map((text) => text && mask) } : {}),
-    ...(Array.isArray(headers) ? { headers: headers.map(maskHeader) } : {}),
-  } as Item & Workflow;
-}
-
-function maskHeader(header: unknown): string {
-  return `${String(header).split(":")[0].replace(/\*+$/, "")}: ${mask}`;
 }

@@ -3,6 +3,7 @@ import { newSecret } from "../session/secrets.ts";
 import type { Store } from "../store/openStore.ts";
 import { seedArchive } from "./seedArchive.ts";
 import { seedCatalogue } from "./seedCatalogue.ts";
+import { seedChat } from "./seedChat.ts";
 import { seedCompanies } from "./seedCompanies.ts";
 import { seedFilters } from "./seedFilters.ts";
 import { seedForms } from "./seedForms.ts";
@@ -50,5 +51,6 @@ async function seed(store: Store, files: FileStore, fewExamples: boolean): Promi
   seedOrderBooks(store, companies, users, lists, templates.inspection);
   seedWorkflows(store, templates.inspection, roles, catalogue);
   if (!fewExamples) await seedArchive(store, files, companies, users, catalogue);
+  if (!fewExamples) seedChat(store, companies);
   seedFilters(store, users, templates, catalogue);
 }

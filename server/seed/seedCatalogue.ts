@@ -41,6 +41,7 @@ export function seedCatalogue(
     }),
     urgent: tag({ name: "Urgent", bgColor: "#6A1B9A", icon: "f06d", authorizeAll: true }),
   };
+  tag({ name: "Ready To Ship", bgColor: "#B3E5FC", syncInjectOriginId: newId() });
 
   const statusNames = ["Open", "In Progress", "Done"];
   const eventTypes = [

@@ -24,6 +24,13 @@ export function seedRoles(store: Store, { outfitter: { tenantId } }: Companies) 
       delete: "All",
       permit: "All",
     }),
+    partners: role({
+      name: "Lotus Line Auditor",
+      view: "Own",
+      create: "All",
+      edit: "Own",
+      syncInjectOriginId: newId(),
+    }),
   };
 }
 

@@ -20,6 +20,10 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
     tagIds: (id) => isForeign(store.tags.get(id)),
     templateId: isForeignTemplate,
     templateIds: isForeignTemplate,
+    childTemplateIds: isForeignTemplate,
+    targetId: (id) => isForeignTemplate(id) || isForeign(store.tags.get(id)),
+    taskEventTypeId: (id) => isForeign(store.taskEventTypes.get(id)),
+    exportMappingId: (id) => isForeign(store.exportMappings.get(id)),
   };
   for (const [member, test] of Object.entries(tests)) {
     const before = [stored[member]].flat();

@@ -85,6 +85,15 @@ export class Collection<T extends Item> extends Items<T> {
     this.#changing().delete(id);
   }
 
+  /** Takes an id out of this list of every item. */
+  dropFrom(member: string, id: string): void {
+    for (const item of this.all()) {
+      const ids = item[member];
+      if (Array.isArray(ids) && ids.includes(id))
+        this.put({ ...item, [member]: ids.filter((each) => each !== id) });
+    }
+  }
+
   get #items(): Map<string, T> {
     this.#cache ??= new Map(
       this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`).map((item) => [this.idOf(item), item]),

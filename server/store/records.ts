@@ -195,4 +195,7 @@ export interface Workflow extends Owned {
   kind: string;
   targetType: string;
   targetId: string;
+  tagIds?: string[];
+  /** Its passwords and headers, sealed, by the masks that stand in their places. */
+  secrets?: Record<string, string>;
 }

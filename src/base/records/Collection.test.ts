@@ -245,3 +245,13 @@ test("a collection that ends with its screen lets go of its records; others stil
   tags.loadData([{ tagId: tag.tagId, name: "Same" }]);
   expect([tags.records[0], tag.name]).toEqual([tag, "Same"]);
 });
+
+test("a view without order or filter is live, too", () => {
+  const tags = new Collection(Tag);
+  const counts: number[] = [];
+  const stop = autorun(() => counts.push(tags.shown.length));
+  tags.loadData([{ tagId: "v1" }]);
+  tags.add(new Tag());
+  stop();
+  expect(counts).toEqual([0, 1, 2]);
+});

@@ -1,0 +1,107 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+async function find(path: string, members: object) {
+  const items: Record<string, never>[] = (await examples.admin.get(path)).json;
+  return items.find((item) => Object.entries(members).every(([name, value]) => item[name] === value))!;
+}
+
+const global = { targetType: "client", targetId: "ALL", triggers: ["edit"] };
+
+test("a role's templates and filter decide which documents its holder finds; the own level goes first", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "x", v: 7 }] })).json;
+  const restrictor = { segments: [{ data: [{ k: "x", v: 7 }] }], isValid: true };
+  const sent = { name: "Sevens", view: "All", templateIds: [templateId], restrictor };
+  const { roleId } = (await admin.post("account/role/", sent)).json;
+  const total = async () => (await inspector.get("form/")).json.total;
+
+  await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+  expect((await inspector.get("form/")).json.forms).toMatchObject([{ formId, editable: false }]);
+  expect((await inspector.delete(`form/${formId}`)).status).toBe(403);
+  const rest = { restrictor: { ...restrictor, isValid: false } };
+  expect((await admin.put(`account/role/${roleId}`, rest)).status).toBe(400);
+  await admin.put(`account/role/${roleId}`, { restrictor: { segments: [], isValid: false } });
+  expect(await total()).toBeGreaterThan(1);
+  await admin.put(`users/${userId}`, { view: "Permit" });
+  expect((await inspector.get(`form/${formId}`)).status).toBe(404);
+  await admin.put(`users/${userId}`, { view: "", userRoleIds });
+});
+
+test("what is deleted leaves everything that names it", async () => {
+  const { admin } = examples;
+  const { roleId } = (await admin.post("account/role/", { name: "Going" })).json;
+  const { userId } = (
+    await admin.post("users/", { email: "go@vexo.example", name: "Go", userRoleIds: [roleId] })
+  ).json;
+  const { tagId } = (
+    await admin.post("tag/", { name: "Going", userRoleIds: [roleId], authorizations: [userId] })
+  ).json;
+  const { taskId } = (await admin.post("task/tag/", { ...global, tagIds: [tagId] })).json;
+  await admin.post("task/watchlist/", { targetType: "tag", targetId: tagId, triggers: ["tag"] });
+
+  await admin.delete(`account/role/${roleId}`);
+  expect(await find("users/", { userId })).toMatchObject({ userRoleIds: [] });
+  await admin.delete(`users/${userId}`);
+  expect(await find("users/?incldel=true", { userId })).toBeUndefined();
+  expect(await find("tag/", { tagId })).toMatchObject({ userRoleIds: [], authorizations: [] });
+  await admin.delete(`tag/${tagId}`);
+  expect(await find("task/tag/", { taskId })).toMatchObject({ tagIds: [] });
+  expect((await admin.get("task/watchlist/?targetType=tag")).json).toEqual([]);
+});
+
+test("a user signs in with the corrected address, can be marked and recovered, and can't delete themselves", async () => {
+  const { admin } = examples;
+  const { userId } = await find("users/", { email: "designer@vexo.example" });
+  await admin.put(`users/${userId}`, { email: "clara@vexo.example", del: true });
+  expect(await find("users/profile/", { userId })).toBeUndefined();
+  await admin.put(`users/${userId}`, { del: false });
+  await TestClient.signedIn(examples.server.address, "clara@vexo.example");
+  expect((await admin.put(`users/${userId}`, { email: "clara" })).status).toBe(400);
+  const own = await find("users/", { email: "admin@vexo.example" });
+  expect((await admin.delete(`users/${own.userId}`)).status).toBe(403);
+});
+
+test("what a partner has shared can't be changed, and no workflow names what is another company's", async () => {
+  const { admin, partner } = examples;
+  const { tagId } = await find("tag/", { name: "Ready To Ship" });
+  const { roleId } = await find("account/role/", { name: "Lotus Line Auditor" });
+  const answers = await Promise.all([
+    admin.put(`tag/${tagId}`, { name: "Ours", syncInjectOriginId: null }),
+    admin.put(`account/role/${roleId}`, { view: "All" }),
+    partner.post("task/email/", { targetType: "tag", targetId: tagId }),
+    partner.post("task/email/", { ...global, userRoleIds: [roleId] }),
+  ]);
+  expect(answers.map(({ status }) => status)).toEqual([403, 403, 403, 403]);
+});
+
+test("a workflow's secrets come back masked, and a mask means the stored one wherever it stands", async () => {
+  const { admin } = examples;
+  const secrets = { headers: ["Authorization: hush", "Key: hush"], credentials: ["hush", "hush*"] };
+  const { json } = await admin.post("task/http/", { ...global, url: "https://erp.example", ...secrets });
+  expect(JSON.stringify(json)).not.toMatch(/hush|secrets/);
+  const changes = { headers: [json.headers[1], "New: hush"], credentials: ["*****", "*"] };
+  expect((await admin.put(`task/http/${json.taskId}`, changes)).json).toMatchObject({
+    headers: [json.headers[1], expect.stringMatching(/^\w+\*{5}$/)],
+    credentials: json.credentials,
+  });
+  expect((await admin.get("task/http/?targetType=client")).json).toHaveLength(1);
+  expect((await admin.get("task/http/?targetType=template")).json).toEqual([]);
+});
+
+test("only service staff export the users, and no name runs as a formula", async () => {
+  const { admin, server } = examples;
+  await admin.post("users/", { email: "sum@vexo.example", name: "=1+1" });
+  expect((await admin.get("users/csv")).status).toBe(403);
+  const service = await TestClient.signedIn(server.address, "service@vexo.example");
+  expect((await service.get("users/csv")).text).toContain("sum@vexo.example,'=1+1,");
+});

@@ -1,0 +1,36 @@
+import { mustBeOwn } from "../admin/handedOn.ts";
+import { mustHoldRole } from "../admin/mustHold.ts";
+import { sentRestrictor } from "../admin/sentRestrictor.ts";
+import type { Api } from "../http/Api.ts";
+import { flag, some, text, texts } from "../http/schemas.ts";
+import { serveCollection } from "../http/serveCollection.ts";
+import type { Server } from "../Server.ts";
+import { sentLevels } from "../store/records.ts";
+
+const sentRole = some({
+  ...sentLevels,
+  name: text,
+  divs: texts,
+  templateIds: texts,
+  restrictor: sentRestrictor,
+  syncInject: flag,
+});
+
+/** The company's own roles, which give rights to documents. */
+export function roleRoutes(app: Api, { store }: Server): void {
+  serveCollection(app, store.roles, {
+    path: "/account/role",
+    body: sentRole,
+    writers: ["UserAdmin"],
+    defaults: { name: "", divs: [], templateIds: [] },
+    beforeStoring(role, caller, stored) {
+      mustBeOwn(stored ?? role);
+      mustHoldRole(store, caller, role, stored);
+      return { ...role, syncInjectOriginId: undefined };
+    },
+    afterRemoving({ roleId }) {
+      for (const holders of [store.users, store.tags, store.workflows])
+        holders.dropFrom("userRoleIds", roleId);
+    },
+  });
+}
