@@ -52,7 +52,7 @@ export default defineConfig({
     cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
     chunkSizeWarningLimit: 1500,
   },
-  server: { proxy: { "/api": api } },
+  server: { proxy: { "/api": { target: api, ws: true } } },
 });
 
 /** Wherever the built page is served, it brings its security policy along. */

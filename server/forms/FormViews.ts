@@ -1,5 +1,6 @@
 import type { FastifyRequest } from "fastify";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
@@ -48,6 +49,7 @@ export class FormViews {
       permitted: form.grants.map((grant) => grant.userId),
       watching: form.watchers.includes(access.caller.userId),
       formGroupIds: form.groupIds,
+      chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
       hasTree: this.#hasRelatives(form),
       partners: this.#partnersOf(form),

@@ -39,9 +39,16 @@ export function mustHaveToken(request: FastifyRequest): void {
 }
 
 function callerOf(request: FastifyRequest, store: Store): Caller {
+  const caller = presentCaller(request, store);
+  if (!caller) throw new Refusal(401);
+  return caller;
+}
+
+/** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and asks again. */
+export function presentCaller(request: FastifyRequest, store: Store): Caller | undefined {
   const session = store.sessions.get(hashSecret(request.cookies[sessionCookie] ?? ""));
   const user = session && store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
-  if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) throw new Refusal(401);
+  if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) return undefined;
   return new Caller(session, user, tenant);
 }

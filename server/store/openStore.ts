@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/Channel.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
@@ -88,6 +89,18 @@ function declareStore(database: Database, release: () => void) {
       keys: { user: ({ userId }) => userId, undismissed: ({ userId, deleted }) => (deleted ? [] : userId) },
       order: ({ lastChange }) => lastChange,
     }),
+    channels: table<Channel, "member" | "role" | "topic">("channels", "channelId", {
+      keys: {
+        member: ({ members }) => members.map(memberKey),
+        role: ({ roles }) => roles.map(({ roleId }) => roleId),
+        topic: ({ topics }) => topics.map(({ topicId }) => topicId),
+      },
+    }),
+    messages: table<Message, "channel" | "copy">("messages", "messageId", {
+      keys: { channel: ({ channelId }) => channelId, copy: ({ copyId }) => copyId },
+      order: ({ createdAt }) => createdAt,
+    }),
+    readMarkers: table<ReadMarker>("readMarkers", "markerId", { keys: {} }),
     dataViews: open<StoredDataView>("dataViews", "dataViewId"),
     savedFilters: open<SavedFilter>("savedFilters", "queryId"),
     workflows: open<Workflow>("workflows", "taskId"),

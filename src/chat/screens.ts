@@ -1,12 +1,16 @@
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Directory } from "../ui/screens";
+import type { Target } from "./state/ChatPaths";
+import type { VideoCallInputs } from "./video/VideoCallController";
+import type { ChatWindowInputs } from "./views/ChatWindowController";
+import type { CreateChannelInputs } from "./views/editor/CreateChannelController";
 
 export interface OpenChatOptions {
   channelId?: string;
   /** A message of that channel: the conversation opens on it. */
   highlightMessageId?: string;
   /** The card that opens when no channel is named. */
-  defaultTarget?: "private" | "public" | "topic" | "feed" | "settings";
+  defaultTarget?: Target;
 }
 
 declare module "../core/app" {
@@ -20,4 +24,17 @@ declare module "../core/app" {
   }
 }
 
-export const chatScreens: Directory = {};
+// The chat's controllers open these. Everybody else fires the events above.
+declare module "../ui/screens/directory" {
+  interface Screens {
+    "vexo-chat": { inputs: ChatWindowInputs; answer: undefined };
+    "vexo-chat-editor-create": { inputs: CreateChannelInputs; answer: undefined };
+    "vexo-videocall": { inputs: VideoCallInputs; answer: undefined };
+  }
+}
+
+export const chatScreens: Directory = {
+  "vexo-chat": () => import("./views/ChatWindow"),
+  "vexo-chat-editor-create": () => import("./views/editor/CreateChannel"),
+  "vexo-videocall": () => import("./video/VideoCall"),
+};

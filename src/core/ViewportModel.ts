@@ -28,10 +28,10 @@ export class ViewportModel {
 
   @observable accessor isActiveVideoCall = false;
   @observable accessor chatIsOpen = false;
-  @observable accessor didJoinUserHubGroups = false;
+  @observable accessor didJoinUserHubGroups: boolean | null = false;
   @observable accessor chatAvailable: boolean | null = null;
   @observable accessor videoCallAvailable: boolean | null = null;
-  @observable accessor unreadMessages = false;
+  @observable accessor unreadMessages: boolean | null = false;
 
   @computed get enableChat(): boolean {
     return Boolean(this.features.chat);

@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { handleErrorsWith } from "../base/events/raise";
+import { startChat } from "../chat/startChat";
 import { guardLeaving } from "../core/device/guardLeaving";
 import type { EmbeddedLayer } from "../core/embedding/EmbeddedLayer";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
@@ -33,6 +34,7 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
 
   const viewport = new ViewportController(undefined);
   openFrom(screens, viewport);
+  startChat(viewport);
   void workOffline(viewport);
   document.getElementById("splash")?.remove();
   followStartAddress();

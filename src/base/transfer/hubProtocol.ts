@@ -27,3 +27,11 @@ export interface RoomHubEvents {
   /** What another browser has to say to this one. The server passes it on unread. */
   Signal: [{ from: string; signal: unknown }];
 }
+
+/** The answer to "JoinRoom". */
+export interface RoomEntry {
+  /** Who is there already. */
+  members: RoomMember[];
+  /** The servers that help browsers in different networks to reach each other. */
+  iceServers: { urls: string | string[]; username?: string; credential?: string }[];
+}

@@ -7,7 +7,8 @@ export function copyDeep(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, copyDeep(member)]));
 }
 
-function isPlain(value: unknown): value is object {
+/** An object of named values: no list, and no instance of a class. */
+export function isPlain(value: unknown): value is object {
   if (typeof value !== "object" || value === null) return false;
   const prototype = Object.getPrototypeOf(value);
   return prototype === Object.prototype || prototype === null;

@@ -20,6 +20,7 @@ export class CurrentUser extends record({
   userName: text(),
   name: text(),
   email: text(),
+  photoUrl: text(),
   initials: derived((user: { name?: string }) => initialsOf(user.name ?? "")),
   /** Signs in with a Microsoft account. */
   usesAD: flag(false),
@@ -44,7 +45,7 @@ export class CurrentUser extends record({
 }) {}
 
 /** A single word gives its first two characters. */
-function initialsOf(name: string): string {
+export function initialsOf(name: string): string {
   const words = name.split(/\s+/).filter(Boolean);
   const characters =
     words.length > 1 ? [words[0], words.at(-1) ?? ""].map(([first]) => first) : [...(words[0] ?? "")];

@@ -1,0 +1,150 @@
+import {
+  type ChannelAccess,
+  canReadMessages,
+  canSendMessages,
+  type Permission,
+  type UserIdentity,
+} from "../../src/base/transfer/chatProtocol.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { Caller } from "../session/Caller.ts";
+import { partnersOf } from "../session/profileOf.ts";
+import type { Store } from "../store/openStore.ts";
+import { partnershipOf } from "../store/partnerNotes.ts";
+import type { Tenant, User } from "../store/records.ts";
+import { type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
+import { maySeeTopic } from "./topics.ts";
+
+const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
+
+/** Which channels a caller has, what may be done in them, and who may be written to. */
+export class ChatAccess {
+  constructor(
+    readonly store: Store,
+    readonly caller: Caller,
+  ) {}
+
+  /** The channels that the caller is a member of and may read, the latest activity first. */
+  channels(): Channel[] {
+    const { channels } = this.store;
+    const byRole = this.caller.user.userRoleIds.flatMap((roleId) => channels.by("role", roleId));
+    const all = [...channels.by("member", memberKey(this.caller)), ...byRole];
+    return [...new Map(all.map((channel) => [channel.channelId, channel])).values()]
+      .filter((channel) => this.hears(channel))
+      .sort((a, b) => b.lastActivity.localeCompare(a.lastActivity));
+  }
+
+  /** The channels about a document that the caller may read, the latest last. */
+  channelIdsAbout(topicId: string): string[] {
+    const readable = this.store.channels
+      .by("topic", topicId)
+      .filter((each) => canReadMessages(this.permissionIn(each)));
+    return readable.map(({ channelId }) => channelId);
+  }
+
+  /** The channel, if the caller may read it; otherwise the request ends. */
+  get(channelId: string): Channel {
+    const channel = this.store.channels.get(channelId);
+    if (!channel || !canReadMessages(this.permissionIn(channel)))
+      throw new Refusal(404, "This channel is not available.");
+    return channel;
+  }
+
+  mustReply(channel: Channel): void {
+    if (!canSendMessages(this.permissionIn(channel)))
+      throw new Refusal(403, "You may not write in this channel.");
+  }
+
+  mustHaveChat(): void {
+    if (!this.caller.tenant.features.chat)
+      throw new Refusal(403, "The chat is switched off for your company.");
+  }
+
+  accessTo(channel: Channel): ChannelAccess {
+    const permission = this.permissionIn(channel);
+    return { permission, canVideoCall: this.caller.tenant.features.videoCall && canSendMessages(permission) };
+  }
+
+  /** Members write. Others read what is public in their company, and what is about something that they may see. */
+  permissionIn(channel: Channel): Permission {
+    if (this.isMember(channel)) return lowest("readReply", this.#companyLimit(channel));
+    return this.#mayLookInto(channel) ? lowest("read", this.#companyLimit(channel)) : "none";
+  }
+
+  /** By name, or through a role. */
+  isMember(channel: Channel): boolean {
+    const { tenantId, user } = this.caller;
+    const hasRole = channel.roles.some(
+      (role) => role.tenantId === tenantId && user.userRoleIds.includes(role.roleId),
+    );
+    return hasRole || isNamedMember(channel, this.caller);
+  }
+
+  /** Whether the channel's events are for the caller. */
+  hears(channel: Channel): boolean {
+    return this.isMember(channel) && canReadMessages(this.permissionIn(channel));
+  }
+
+  /** The caller's company and those of its partners that have a chat. */
+  partners(): Tenant[] {
+    const { tenant } = this.caller;
+    return [tenant, ...partnersOf(tenant.tenantId, this.store)].filter(
+      ({ features, disabled }) => features.chat && !disabled,
+    );
+  }
+
+  canInitiateWith(tenantId: string): boolean {
+    if (!this.partners().some((partner) => partner.tenantId === tenantId)) return false;
+    return tenantId === this.caller.tenantId || this.#grantedBy(tenantId) === "readReplyInitiate";
+  }
+
+  mustInitiateWith(tenantId: string): void {
+    if (!this.canInitiateWith(tenantId))
+      throw new Refusal(403, "You may not start conversations with this company.");
+  }
+
+  /** The rights of somebody else, who must work for that company. */
+  of({ tenantId, userId }: UserIdentity): ChatAccess | undefined {
+    const tenant = this.store.tenants.get(tenantId);
+    const user = this.store.users.get(userId);
+    if (!tenant || !user || !worksFor(user, tenantId)) return undefined;
+    return new ChatAccess(
+      this.store,
+      new Caller({ sessionId: "", userId, tenantId, expiry: 0 }, user, tenant),
+    );
+  }
+
+  #mayLookInto(channel: Channel): boolean {
+    if (channel.type === "public") return tenantIdsOf(channel).includes(this.caller.tenantId);
+    return (
+      channel.type === "topic" && channel.topics.every((topic) => maySeeTopic(this.store, this.caller, topic))
+    );
+  }
+
+  /** The least that the other companies of a channel grant. The founding one can always read what was written. */
+  #companyLimit(channel: Channel): Permission {
+    const own = this.caller.tenantId;
+    if (!this.caller.tenant.features.chat) return "none";
+    const grants = tenantIdsOf(channel)
+      .filter((tenantId) => tenantId !== own)
+      .map((tenantId) => this.#grantedBy(tenantId) ?? (tenantId === channel.tenantId ? "none" : "readReply"));
+    const limit = lowest("readReply", ...grants);
+    return limit === "none" && channel.tenantId === own ? "read" : limit;
+  }
+
+  /** What a company lets the caller's do: everything, until it says otherwise. Nothing when they are no partners. */
+  #grantedBy(tenantId: string): Permission | undefined {
+    const partnership = partnershipOf(this.store, tenantId, this.caller.tenantId);
+    if (!partnership) return undefined;
+    if (partnership.connectionDisabled) return "none";
+    const noted = partnership.notes[tenantId]?.chatPermission || "readReplyInitiate";
+    return ranks.find((rank) => rank === noted) ?? "none";
+  }
+}
+
+export function worksFor(user: User, tenantId: string): boolean {
+  return !user.del && (user.tenantId === tenantId || user.otherTenantIds.includes(tenantId));
+}
+
+function lowest(...permissions: Permission[]): Permission {
+  return ranks[Math.min(...permissions.map((permission) => ranks.indexOf(permission)))];
+}

@@ -1,0 +1,104 @@
+import type { FastifyRequest } from "fastify";
+import type {
+  AuthoredMessage,
+  ChatChannel,
+  ChatRole,
+  ChatUser,
+  ChatUserChannel,
+  TopicReference,
+  UserIdentity,
+} from "../../src/base/transfer/chatProtocol.ts";
+import { FormViews } from "../forms/FormViews.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Store } from "../store/openStore.ts";
+import { type Channel, type Message, markerId, type RoleIdentity, tenantIdsOf } from "./Channel.ts";
+import { ChatAccess } from "./ChatAccess.ts";
+import { contributorsOf, maySeeTopic } from "./topics.ts";
+
+/** Channels as the sender of a request sees them. */
+export class ChatViews {
+  readonly access: ChatAccess;
+
+  constructor(
+    readonly store: Store,
+    readonly request: FastifyRequest,
+  ) {
+    this.access = new ChatAccess(store, request.caller);
+  }
+
+  userChannel(channel: Channel, videoRoomParticipants: number): ChatUserChannel {
+    const access = this.access.accessTo(channel);
+    // Without a marker a channel counts as read. A member who has read nothing gets the channel's id as one.
+    const start = this.access.isMember(channel) ? channel.channelId : undefined;
+    const described = this.channel(channel);
+    return {
+      channel: access.permission === "none" ? { ...described, latestMessage: undefined } : described,
+      readMessageId: this.#readMessageId(channel) ?? start,
+      access,
+      videoRoomParticipants,
+    };
+  }
+
+  channel(channel: Channel): ChatChannel {
+    const { store, request } = this;
+    const { channelId, title, summary, type, createdAt, imageUrl, members, roles, topics } = channel;
+    const latest = store.messages.get(channel.latestMessageId ?? "");
+    const tenants = tenantIdsOf(channel).map((tenantId) => ({
+      tenantId,
+      members: members.flatMap((member) => (member.tenantId === tenantId && chatUser(store, member)) || []),
+      memberRoles: roles.flatMap((role) => (role.tenantId === tenantId && chatRole(store, role)) || []),
+    }));
+    return {
+      channelId,
+      title,
+      summary,
+      type,
+      createdAt,
+      imageUrl,
+      tenants,
+      topics: topics.map((topic) => ({ ...topic, topicDetails: topicDetails(store, request, topic) })),
+      latestMessage: latest && authored(store, latest),
+    };
+  }
+
+  isUnread(channel: Channel): boolean {
+    return channel.latestMessageId !== undefined && channel.latestMessageId !== this.#readMessageId(channel);
+  }
+
+  #readMessageId(channel: Channel): string | undefined {
+    return this.store.readMarkers.get(markerId(channel, this.request.caller))?.messageId;
+  }
+}
+
+export function authored(store: Store, { copyId, tenantId, ...message }: Message): AuthoredMessage {
+  return { message, user: chatUser(store, { tenantId, userId: message.userId }) };
+}
+
+/** Nothing for a user who has been deleted for good. */
+export function chatUser(store: Store, { tenantId, userId }: UserIdentity): ChatUser | undefined {
+  const user = store.users.get(userId);
+  return user && { userId, tenantId, name: user.name, imageUrl: String(user.photoUrl ?? "") };
+}
+
+export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): ChatRole | undefined {
+  const role = store.roles.get(roleId);
+  return role && { roleId, tenantId, name: role.name };
+}
+
+/** Nothing for a topic that is gone, or that the caller may no longer see. */
+function topicDetails(store: Store, request: FastifyRequest, topic: TopicReference): Item | undefined {
+  if (!maySeeTopic(store, request.caller, topic)) return undefined;
+  const form = store.forms.get(topic.topicId);
+  if (!form) return undefined;
+  const { formId, templateId, title, templateName, thumbnail } = new FormViews(store, request).listed(form);
+  const contributorIds = contributorsOf(store, topic).map(({ userId }) => userId);
+  return {
+    formId,
+    tenantId: form.tenantId,
+    templateId,
+    title,
+    templateName,
+    thumbnailUrl: thumbnail,
+    contributorIds,
+  };
+}

@@ -1,0 +1,115 @@
+import type { WebSocket } from "@fastify/websocket";
+import type { FastifyRequest } from "fastify";
+import { type HubMessage, heartbeatInterval } from "../../src/base/transfer/hubProtocol.ts";
+import type { Api } from "../http/Api.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import { presentCaller } from "../session/requireSession.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+
+/** A method that clients call. Its arguments are unchecked. */
+type Method<Events> = (connection: Connection<Events>, caller: Caller, ...args: unknown[]) => unknown;
+
+interface HubRules<Events> {
+  methods: Record<string, Method<Events>>;
+  closed(connection: Connection<Events>): void;
+}
+
+/** One browser's web socket. It belongs to the session and the company that opened it. */
+export class Connection<Events> {
+  readonly id = newId();
+
+  constructor(
+    readonly store: Store,
+    readonly socket: WebSocket,
+    readonly request: FastifyRequest,
+  ) {}
+
+  /** Who is connected, with the rights of this moment. Nobody after a sign-out or a switch of company. */
+  get caller(): Caller | undefined {
+    const caller = presentCaller(this.request, this.store);
+    return caller?.tenantId === this.request.caller.tenantId ? caller : undefined;
+  }
+
+  tell<Name extends keyof Events & string>(
+    name: Name,
+    data: Events[Name] extends [infer Data] ? Data : never,
+  ): void {
+    this.send({ type: "event", name, data });
+  }
+
+  send(message: HubMessage): void {
+    if (this.socket.readyState === this.socket.OPEN) this.socket.send(JSON.stringify(message));
+  }
+}
+
+/** Serves a hub at a path: signed-in pages of this server connect, call its methods and are told of events. */
+export function serveHub<Events>(app: Api, store: Store, path: string, rules: HubRules<Events>): void {
+  app.get(path, { websocket: true, onRequest: mustBeOwnPage }, (socket, request) => {
+    const connection = new Connection<Events>(store, socket, request);
+    const pulse = keepAlive(connection);
+    socket.on("message", (data) => void answer(connection, String(data), rules.methods));
+    socket.on("close", () => {
+      clearInterval(pulse);
+      rules.closed(connection);
+    });
+    connection.send({ type: "greeting", connectionId: connection.id });
+  });
+}
+
+/** Browsers send the session's cookie with a web socket of any page, and tell only by this header whose it is. */
+async function mustBeOwnPage({ headers: { origin }, host }: FastifyRequest): Promise<void> {
+  const isOwn = origin === undefined || (URL.canParse(origin) && new URL(origin).host === host);
+  if (!isOwn) throw new Refusal(403);
+}
+
+/** Ends a connection whose session is over, or whose browser no longer answers. */
+function keepAlive<Events>(connection: Connection<Events>): NodeJS.Timeout {
+  const { socket } = connection;
+  let hasAnswered = true;
+  socket.on("pong", () => {
+    hasAnswered = true;
+  });
+  const beat = () => {
+    if (!hasAnswered || !connection.caller) return socket.terminate();
+    hasAnswered = false;
+    socket.ping();
+    connection.send({ type: "heartbeat" });
+  };
+  return setInterval(beat, heartbeatInterval).unref();
+}
+
+async function answer<Events>(
+  connection: Connection<Events>,
+  text: string,
+  methods: HubRules<Events>["methods"],
+) {
+  const { id, method, args } = readCall(text);
+  const reply = (outcome: { result?: unknown; error?: string }) =>
+    typeof id === "number" && connection.send({ type: "answer", id, ...outcome });
+  try {
+    if (typeof method !== "string" || !Object.hasOwn(methods, method) || !Array.isArray(args))
+      throw new Refusal(400, "There is no such method.");
+    const result = await connection.store.transaction(() => {
+      const { caller, socket } = connection;
+      if (!caller || socket.readyState !== socket.OPEN) throw new Refusal(401, "The session has ended.");
+      return methods[method](connection, caller, ...args.slice(0, 2));
+    });
+    reply({ result });
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(`The hub method ${method} failed:`, error);
+    reply({ error: error instanceof Refusal ? error.message : "The call has failed." });
+  }
+  // Its client connects anew, as whoever is signed in now.
+  if (connection.socket.readyState === connection.socket.OPEN && !connection.caller)
+    connection.socket.close();
+}
+
+function readCall(text: string): Record<string, unknown> {
+  try {
+    return Object(JSON.parse(text));
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,97 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { hashSecret } from "../session/secrets.ts";
+import { newId } from "../store/newId.ts";
+import { type Channel, type Message, markerId, memberKey } from "./Channel.ts";
+import type { ChatAccess } from "./ChatAccess.ts";
+import type { ChatHub } from "./ChatHub.ts";
+import { authored } from "./ChatViews.ts";
+import { maySeeTopic } from "./topics.ts";
+
+interface SentMessage {
+  body: string;
+  /** By the author's clock. The same text with the same time is the same message, sent again. */
+  createdAt?: string;
+  replyToMessageId?: string;
+}
+
+const previewLength = 120;
+
+/** Stores messages and read markers, in the name of one caller. */
+export class MessageWriter {
+  constructor(
+    readonly access: ChatAccess,
+    readonly hub: ChatHub,
+    /** Examples are written as if in the past. */
+    readonly present: () => number = clock.now,
+  ) {}
+
+  send(channel: Channel, { body, createdAt: typedAt, replyToMessageId }: SentMessage): Message {
+    const { store, caller } = this.access;
+    const { channelId } = channel;
+    this.access.mustReply(channel);
+    if (replyToMessageId) this.get(channel, replyToMessageId);
+    const copyId = typedAt && hashSecret(JSON.stringify([channelId, memberKey(caller), typedAt, body]));
+    const repeated = copyId && store.messages.first("copy", copyId);
+    if (repeated) return repeated;
+
+    // Clients order messages by their times, so no two of a channel have the same.
+    const createdAt = new Date(Math.max(this.present(), Date.parse(channel.lastActivity) + 1)).toISOString();
+    const message = store.messages.put({
+      messageId: newId(),
+      channelId,
+      tenantId: caller.tenantId,
+      userId: caller.userId,
+      body,
+      replyToMessageId: replyToMessageId || null,
+      attachments: [],
+      createdAt,
+      copyId,
+    });
+    store.channels.change(channel, { latestMessageId: message.messageId, lastActivity: createdAt });
+    this.hub.tellMembers(channel, "ReceiveMessage", authored(store, message));
+    this.#notifyAbsent(channel, message);
+    this.markSeen(channel, message);
+    return message;
+  }
+
+  get({ channelId }: Channel, messageId: string): Message {
+    const message = this.access.store.messages.get(messageId);
+    if (message?.channelId !== channelId) throw new Refusal(404, "This message doesn't exist.");
+    return message;
+  }
+
+  /** A marker never moves backwards. */
+  markSeen(channel: Channel, { messageId, createdAt }: Message): void {
+    const { store, caller } = this.access;
+    const id = markerId(channel, caller);
+    if ((store.readMarkers.get(id)?.createdAt ?? "") >= createdAt) return;
+    store.readMarkers.put({ markerId: id, messageId, createdAt });
+    this.hub.tellUser(caller, "ReceiveLastSeenMessageUpdated", { channelId: channel.channelId, messageId });
+  }
+
+  /** Members who are away find the first unread message about a document in their inbox. */
+  #notifyAbsent(channel: Channel, { messageId, body, createdAt }: Message): void {
+    const { store, caller } = this.access;
+    const topic = channel.topics.find(({ topicType }) => topicType === "form");
+    const form = topic && store.forms.get(topic.topicId);
+    if (!form) return;
+    for (const member of channel.members) {
+      const reader = this.access.of(member);
+      const hadReadAll =
+        store.readMarkers.get(markerId(channel, member))?.messageId === channel.latestMessageId;
+      if (!hadReadAll || member.userId === caller.userId || this.hub.isListening(member)) continue;
+      if (!reader?.hears(channel) || !maySeeTopic(store, reader.caller, topic)) continue;
+      store.notifications.put({
+        ...member,
+        notificationId: newId(),
+        status: 0,
+        text: `${form.content.title}<br>${caller.user.name}: ${body.slice(0, previewLength)}`,
+        formIds: [form.formId],
+        messageId,
+        deleted: false,
+        lastChange: createdAt,
+      });
+    }
+  }
+}

@@ -1,0 +1,126 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import type { RoomAccess, VideoRoom } from "../../src/base/transfer/chatProtocol.ts";
+import type { RoomEntry, RoomHubEvents, RoomMember } from "../../src/base/transfer/hubProtocol.ts";
+import type { Api } from "../http/Api.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import { newSecret } from "../session/secrets.ts";
+import type { Store } from "../store/openStore.ts";
+import { type Channel, memberKey } from "./Channel.ts";
+import { ChatAccess } from "./ChatAccess.ts";
+import type { ChatHub } from "./ChatHub.ts";
+import { type Connection, serveHub } from "./Hub.ts";
+
+type Guest = Connection<RoomHubEvents>;
+
+/** Who may enter which room. The identity that others see comes from here, never from a browser. */
+interface Ticket {
+  roomId: string;
+  tenantId: string;
+  userId: string;
+  name: string;
+  expiry: number;
+}
+
+const ticketLifetime = 60_000;
+/** ICE_SERVERS lists STUN and TURN servers as JSON. Without any, calls work within one network. */
+const iceServers: RoomEntry["iceServers"] = JSON.parse(process.env.ICE_SERVERS || "[]");
+
+/** One room for each channel, named by its id. Picture and sound go from browser to browser; only offers pass here. */
+export class VideoRooms {
+  readonly #tickets = new Map<string, Ticket>();
+  readonly #guests = new Map<Guest, Ticket>();
+
+  constructor(
+    readonly store: Store,
+    readonly chatHub: ChatHub,
+  ) {}
+
+  serve(app: Api): void {
+    serveHub<RoomHubEvents>(app, this.store, "/videohub", {
+      methods: {
+        JoinRoom: (guest, caller, roomId, token) => this.#join(guest, caller, roomId, token),
+        Signal: (guest, _caller, to, signal) => {
+          const receiver = this.#guestsIn(this.#guests.get(guest)?.roomId).find(({ id }) => id === to);
+          receiver?.tell("Signal", { from: guest.id, signal: Object(signal) });
+        },
+      },
+      // It fails only while the server stops, when nobody is left to tell.
+      closed: (guest) => void this.store.transaction(() => this.#leave(guest)).catch(() => undefined),
+    });
+  }
+
+  /** A token for one entry. */
+  grantAccess(access: ChatAccess, { channelId }: Channel): RoomAccess {
+    const { tenantId, userId, user } = access.caller;
+    mustCall(access, channelId);
+    for (const [token, { expiry }] of this.#tickets) if (expiry <= clock.now()) this.#tickets.delete(token);
+    const token = newSecret();
+    this.#tickets.set(token, {
+      roomId: channelId,
+      tenantId,
+      userId,
+      name: user.name,
+      expiry: clock.now() + ticketLifetime,
+    });
+    return { token, room: this.#describe(channelId) };
+  }
+
+  countIn({ channelId }: Channel): number {
+    return this.#guestsIn(channelId).length;
+  }
+
+  /** Ends the calls of those who are no members any more. */
+  dismissStrangers(channel: Channel): void {
+    for (const { caller, socket } of this.#guestsIn(channel.channelId))
+      if (!caller || !new ChatAccess(this.store, caller).isMember(channel))
+        this.store.afterCommit(() => socket.close());
+  }
+
+  #join(guest: Guest, caller: Caller, roomId: unknown, token: unknown): RoomEntry {
+    const ticket = typeof token === "string" ? this.#tickets.get(token) : undefined;
+    const fits = ticket && ticket.roomId === roomId && memberKey(ticket) === memberKey(caller);
+    if (!fits || ticket.expiry <= clock.now() || this.#guests.has(guest))
+      throw new Refusal(403, "The token is not valid for this room.");
+    mustCall(new ChatAccess(this.store, caller), ticket.roomId);
+    this.#tickets.delete(String(token));
+
+    const others = [...this.#guests].filter(([, other]) => other.roomId === roomId);
+    this.#guests.set(guest, ticket);
+    this.#announce(ticket.roomId);
+    for (const [other] of others) other.tell("ParticipantJoined", memberOf(guest, ticket));
+    return { members: others.map((entry) => memberOf(...entry)), iceServers };
+  }
+
+  #leave(guest: Guest): void {
+    const ticket = this.#guests.get(guest);
+    if (!ticket) return;
+    this.#guests.delete(guest);
+    for (const other of this.#guestsIn(ticket.roomId)) other.tell("ParticipantLeft", memberOf(guest, ticket));
+    this.#announce(ticket.roomId);
+  }
+
+  #announce(roomId: string): void {
+    const channel = this.store.channels.get(roomId);
+    if (channel) this.chatHub.tellMembers(channel, "ReceiveVideoRoomUpdated", this.#describe(roomId));
+  }
+
+  #describe(roomId: string): VideoRoom {
+    const tickets = [...this.#guests.values()].filter((ticket) => ticket.roomId === roomId);
+    const participants = tickets.map(({ tenantId, userId, name }) => ({ tenantId, userId, name }));
+    return { roomId, channelId: roomId, participants };
+  }
+
+  #guestsIn(roomId: string | undefined): Guest[] {
+    return [...this.#guests].flatMap(([guest, ticket]) => (ticket.roomId === roomId ? [guest] : []));
+  }
+}
+
+function mustCall(access: ChatAccess, channelId: string): void {
+  if (!access.accessTo(access.get(channelId)).canVideoCall)
+    throw new Refusal(403, "You may not call in this channel.");
+}
+
+function memberOf({ id }: Guest, { tenantId, userId }: Ticket): RoomMember {
+  return { sid: id, identity: JSON.stringify({ tenantId, userId }) };
+}

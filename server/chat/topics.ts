@@ -1,0 +1,26 @@
+import type { TopicReference, UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+
+export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }: TopicReference): boolean {
+  const form = topicType === "form" ? store.forms.get(topicId) : undefined;
+  return form !== undefined && new FormAccess(store, caller).may("view", form);
+}
+
+export function mustAllowChat(store: Store, caller: Caller, topic: TopicReference): void {
+  if (!maySeeTopic(store, caller, topic)) throw new Refusal(404, "This topic doesn't exist any more.");
+  const template = store.templates.get(store.forms.get(topic.topicId)?.content.templateId ?? "");
+  if (Object(template?.chatSettings).isDisabled)
+    throw new Refusal(403, "The chat is switched off for documents of this template.");
+}
+
+/** Who has worked on it. */
+export function contributorsOf(store: Store, { topicId }: TopicReference): UserIdentity[] {
+  const versions = store.formVersions.each("form", topicId);
+  const users = [...new Set(Array.from(versions, ({ userId }) => userId))].flatMap(
+    (id) => store.users.get(id) ?? [],
+  );
+  return users.map(({ tenantId, userId }) => ({ tenantId, userId }));
+}

@@ -1,0 +1,106 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import type { Channel } from "../chat/Channel.ts";
+import { ChannelWriter } from "../chat/ChannelWriter.ts";
+import { ChatAccess } from "../chat/ChatAccess.ts";
+import { ChatHub } from "../chat/ChatHub.ts";
+import { MessageWriter } from "../chat/MessageWriter.ts";
+import { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Companies } from "./seedCompanies.ts";
+
+type Line = [author: ChatAccess, minutesAgo: number, body: string];
+
+const hours = 60;
+const days = 24 * hours;
+
+/** Conversations among colleagues, with the factory, and about an inspection. Some end with an unread message. */
+export function seedChat(store: Store, { outfitter, office, maker }: Companies): void {
+  const hub = new ChatHub(store);
+  const ingrid = person("admin@vexo.example");
+  const ingridInAsia = person("admin@vexo.example", office);
+  const minh = person("inspector@vexo.example");
+  const clara = person("designer@vexo.example");
+  const jonas = person("buyer@vexo.example");
+  const lan = person("admin@partner.example", maker);
+
+  between(
+    [clara, jonas],
+    [
+      [ingrid, 6 * days, "For the spring orders, could the final inspection ask for the carton weight, too?"],
+      [jonas, 6 * days - 20, "Yes please. The forwarder asks me for it every time."],
+      [clara, 6 * days - 95, "I'll add a column to the packing table and publish it on Monday."],
+      [ingrid, 6 * days - 100, "Thank you!"],
+    ],
+  );
+  between(
+    [lan],
+    [
+      [ingrid, 3 * days, "Good morning Lan. Is FO-10244 still on time for the vessel?"],
+      [lan, 3 * days - 35, "Good morning! Yes, sewing ends tomorrow."],
+      [lan, 3 * days - 36, "Minh can inspect from Thursday, 8:00."],
+      [ingrid, 3 * days - 50, "Good, I'll tell him."],
+    ],
+  );
+  between(
+    [minh],
+    [
+      [ingrid, 26 * hours, "How did it go at Lotus?"],
+      [minh, 25 * hours, "Well. The new folder on machine 12 has done it: not one open seam in 80 pieces."],
+      [ingrid, 25 * hours - 4, "That's a relief."],
+      [minh, 50, "I'm in Da Nang again next week. Shall I look at line 3 while I'm there?"],
+    ],
+  );
+  between(
+    [lan],
+    [
+      [
+        ingridInAsia,
+        9 * days,
+        "Lan, our office has moved. Please send the samples to:\n12 Nguyen Hue, District 1\nHo Chi Minh City",
+      ],
+      [lan, 9 * days - 3 * hours, "Noted. The next parcel leaves on Friday."],
+    ],
+  );
+
+  const atFactory = store.forms
+    .by("tenant", outfitter.tenantId)
+    .find(({ link }) => link?.holderId === maker.tenantId);
+  if (!atFactory) return;
+  const about = writer(minh, 2 * days).createAbout([{ topicId: atFactory.formId, topicType: "form" }]);
+  write(
+    [ingrid, lan].reduce(
+      (channel, reader) => writer(reader, 2 * days).addMember(channel, reader.caller),
+      about,
+    ),
+    [
+      [minh, 2 * days - 5, "Lan, the report is with you now. Could you confirm the lot size?"],
+      [lan, 2 * days - 70, "640 pieces is right. 16 more are kept as spares."],
+      [ingrid, 2 * days - 90, "Fine by me. Please sign it and send it back."],
+      [lan, 5 * hours, "Our QA manager is back tomorrow, we will sign then."],
+    ],
+  );
+
+  function person(userName: string, tenant = outfitter): ChatAccess {
+    const user = store.users.find((each) => each.userName === userName)!;
+    const session = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
+    return new ChatAccess(store, new Caller(session, user, tenant));
+  }
+
+  function writer(author: ChatAccess, minutesAgo: number): ChannelWriter {
+    return new ChannelWriter(author, hub, () => clock.now() - minutesAgo * 60_000);
+  }
+
+  /** The first to write has started the channel. */
+  function between(invited: ChatAccess[], lines: Line[]): void {
+    const [[founder, minutesAgo]] = lines;
+    const members = invited.map(({ caller }) => caller);
+    write(writer(founder, minutesAgo).createBetween({ type: "private" }, members), lines);
+  }
+
+  function write({ channelId }: Channel, lines: Line[]): void {
+    for (const [author, minutesAgo, body] of lines)
+      new MessageWriter(author, hub, () => clock.now() - minutesAgo * 60_000).send(author.get(channelId), {
+        body,
+      });
+  }
+}

@@ -1,0 +1,362 @@
+import { action, observable, reaction, runInAction } from "mobx";
+import { Emitter } from "../../base/events/Emitter";
+import { reportFailure } from "../../base/events/reportFailure";
+import { TaskRunner } from "../../base/events/TaskRunner";
+import {
+  type AuthoredMessage,
+  type ChannelType,
+  type ChatChannel,
+  type ChatMessage,
+  type ChatPartner,
+  type ChatRole,
+  type ChatUser,
+  type ChatUserChannel,
+  canReadMessages,
+  type NewChannel,
+  type TopicReference,
+} from "../../base/transfer/chatProtocol";
+import { type ChannelEntry, isLater, processRawUserChannel } from "../state/ChannelEntry";
+import type { ChannelList, Target } from "../state/ChatPaths";
+import type { ChatState } from "../state/ChatState";
+import { changeEntry, keepMessages, moveReadMarker } from "../state/chatChanges";
+import type { ChannelQuery, ChatAjax, OutgoingMessage } from "./ChatAjax";
+import type { ChatFacade } from "./ChatFacade";
+import { followHub } from "./followHub";
+import { StatefulService } from "./StatefulService";
+import { WatchedValue } from "./WatchedValue";
+
+/** A channel that is to be created. */
+export interface ChannelData extends Pick<NewChannel, "title" | "summary" | "imageUrl"> {
+  type: ChannelType;
+  users?: readonly ChatUser[];
+  roles?: readonly ChatRole[];
+  topics?: readonly TopicReference[];
+}
+
+interface ServiceEvents {
+  /** This user has created a channel. */
+  vexo_channel_created: [channelId: string];
+  vexo_form_channel_created: [formId: string, channelId: string];
+  vexo_event_channel_created: [taskEventId: string, channelId: string];
+}
+
+const channelsPerPage = 100;
+const messagesPerPage = 40;
+
+/**
+ * Turns the server's answers and the hub's events into the chat's state. Requests wait until the chat is available;
+ * when another user or company takes over, those that wait or run fail without a reason.
+ */
+export class ChatService extends StatefulService {
+  readonly events = new Emitter<ServiceEvents>();
+  readonly highlightedMessages = observable.set<string>();
+  /** The channels whose messages failed to load at the last attempt. */
+  readonly failedChannels = observable.set<string>();
+  /** By channel, what the user has typed and not sent. It outlives the chat window. */
+  readonly drafts = new Map<string, string>();
+  readonly #channelLoads = observable.set<{ list?: ChannelList }>([], { deep: false });
+  readonly #isLoadingChannel = new WatchedValue(() => this.#channelLoads.size > 0);
+  readonly #chatAvailable = this.watch("chatAvailable");
+  #tasks = new TaskRunner();
+
+  constructor(state?: ChatState, api?: ChatFacade) {
+    super(state, api);
+    followHub(this);
+    this.changes.on("messages.add", ({ channelId }) => this.#bringInChannel(channelId).catch(reportFailure));
+    this.state.events.on("vexo_cache_initialised", () => this.#startOver());
+    this.watch("selected.targetType").onChange((target) => this.#loadTarget(target));
+    reaction(
+      () => this.#readableSelection,
+      () => this.#loadSelection(),
+    );
+    // What was written while the hub was away has not arrived by itself.
+    this.watch("chatIsReady").onChange((isReady, before) => {
+      if (!isReady || before !== false) return;
+      this.loadUserChannels({ type: "feed" }).catch(reportFailure);
+      this.#loadSelection();
+    });
+  }
+
+  /** Without a target, the selected one stays; without a channel, none is selected. */
+  updateChannelSelection(target?: Target, channelId?: string): void {
+    this.state.doOperation((operation) => {
+      if (target) operation.setItem("selected.targetType", target);
+      if (channelId) operation.setItem("selected.channelId", channelId);
+      else operation.removeItem("selected.channelId");
+    });
+  }
+
+  /** Loads a page of channels, and returns all that the state holds then. */
+  loadUserChannels(options: ChannelQuery = {}, reset = false): Promise<ChannelEntry[]> {
+    const { type, skip = 0, take, unreadOnly = false } = options;
+    const query = { type, skip, take: take || channelsPerPage, unreadOnly };
+    const list = listOf(type);
+    return this.#task(["loadUserChannels", query, reset], async () => {
+      if (reset) this.state.removeItem("userChannels");
+      await this.#loadingChannels(list, async () => {
+        const { channels } = await this.#ask((ajax) => ajax.loadUserChannels(query));
+        this.#keepChannels(channels);
+        this.state.setItem(`channels.${list}.loaded`, true);
+      });
+      return this.state.getItem("userChannels");
+    });
+  }
+
+  /** The entry that the state holds, unless `force` is set or there is none. */
+  getUserChannel({
+    channelId,
+    force = false,
+  }: {
+    channelId: string;
+    force?: boolean;
+  }): Promise<ChannelEntry> {
+    return this.#task(["getUserChannel", channelId, force], async () => {
+      await this.#chatAvailable.waitFor(true, this.state.dropped);
+      const held = force ? undefined : this.#entry(channelId);
+      if (held) return held;
+      return this.#loadingChannels(undefined, async () =>
+        this.addUserChannelToState(await this.#ask((ajax) => ajax.getUserChannel(channelId))),
+      );
+    });
+  }
+
+  addUserChannelToState(sent: ChatUserChannel): ChannelEntry {
+    this.#keepChannels([sent]);
+    const entry = this.#entry(sent.channel.channelId);
+    if (!entry) throw new Error("The server has sent a channel that can't be read.");
+    return entry;
+  }
+
+  async createChannel(data: ChannelData): Promise<ChatChannel> {
+    const { channel } = this.addUserChannelToState(await this.#ask((ajax) => requestChannel(ajax, data)));
+    this.events.fire("vexo_channel_created", channel.channelId);
+    this.announceTopics(channel);
+    return channel;
+  }
+
+  announceTopics({ type, topics = [], channelId }: ChatChannel): void {
+    if (type !== "topic") return;
+    for (const { topicType, topicId } of topics) {
+      if (topicType === "form") this.events.fire("vexo_form_channel_created", topicId, channelId);
+      if (topicType === "taskEvent") this.events.fire("vexo_event_channel_created", topicId, channelId);
+    }
+  }
+
+  joinUserToChannel(channelId: string, tenantId: string, userId: string): Promise<ChannelEntry> {
+    return this.#changeMembership(channelId, (ajax) => ajax.joinUserToChannel(channelId, tenantId, userId));
+  }
+
+  unjoinUserFromChannel(channelId: string, tenantId: string, userId: string): Promise<ChannelEntry> {
+    return this.#changeMembership(channelId, (ajax) =>
+      ajax.unjoinUserFromChannel(channelId, tenantId, userId),
+    );
+  }
+
+  joinRoleToChannel(channelId: string, tenantId: string, roleId: string): Promise<ChannelEntry> {
+    return this.#changeMembership(channelId, (ajax) => ajax.joinRoleToChannel(channelId, tenantId, roleId));
+  }
+
+  unjoinRoleFromChannel(channelId: string, tenantId: string, roleId: string): Promise<ChannelEntry> {
+    return this.#changeMembership(channelId, (ajax) =>
+      ajax.unjoinRoleFromChannel(channelId, tenantId, roleId),
+    );
+  }
+
+  isAllowedForVideoCall(channelId: string): boolean {
+    const entry = this.#entry(channelId);
+    return Boolean(entry?.isChannelMember && entry.access.canVideoCall);
+  }
+
+  /** Loads the newest messages before `start`. Of a channel that may not be read, it loads nothing. */
+  loadChannelMessages(channelId: string, start?: Date, skip = 0, take = messagesPerPage): Promise<void> {
+    return this.#task(["loadChannelMessages", channelId, start, skip, take], async () => {
+      if (!canReadMessages(this.#entry(channelId)?.access.permission)) return;
+      this.failedChannels.delete(channelId);
+      try {
+        const page = await this.#ask((ajax) => ajax.loadChannelMessages(channelId, start, skip, take));
+        this.state.doOperation((operation) => {
+          keepMessages(operation, channelId, page.messages, page.users ?? []);
+          changeEntry(operation, channelId, { areMessagesLoaded: true });
+        });
+      } catch (error) {
+        if (error) this.failedChannels.add(channelId);
+        throw error;
+      }
+    });
+  }
+
+  async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
+    const stored = await this.#ask((ajax) => ajax.sendChatMessage(outgoing));
+    this.keepMessage(stored);
+    return stored.message;
+  }
+
+  /** What the user has written, here or in another window, counts as read. */
+  keepMessage({ message, user }: AuthoredMessage): void {
+    this.state.doOperation((operation) => {
+      keepMessages(operation, message.channelId, [message], user ? [user] : []);
+      if (message.userId === operation.getItem("currentUserId"))
+        moveReadMarker(operation, message.channelId, message.messageId);
+    });
+  }
+
+  /** Moves the read marker at once. The server hears of it when the chat is available. */
+  updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
+    this.state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
+    return this.#ask((ajax) => ajax.updateLastSeenChatMessage(channelId, messageId));
+  }
+
+  /** Unless forced, it asks only for partners that the user may write to and whose people are not known yet. */
+  async getUsersAndRoles(tenantIds: readonly string[], force = false): Promise<void> {
+    await this.#chatAvailable.waitFor(true, this.state.dropped);
+    const isMissing = (id: string) =>
+      this.state.getItem("partners", id)?.canInitiateWith && !this.state.hasItem("usersroles", id);
+    const ids = force ? tenantIds : tenantIds.filter(isMissing);
+    if (!ids.length) return;
+    const { tenants } = await this.#ask((ajax) => ajax.getUsersRoles(ids));
+    this.state.setItems("usersroles", tenants);
+  }
+
+  /** Never fails: without an answer, it returns nothing and `partnersAreLoaded` stays false. */
+  loadPartners(force = false): Promise<ChatPartner[] | undefined> {
+    return this.#task(["loadPartners", force], async () => {
+      const held = this.state.getItem("partners");
+      if (held.length && !force) return held;
+      this.state.setItem("partnersAreLoaded", false);
+      const answer = await this.#ask((ajax) => ajax.loadPartners()).catch(() => undefined);
+      if (!answer) return undefined;
+      this.state.doOperation((operation) => {
+        operation.setItems("partners", answer.partners);
+        operation.setItem("partnersAreLoaded", true);
+      });
+      return answer.partners;
+    });
+  }
+
+  #entry(channelId: string): ChannelEntry | undefined {
+    return this.state.getItem("userChannels", channelId);
+  }
+
+  /** The selected channel's id, from the moment that its entry is there and may be read. */
+  get #readableSelection(): string | undefined {
+    const entry = this.#entry(this.state.getItem("selected.channelId") ?? "");
+    return canReadMessages(entry?.access.permission) ? entry?.channelId : undefined;
+  }
+
+  #loadSelection(): void {
+    const channelId = this.#readableSelection;
+    if (channelId && !this.#entry(channelId)?.areMessagesLoaded)
+      this.loadChannelMessages(channelId).catch(reportFailure);
+  }
+
+  #loadTarget(target: Target): void {
+    const type = listOf(target);
+    if (!this.state.getItem(`channels.${type}.loaded`)) this.loadUserChannels({ type }).catch(reportFailure);
+  }
+
+  /** The unread mark needs the channels of all types. */
+  @action
+  #startOver(): void {
+    this.#tasks = new TaskRunner(this.state.dropped);
+    this.#channelLoads.clear();
+    this.failedChannels.clear();
+    this.drafts.clear();
+    this.#loadTarget("feed");
+    this.#loadTarget(this.state.getItem("selected.targetType"));
+  }
+
+  /** A message of a channel that is not listed yet brings that channel in. */
+  async #bringInChannel(channelId: string): Promise<void> {
+    if (this.#entry(channelId)) return;
+    await this.#isLoadingChannel.waitFor(false, this.state.dropped);
+    await this.getUserChannel({ channelId });
+  }
+
+  /** An answer may be older than the entry that it meets, or tell of messages that have never arrived. */
+  #keepChannels(answered: readonly ChatUserChannel[]): void {
+    const missed: string[] = [];
+    this.state.doOperation((operation) => {
+      for (const sent of answered) {
+        const held = operation.getItem("userChannels", sent.channel?.channelId ?? "");
+        const entry = processRawUserChannel(sent, held, operation.getItem("currentUserId"));
+        operation.setItem("userChannels", {
+          ...entry,
+          readMessageId: held?.readMessageId ?? entry.readMessageId,
+        });
+        if (held && sent.readMessageId) moveReadMarker(operation, entry.channelId, sent.readMessageId);
+        const hasNews =
+          entry.latestMessage && (!held?.latestMessage || isLater(entry.latestMessage, held.latestMessage));
+        if (held?.areMessagesLoaded && hasNews) missed.push(entry.channelId);
+      }
+    });
+    for (const channelId of missed) this.loadChannelMessages(channelId).catch(reportFailure);
+  }
+
+  /** The conversation shows that it is loading meanwhile. */
+  async #changeMembership(channelId: string, change: (ajax: ChatAjax) => Promise<ChatUserChannel>) {
+    const { dropped } = this.state;
+    const before = this.#entry(channelId);
+    const setLoaded = (areMessagesLoaded: boolean) =>
+      this.state.doOperation((operation) => changeEntry(operation, channelId, { areMessagesLoaded }));
+    setLoaded(false);
+    try {
+      const entry = this.addUserChannelToState(await this.#ask(change));
+      // Only members hear of new messages.
+      if (!before?.isChannelMember) this.loadChannelMessages(channelId).catch(reportFailure);
+      return entry;
+    } finally {
+      if (!dropped.aborted) setLoaded(true);
+    }
+  }
+
+  async #loadingChannels<T>(list: ChannelList | undefined, work: () => Promise<T>): Promise<T> {
+    const load = { list };
+    runInAction(() => {
+      this.#channelLoads.add(load);
+      if (list) this.state.setItem(`channels.${list}.loading`, true);
+    });
+    try {
+      return await work();
+    } finally {
+      runInAction(() => {
+        if (!this.#channelLoads.delete(load) || !list) return;
+        const goesOn = [...this.#channelLoads].some((other) => other.list === list);
+        this.state.setItem(`channels.${list}.loading`, goesOn);
+      });
+    }
+  }
+
+  /** Calls with the same key share the run that is under way. */
+  #task<T>(key: unknown[], work: () => Promise<T>): Promise<T> {
+    return this.#tasks.share(JSON.stringify(key), work);
+  }
+
+  async #ask<T>(request: (ajax: ChatAjax) => Promise<T>): Promise<T> {
+    const { dropped } = this.state;
+    await this.#chatAvailable.waitFor(true, dropped);
+    try {
+      const answer = await request(this.api.ajax(dropped));
+      if (!dropped.aborted) return answer;
+    } catch (error) {
+      if (!dropped.aborted) throw error;
+    }
+    return Promise.reject();
+  }
+}
+
+function listOf(type: string | undefined): ChannelList {
+  return type === "private" || type === "public" || type === "topic" ? type : "feed";
+}
+
+function requestChannel(ajax: ChatAjax, data: ChannelData): Promise<ChatUserChannel> {
+  const { type, users = [], roles = [], topics = [], title, summary, imageUrl } = data;
+  if (type === "topic") return ajax.createTopicChannel({ topics });
+  const body: NewChannel = {
+    members: users.length ? users.map(({ tenantId, userId }) => ({ tenantId, memberId: userId })) : undefined,
+    memberRoleIds: roles.length ? roles.map(({ roleId }) => roleId) : undefined,
+    imageUrl: imageUrl || undefined,
+  };
+  return type === "public"
+    ? ajax.createPublicChannel({ ...body, title, summary })
+    : ajax.createPrivateChannel(body);
+}

@@ -1,0 +1,155 @@
+import { action, observable, when } from "mobx";
+import { clock, type Timer, wait } from "../../base/dates/clock";
+import { reportFailure } from "../../base/events/reportFailure";
+import type { ChatState } from "../state/ChatState";
+import type { ChatFacade } from "./ChatFacade";
+import { StatefulService } from "./StatefulService";
+
+type SignInChange = [signedIn: boolean, userId: string, tenantId: string];
+
+/** Milliseconds before each attempt to connect, counted from the failure before. */
+const timeoutPolicy = [0, 2000, 10_000, 30_000];
+const foldChangesFor = 100;
+
+/** Decides whether the user has a chat, and keeps the hub connected while that is so. */
+export class ChatSupervisor extends StatefulService {
+  @observable accessor isOnline = globalThis.navigator?.onLine ?? true;
+  readonly #chatAvailable = this.watch("chatAvailable");
+  /** The connect run that is under way. */
+  #run: AbortController | undefined;
+  #stopping: Promise<unknown> = Promise.resolve();
+  #changing: Promise<unknown> = Promise.resolve();
+  /** The latest change, until it has been handled. */
+  #unhandled: SignInChange | undefined;
+  #folding: Timer | undefined;
+
+  constructor(state?: ChatState, api?: ChatFacade) {
+    super(state, api);
+    this.#chatAvailable.onChange(() => this.#followAvailability());
+    const { signal: hub } = this.api;
+    hub.onbeforestop(() => this.#leaveGroups());
+    hub.lifecycle.on("reconnecting", () => this.#setReady(false));
+    hub.lifecycle.on("reconnected", () => this.#connectAnew());
+    hub.lifecycle.on("close", () => this.#connectAnew());
+    // The server has answered a request: the hub is worth another try, should the last run have given up.
+    this.changes.on("messages.add", () => {
+      if (this.state.getItem("chatIsReady") === false) this.connectSignal().catch(reportFailure);
+    });
+    for (const name of ["online", "offline"])
+      globalThis.addEventListener?.(name, () => this.setOnline(navigator.onLine));
+  }
+
+  /** Asks for the chat's status, one change after the other. Offline, the latest change waits for the connection. */
+  onLoggedInStateChanged(...change: SignInChange): Promise<void> {
+    this.#unhandled = change;
+    if (!this.isOnline) return Promise.resolve();
+    const handled = this.#changing.then(() => this.#handle(change));
+    this.#changing = handled.catch(() => undefined);
+    return handled;
+  }
+
+  @action
+  setOnline(isOnline: boolean): void {
+    this.isOnline = isOnline;
+    if (!isOnline) this.disconnectSignal().catch(reportFailure);
+    else if (this.#unhandled)
+      this.onLoggedInStateChanged(...this.#unhandled)
+        .then(() => this.connectSignal())
+        .catch(reportFailure);
+    else this.connectSignal().catch(reportFailure);
+  }
+
+  /** Joins the user's groups, in up to four attempts. Returns at once when a run is under way or the chat is ready. */
+  async connectSignal(): Promise<void> {
+    if (this.#run || !this.#chatAvailable.value || this.api.signal.getState() === "reconnecting") return;
+    const run = new AbortController();
+    this.#run = run;
+    await this.#stopping;
+    for (const delay of timeoutPolicy) {
+      if (run.signal.aborted || this.state.getItem("chatIsReady")) break;
+      await this.#attempt(delay, run.signal);
+    }
+    if (this.#run === run) this.#run = undefined;
+  }
+
+  /** Calls a connect run off, and stops the hub. */
+  disconnectSignal(): Promise<void> {
+    this.#callOffRun();
+    const stopped = this.#stopping.then(() => this.api.signal.stop()).then(() => this.#setReady(false));
+    this.#stopping = stopped.catch(() => undefined);
+    return stopped;
+  }
+
+  async #handle(change: SignInChange): Promise<void> {
+    const [signedIn, userId, tenantId] = change;
+    if (signedIn) await this.#serve(userId, tenantId);
+    else this.state.setItem("chatAvailable", false);
+    if (signedIn && this.#unhandled === change) await this.#askForStatus(change);
+    if (this.#unhandled === change) this.#unhandled = undefined;
+  }
+
+  /** Nothing of another user or company stays, and nothing more of theirs arrives. */
+  async #serve(userId: string, tenantId: string): Promise<void> {
+    const { state } = this;
+    if (state.getItem("currentUserId") === userId && state.getItem("currentTenantId") === tenantId) return;
+    state.setItem("chatAvailable", false);
+    await this.disconnectSignal();
+    state.initCache();
+    state.setItem("currentUserId", userId);
+    state.setItem("currentTenantId", tenantId);
+  }
+
+  async #askForStatus(change: SignInChange): Promise<void> {
+    const { isEnabled, isVideoCallEnabled, hasUnread } = await this.api.ajax().getStatus();
+    if (this.#unhandled !== change) return;
+    this.state.doOperation((operation) => {
+      operation.setItem("chatAvailable", isEnabled);
+      operation.setItem(
+        "videoCallAvailable",
+        Boolean(isVideoCallEnabled && globalThis.navigator?.mediaDevices),
+      );
+      if (isEnabled) operation.setItem("unreadMessages", hasUnread);
+    });
+  }
+
+  #followAvailability(): void {
+    clock.clearTimeout(this.#folding);
+    this.#folding = clock.setTimeout(() => {
+      (this.#chatAvailable.value ? this.connectSignal() : this.disconnectSignal()).catch(reportFailure);
+    }, foldChangesFor);
+  }
+
+  async #attempt(delay: number, calledOff: AbortSignal): Promise<void> {
+    try {
+      await wait(delay);
+      await when(() => this.isOnline && this.#chatAvailable.value === true, { signal: calledOff });
+      await this.api.signal.joinUserHubGroups();
+      if (!calledOff.aborted) this.#setReady(true);
+    } catch {
+      if (!calledOff.aborted) this.#setReady(false); // the next attempt follows, without a notice
+    }
+  }
+
+  /** The server has forgotten the groups of a connection that was lost. */
+  #connectAnew(): void {
+    this.#callOffRun();
+    this.#setReady(false);
+    this.connectSignal().catch(reportFailure);
+  }
+
+  #callOffRun(): void {
+    this.#run?.abort();
+    this.#run = undefined;
+  }
+
+  async #leaveGroups(): Promise<void> {
+    const { signal: hub } = this.api;
+    // A failure changes nothing: the groups end with the connection.
+    if (this.isOnline && hub.getState() === "connected")
+      await hub.leaveUserHubGroups().catch(() => undefined);
+  }
+
+  #setReady(isReady: boolean): void {
+    if (this.state.getItem("chatIsReady") !== isReady) this.state.setItem("chatIsReady", isReady);
+  }
+}

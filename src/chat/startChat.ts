@@ -1,0 +1,24 @@
+import { reportFailure } from "../base/events/reportFailure";
+import { app } from "../core/app";
+import type { CurrentUser } from "../core/session/CurrentUser";
+import type { ChatController, Viewport } from "./controllers/ChatController";
+
+/** Tells the chat who is signed in. Its code loads when somebody first is. */
+export function startChat(viewport: Viewport): void {
+  let loading: Promise<ChatController> | undefined;
+
+  const load = async () => {
+    try {
+      const { ChatController } = await import("./controllers/ChatController");
+      return new ChatController(viewport);
+    } catch (error) {
+      loading = undefined; // the next sign-in tries again
+      throw error;
+    }
+  };
+  const follow = async (signedIn: boolean, { userId = "", tenantId = "" }: CurrentUser) => {
+    if (signedIn) loading ??= load();
+    await (await loading)?.supervisor.onLoggedInStateChanged(signedIn, userId, tenantId);
+  };
+  app.on("userchange", (...change) => follow(...change).catch(reportFailure), viewport.ended);
+}

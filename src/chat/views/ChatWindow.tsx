@@ -1,0 +1,79 @@
+import { observer } from "mobx-react-lite";
+import { ToggleGroup } from "../../ui/buttons/ToggleGroup";
+import { classNames } from "../../ui/classNames";
+import type { IconName } from "../../ui/icons";
+import { Cards } from "../../ui/layouts/Cards";
+import { view } from "../../ui/screens";
+import { Window } from "../../ui/windows/Window";
+import type { Target } from "../state/ChatPaths";
+import { ChatWindowController } from "./ChatWindowController";
+import { ChannelCardView, FeedCard, PublicCard } from "./channels/ChannelCardView";
+import "./chat.css";
+import { isNarrow, windowSize } from "./windowSize";
+
+const targets: Record<Target, { text: string; glyph: IconName; hidden?: boolean }> = {
+  feed: { text: "Feed", glyph: "bell", hidden: true },
+  private: { text: "Direct Messages", glyph: "comments" },
+  public: { text: "Group Messages", glyph: "users", hidden: true },
+  topic: { text: "Topic Channels", glyph: "copy" },
+  settings: { text: "Settings", glyph: "gear", hidden: true },
+};
+const choices = Object.entries(targets).map(([value, look]) => ({ ...look, value: value as Target }));
+
+export default view(
+  ChatWindowController,
+  (window: ChatWindowController) => {
+    const { currentTenant, root, chatIsReady } = window.chat;
+    const { name, tenantName, photoUrl } = root.currentUser;
+    return (
+      <Window
+        title={
+          <>
+            <b>{name}</b> | {currentTenant?.tenantName || tenantName}
+          </>
+        }
+        icon={photoUrl ? <img className="vexo-chat-avatar" src={photoUrl} alt="" /> : "circle-user"}
+        tools={!chatIsReady && <span className="vexo-chat-status">Connecting...</span>}
+        className="vexo-chat"
+        modal={false}
+        movable
+        resizable
+        maximizable={!isNarrow()}
+        {...windowSize()}
+        onClose={() => window.close()}
+      >
+        <Content window={window} />
+      </Window>
+    );
+  },
+  { single: true },
+);
+
+const Content = observer(({ window }: { window: ChatWindowController }) => {
+  const { cards, channelList, chat } = window;
+  const showsBar = !isNarrow() || !window.visibleChannel;
+  return (
+    <div className={classNames("vexo-chat-content", isNarrow() && "narrow")} inert={!window.isReadyChatView}>
+      <nav className="vexo-chat-targets" hidden={!showsBar}>
+        <ToggleGroup
+          label="Kinds of channels"
+          choices={choices}
+          value={chat.targetType}
+          onChange={(target) => target && window.showTarget(target)}
+          iconsOnly
+          vertical
+        />
+      </nav>
+      <Cards
+        active={chat.targetType}
+        cards={[
+          { id: "feed", content: <FeedCard title={targets.feed.text} /> },
+          { id: "private", content: <ChannelCardView card={cards.private} title={targets.private.text} /> },
+          { id: "public", content: <PublicCard title={targets.public.text} region={channelList} /> },
+          { id: "topic", content: <ChannelCardView card={cards.topic} title={targets.topic.text} /> },
+          { id: "settings", content: <p className="vexo-chat-placeholder">settings</p> },
+        ]}
+      />
+    </div>
+  );
+});

@@ -1,0 +1,86 @@
+import { action, autorun, computed, observable, reaction, when } from "mobx";
+import { app } from "../../core/app";
+import { Region } from "../../ui/layouts/Region";
+import { type AnyController, ViewController } from "../../ui/screens";
+import type { ChatViewModel } from "../bridges/ChatViewModel";
+import type { UserChannel } from "../records/Channel";
+import type { Target } from "../state/ChatPaths";
+import { ChannelCard } from "./channels/ChannelCard";
+import { isNarrow, windowSize } from "./windowSize";
+
+export interface ChatWindowInputs {
+  chat: ChatViewModel;
+}
+
+const controlBarWidth = 52;
+
+/** Shows what the chat's state has selected. Every choice in the window goes through that state. */
+export class ChatWindowController extends ViewController<ChatWindowInputs> {
+  readonly chat = this.inputs.chat;
+  /** The hub has been ready once. The window stays usable when it is lost. */
+  @observable accessor isReadyChatView = false;
+  /** For each target, the channel that was last selected there. */
+  readonly selectedUserChannel = observable.map<Target, UserChannel>({}, { deep: false });
+  /** The lists of all cards have one width. */
+  readonly channelList = new Region({
+    size: (windowSize().width - controlBarWidth) * 0.4,
+    min: 160,
+    max: 500,
+  });
+  readonly cards = { private: new ChannelCard("private", this), topic: new ChannelCard("topic", this) };
+
+  constructor(inputs: ChatWindowInputs, parent?: AnyController) {
+    super(inputs, parent);
+    const options = { signal: this.ended };
+    this.setInherited("chatIsOpen", true);
+    this.whenEnded(() => this.setInherited("chatIsOpen", false));
+    when(() => Boolean(this.chat.chatIsReady), this.#becomeReady, options);
+    reaction(() => this.#selected, this.#remember, { ...options, fireImmediately: true });
+    autorun(() => this.#selectRemembered(), options);
+    when(
+      () => !this.inherited("chatAvailable"),
+      () => this.end(),
+      options,
+    );
+    // Filling the page, it would hide the document that it has opened.
+    app.on("openform", () => void (isNarrow() && this.end()), this.ended);
+  }
+
+  /** The channel on screen. */
+  @computed get visibleChannel(): UserChannel | undefined {
+    return this.selectedUserChannel.get(this.chat.targetType);
+  }
+
+  showTarget(target: Target): void {
+    this.chat.service.updateChannelSelection(target, this.selectedUserChannel.get(target)?.channelId);
+  }
+
+  showChannel({ channel, channelId }: UserChannel): void {
+    this.chat.service.updateChannelSelection(channel?.type, channelId);
+  }
+
+  /** Goes back from a conversation, where the page has no room for both. */
+  @action
+  showList(): void {
+    this.selectedUserChannel.delete(this.chat.targetType);
+    this.chat.channelId = undefined;
+  }
+
+  /** The id can be known before its record has arrived. */
+  get #selected(): UserChannel | undefined {
+    return this.chat.userChannelStore.find(this.chat.channelId ?? undefined);
+  }
+
+  #remember = action((selected: UserChannel | undefined) => {
+    if (selected?.channel) this.selectedUserChannel.set(selected.channel.type, selected);
+  });
+
+  /** Opened without a channel, it goes on showing the one that it has. */
+  #selectRemembered(): void {
+    if (!this.chat.channelId && this.visibleChannel) this.chat.channelId = this.visibleChannel.channelId;
+  }
+
+  #becomeReady = action(() => {
+    this.isReadyChatView = true;
+  });
+}

@@ -1,0 +1,84 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
+import { Button } from "../../../ui/buttons/Button";
+import { IconButton } from "../../../ui/buttons/IconButton";
+import { classNames } from "../../../ui/classNames";
+import { Grid } from "../../../ui/grid/view/Grid";
+import { Mask } from "../../../ui/windows/Mask";
+import { isNarrow } from "../windowSize";
+import type { Conversation } from "./Conversation";
+import { MessageBox } from "./MessageBox";
+import { useReadMarker } from "./useReadMarker";
+
+interface Props {
+  conversation: Conversation;
+}
+
+export const ConversationView = observer(({ conversation }: Props) => (
+  <div className="vexo-chat-panel">
+    <Header conversation={conversation} />
+    <Messages conversation={conversation} />
+    {conversation.isMember ? (
+      <MessageBox conversation={conversation} />
+    ) : (
+      <div className="vexo-chat-input centered">
+        <Button look="primary" onClick={conversation.join}>
+          Join channel
+        </Button>
+      </div>
+    )}
+  </div>
+));
+
+const Header = observer(({ conversation }: Props) => {
+  const { name, hasParticipants } = conversation.look;
+  return (
+    <div className="vexo-chat-header">
+      {isNarrow() && (
+        <IconButton glyph="arrow-left" label="Back" onClick={() => conversation.frame.showList()} />
+      )}
+      <h3 className={classNames("vexo-chat-line", !hasParticipants && "-no-participants")} data-tip={name}>
+        {name}
+      </h3>
+      {conversation.allowVideoCallControls && (
+        <IconButton
+          glyph="video"
+          label="Video call"
+          disabled={conversation.isVideoCallDisabled}
+          onClick={conversation.startVideoCall}
+        />
+      )}
+      {conversation.inputs.menuActions.length > 0 && (
+        <IconButton glyph="ellipsis-vertical" label="Options" menu={conversation.menu} menuAlign="tr-br?" />
+      )}
+    </div>
+  );
+});
+
+const Messages = observer(({ conversation }: Props) => {
+  const { list, loadState, isVisible } = conversation;
+  const frame = useRef<HTMLDivElement>(null);
+  // A hidden list measures nothing: it scrolls when it is shown again.
+  const isActive = isVisible && loadState === "loaded" && conversation.frame.isReadyChatView;
+  const { messages, wanted } = list;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs when their rows have been drawn
+  useEffect(() => {
+    if (isActive) list.refresh();
+  }, [list, isActive, messages, wanted]);
+  useReadMarker(list, frame, isActive);
+
+  return (
+    <div ref={frame} className="vexo-chat-messages">
+      {loadState === "failed" && (
+        <p role="alert">
+          The messages could not be loaded.
+          <Button look="text" onClick={conversation.reload}>
+            Try Again
+          </Button>
+        </p>
+      )}
+      <Grid grid={list.grid} label="Messages" />
+      <Mask text={isVisible && loadState === "loading" ? conversation.loadingText : undefined} />
+    </div>
+  );
+});

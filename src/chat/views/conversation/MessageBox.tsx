@@ -1,0 +1,73 @@
+import { observer } from "mobx-react-lite";
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { browserFacts } from "../../../platform/browser";
+import { IconButton } from "../../../ui/buttons/IconButton";
+import type { Conversation } from "./Conversation";
+
+const mostHeight = 180;
+
+/** Where the user writes. It grows with the text. */
+export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
+  const box = useRef<HTMLTextAreaElement>(null);
+  const { message, mayWrite, sendingMessage, sendFailed, isVisible, loadState, list, frame } = conversation;
+  const { body } = message;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
+  useLayoutEffect(() => {
+    if (box.current && fitHeight(box.current)) list.scrollToEnd();
+  }, [body, list]);
+
+  const takesFocus =
+    mayWrite && isVisible && !sendingMessage && loadState !== "loading" && frame.isReadyChatView;
+  useEffect(() => {
+    // A frame later, a mask that has just gone has given the focus back.
+    const request = requestAnimationFrame(() => takesFocus && box.current?.focus({ preventScroll: true }));
+    return () => cancelAnimationFrame(request);
+  }, [takesFocus]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!sends(event)) return;
+    event.preventDefault();
+    void conversation.send();
+  };
+  return (
+    <div className="vexo-chat-input">
+      {sendFailed && <p role="alert">Your message was not sent. Please try again.</p>}
+      <textarea
+        ref={box}
+        rows={1}
+        aria-label="Your message"
+        placeholder="Your message..."
+        value={body}
+        disabled={!mayWrite}
+        // Disabled, it would lose the focus, and a phone its keyboard.
+        readOnly={sendingMessage}
+        onChange={({ target }) => conversation.type(target.value)}
+        onKeyDown={onKeyDown}
+      />
+      <IconButton
+        glyph="paper-plane"
+        label="Send"
+        color="primary"
+        disabled={!mayWrite || sendingMessage || !body}
+        onClick={() => conversation.send()}
+      />
+    </div>
+  );
+});
+
+/** Enter sends, but for the keyboards of phones and tablets, which have no other way to start a line. */
+function sends({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
+  const { os } = browserFacts();
+  return key === "Enter" && !shiftKey && !nativeEvent.isComposing && os !== "Android" && os !== "iOS";
+}
+
+/** Returns whether the height has changed. */
+function fitHeight(box: HTMLTextAreaElement): boolean {
+  const before = box.style.height;
+  Object.assign(box.style, { height: "auto", overflowY: "hidden" });
+  const wanted = box.scrollHeight + box.offsetHeight - box.clientHeight;
+  const height = `${Math.min(wanted, mostHeight)}px`;
+  Object.assign(box.style, { height, overflowY: wanted > mostHeight ? "auto" : "hidden" });
+  return before !== "" && before !== height;
+}

@@ -1,0 +1,107 @@
+import { action, compareShallow, computed, observable } from "mobx";
+import { observer } from "mobx-react-lite";
+import { useMemo } from "react";
+import { reportFailure } from "../../../base/events/reportFailure";
+import { View } from "../../../base/records/View";
+import { GridModel } from "../../../ui/grid/GridModel";
+import { RowSelection } from "../../../ui/grid/selection/RowSelection";
+import type { ChatViewModel } from "../../bridges/ChatViewModel";
+import type { UserChannel } from "../../records/Channel";
+import type { Message } from "../../records/Message";
+import { isUnread } from "../../state/ChannelEntry";
+import { MessageBubble } from "../markup/MessageBubble";
+import { placeInRun } from "../markup/placeInRun";
+
+/** The rows of a conversation: where they are scrolled to, and how far they count as read. */
+export class MessageList {
+  readonly grid: GridModel<Message>;
+  readonly #messages: View<Message>;
+  @observable accessor highlightedId: string | undefined;
+  /** The messages as they were when the list was last scrolled for them. */
+  #shown: readonly Message[] | undefined;
+
+  constructor(
+    readonly userChannel: UserChannel,
+    readonly chat: ChatViewModel,
+  ) {
+    const { channelId } = userChannel;
+    this.#messages = new View(chat.messageStore, {
+      filter: (message) => message.channelId === channelId,
+      sort: [{ by: (message) => message.createdAt?.getTime() }],
+    });
+    this.grid = new GridModel({
+      source: this.#messages,
+      selection: new RowSelection({ mode: "none" }),
+      columns: [
+        {
+          dataIndex: "body",
+          flex: 1,
+          render: (_body, message) => <MessageRow list={this} message={message} />,
+        },
+      ],
+      rowClass: (message) =>
+        message.messageId === this.highlightedId ? "vexo-chat-highlight-msg" : undefined,
+      rowHeight: "auto",
+      hideHeaders: true,
+    });
+  }
+
+  get messages(): readonly Message[] {
+    return this.#messages.records;
+  }
+
+  /** The latest of its messages that the chat was opened on. */
+  @computed get wanted(): Message | undefined {
+    const { highlightedMessages } = this.chat.service;
+    if (!highlightedMessages.size) return undefined;
+    return this.messages.findLast(({ messageId = "" }) => highlightedMessages.has(messageId));
+  }
+
+  /** Scrolls to a message that is to be highlighted, once; else to the end, if messages have come. */
+  @action
+  refresh(): void {
+    const { wanted, messages } = this;
+    if (wanted && wanted.messageId !== this.highlightedId) {
+      this.highlightedId = wanted.messageId;
+      this.grid.reveal(wanted, "center");
+    } else if (messages !== this.#shown) this.scrollToEnd();
+    this.#shown = messages;
+  }
+
+  scrollToEnd(): void {
+    const last = this.messages.at(-1);
+    if (last) this.grid.reveal(last, "end");
+  }
+
+  /** Moves the read marker to a message that the user sees, unless it is there or beyond. */
+  markSeen(messageId: string | undefined): void {
+    const { messageStore, messageApi } = this.chat;
+    const seen = messageStore.find(messageId);
+    const read = messageStore.find(this.userChannel.readMessageId);
+    if (!seen || !isUnread(this.userChannel)) return;
+    if (!read || Number(seen.createdAt) > Number(read.createdAt))
+      messageApi.updateLastSeenMessageTo(seen).catch(reportFailure);
+  }
+}
+
+/** It renders again only when its place among its neighbors changes, not with every new message. */
+const MessageRow = observer(({ list, message }: { list: MessageList; message: Message }) => {
+  const { rows } = list.grid;
+  const { chat } = list;
+  const look = useMemo(() => {
+    const describe = () => {
+      const { name: userName = "", imageUrl = "" } = chat.userStore.find(message.userId) ?? {};
+      return { ...placeInRun(rows.records, rows.indexOf(message.key)), userName, imageUrl };
+    };
+    return computed(describe, { equals: compareShallow });
+  }, [rows, chat, message]).get();
+  return (
+    <MessageBubble
+      {...look}
+      messageId={message.messageId}
+      messageText={message.body}
+      createdAt={message.createdAt}
+      isOwn={message.userId === chat.currentUserId}
+    />
+  );
+});

@@ -1,0 +1,42 @@
+import { type ReactNode, useState } from "react";
+import "./markup.css";
+
+interface AvatarProps {
+  name: string;
+  imageUrl?: string;
+  /** Shown without a picture; the name's initials by default. */
+  children?: ReactNode;
+}
+
+/** The round picture of a person or a channel. */
+export function Avatar({ name, imageUrl, children = initialsOf(name) }: AvatarProps) {
+  const [failed, setFailed] = useState<string>();
+  return (
+    <span className="vexo-chat-avatar" data-tip={name} aria-hidden>
+      {imageUrl && imageUrl !== failed ? (
+        <img src={smallPicture(imageUrl)} alt="" onError={() => setFailed(imageUrl)} />
+      ) : (
+        children
+      )}
+    </span>
+  );
+}
+
+/** A person or a role in a list. */
+export function Participant({ name, imageUrl }: { name: string; imageUrl?: string }) {
+  return (
+    <span className="vexo-chat-participant">
+      <Avatar name={name} imageUrl={imageUrl} />
+      <span className="vexo-chat-line">{name}</span>
+    </span>
+  );
+}
+
+function initialsOf(name: string): string {
+  const words = name.trim().split(/\s+/);
+  return words.map(([first = ""]) => first.toUpperCase()).join("");
+}
+
+function smallPicture(address: string): string {
+  return address.includes("?") ? `${address}&w=60&h=60&quality=65&crop` : address;
+}

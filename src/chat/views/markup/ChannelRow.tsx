@@ -1,0 +1,62 @@
+import { observer } from "mobx-react-lite";
+import { formatDate } from "../../../base/dates/formatDate";
+import { classNames } from "../../../ui/classNames";
+import { Glyph } from "../../../ui/Glyph";
+import type { UserChannel } from "../../records/Channel";
+import { isUnread } from "../../state/ChannelEntry";
+import { Avatar } from "./Avatar";
+import { describeChannel } from "./describeChannel";
+
+interface ChannelRowProps {
+  userChannel: UserChannel;
+  currentUserId: string | undefined;
+}
+
+/** A channel in a list, with its latest message. */
+export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowProps) => {
+  const { name, superscript, avatarUrl, glyph, hasParticipants } = describeChannel(
+    userChannel.channel,
+    currentUserId,
+  );
+  const latest = userChannel.latestMessage?.isNew ? undefined : userChannel.latestMessage;
+  const unread = isUnread(userChannel);
+
+  const title = <span className="vexo-chat-line name">{name}</span>;
+  const text = <span className="vexo-chat-line">{latest?.body}</span>;
+  const time = <time>{latest?.createdAt && formatDate(latest.createdAt, "G:i A")}</time>;
+  const icons = (
+    <span className="icons">
+      {unread && <span className="unread-dot" role="img" aria-label="Unread" />}
+      {userChannel.videoRoomParticipants > 0 && (
+        <span role="img" aria-label="Video call">
+          <Glyph code="video" />
+        </span>
+      )}
+    </span>
+  );
+  const isTopic = superscript !== undefined;
+  return (
+    <div
+      className={classNames(
+        "vexo-chat-channel",
+        unread && "-unread-messages",
+        !hasParticipants && "-no-participants",
+      )}
+    >
+      <Avatar name={name} imageUrl={avatarUrl}>
+        <Glyph code={glyph} />
+      </Avatar>
+      <div className="lines">
+        <div>
+          {isTopic ? <small className="vexo-chat-line">{superscript}</small> : title}
+          {time}
+        </div>
+        <div>
+          {isTopic ? title : text}
+          {icons}
+        </div>
+        {isTopic && <div>{text}</div>}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,70 @@
+import type { IconName } from "../../../ui/icons";
+import type { Channel } from "../../records/Channel";
+import { EventTopic, FormTopic, type Topic } from "../../records/Topic";
+
+/** How a channel is shown. Its texts are plain: React encodes them, in titles and tips too. */
+export interface ChannelLook {
+  name: string;
+  /** The small text above the name; only channels about a topic have one. */
+  superscript?: string;
+  avatarUrl: string;
+  /** Stands in for a missing picture. */
+  glyph: IconName;
+  hasParticipants: boolean;
+}
+
+const topicGlyphs: Partial<Record<string, IconName>> = { form: "receipt", taskEvent: "calendar-days" };
+
+export function describeChannel(
+  channel: Channel | undefined,
+  currentUserId: string | undefined,
+): ChannelLook {
+  const hasParticipants = channel?.hasParticipants(currentUserId) ?? false;
+  const plain: ChannelLook = {
+    name: hasParticipants ? (channel?.title ?? "") : "Unknown Channel",
+    avatarUrl: channel?.imageUrl ?? "",
+    glyph: "earth-europe",
+    hasParticipants,
+  };
+  if (channel?.type === "private") return describeDirect(channel, currentUserId, plain);
+  if (channel?.type === "topic") return describeTopics(channel, plain);
+  return plain;
+}
+
+export function topicNameText({ details, topicId, topicType }: Topic): string {
+  return details ? details.title : `${topicId} (${topicType})`;
+}
+
+export function getTopicGlyph(topicType: string | undefined): IconName {
+  return topicGlyphs[topicType ?? ""] ?? "comments";
+}
+
+function describeDirect(
+  { users, roles }: Channel,
+  currentUserId: string | undefined,
+  plain: ChannelLook,
+): ChannelLook {
+  const others = users.filter(({ userId }) => userId !== currentUserId);
+  const only = others.length === 1 ? others[0] : undefined;
+  return {
+    ...plain,
+    name: plain.hasParticipants ? [...others, ...roles].map(({ name }) => name).join(", ") : "Unknown User",
+    avatarUrl: plain.avatarUrl || (only?.imageUrl ?? ""),
+    glyph: only && !roles.length ? "user" : "users",
+  };
+}
+
+function describeTopics({ topics }: Channel, plain: ChannelLook): ChannelLook {
+  const details = topics.at(0)?.details;
+  return {
+    ...plain,
+    name: plain.hasParticipants ? topics.map(topicNameText).join("") : "Unknown Topic",
+    superscript: topics.map(kindOf).join(""),
+    avatarUrl: details instanceof FormTopic ? details.thumbnailUrl : plain.avatarUrl,
+    glyph: getTopicGlyph(topics.at(0)?.topicType),
+  };
+}
+
+function kindOf({ details }: Topic): string {
+  return (details instanceof EventTopic ? details.eventType?.name : details?.templateName) ?? "";
+}

@@ -1,0 +1,141 @@
+import ReconnectingWebSocket, { type Options } from "partysocket/ws";
+import { clock, type Timer, wait } from "../../base/dates/clock";
+import { Emitter } from "../../base/events/Emitter";
+import { type HubCall, type HubMessage, heartbeatInterval } from "../../base/transfer/hubProtocol";
+
+export type HubState = "disconnected" | "connecting" | "connected" | "reconnecting";
+
+export interface HubSettings {
+  url: string;
+  /** Milliseconds before each attempt to get a lost connection back. After the last one, it is closed. */
+  reconnectPolicy?: readonly number[];
+  socketOptions?: Options;
+}
+
+export interface ConnectionEvents {
+  /** What the server tells. */
+  event: [name: string, data: unknown];
+  reconnecting: [];
+  reconnected: [];
+  /** It was lost, and is not tried any more. A stop fires nothing. */
+  close: [];
+}
+
+const usualPolicy = [0, 2000, 10_000, 30_000];
+const callTimeout = 10_000;
+
+/** A web socket to a hub of the server, which answers calls and tells of events. */
+export class HubConnection {
+  readonly events = new Emitter<ConnectionEvents>();
+  state: HubState = "disconnected";
+  connectionId: string | undefined;
+  #socket: ReconnectingWebSocket | undefined;
+  #started = Promise.resolve();
+  #endStart: (() => void) | undefined;
+  /** The pauses before the attempts that are left. */
+  #pauses: number[] = [];
+  #silence: Timer | undefined;
+  readonly #calls = new Map<number, (answer: { result?: unknown; error?: string }) => void>();
+  #lastCall = 0;
+
+  constructor(readonly settings: HubSettings) {}
+
+  /** Resolves when the first attempt has ended, however: a call tells whether it is connected. */
+  start(): Promise<void> {
+    if (this.state !== "disconnected") return this.#started;
+    this.state = "connecting";
+    this.#pauses = [0];
+    this.#started = new Promise((resolve) => {
+      this.#endStart = resolve;
+    });
+    this.#socket = new ReconnectingWebSocket(() => this.#addressAfterPause(), undefined, {
+      minReconnectionDelay: 0,
+      connectionTimeout: callTimeout,
+      ...this.settings.socketOptions,
+    });
+    this.#socket.onmessage = ({ data }) => this.#receive(JSON.parse(data));
+    this.#socket.onclose = () => this.#lost();
+    return this.#started;
+  }
+
+  stop(): void {
+    const socket = this.#socket;
+    if (!socket) return;
+    this.#socket = undefined;
+    socket.onclose = null;
+    socket.close();
+    this.state = "disconnected";
+    this.#abandonCalls();
+    this.#endStart?.();
+  }
+
+  /** Calls a method of the hub, and resolves with its result. */
+  invoke<Result = void>(method: string, ...args: unknown[]): Promise<Result> {
+    return new Promise((resolve, reject) => {
+      if (this.state !== "connected") throw new Error("The hub is not connected.");
+      const id = ++this.#lastCall;
+      const timer = clock.setTimeout(
+        () => this.#calls.get(id)?.({ error: "The hub doesn't answer." }),
+        callTimeout,
+      );
+      this.#calls.set(id, ({ result, error }) => {
+        this.#calls.delete(id);
+        clock.clearTimeout(timer);
+        if (error === undefined) resolve(result as Result);
+        else reject(new Error(error));
+      });
+      this.#write({ id, method, args });
+    });
+  }
+
+  /** Calls a method without waiting for it. Nothing is kept for a later connection. */
+  send(method: string, ...args: unknown[]): void {
+    if (this.state === "connected") this.#write({ method, args });
+  }
+
+  #write(call: HubCall): void {
+    this.#socket?.send(JSON.stringify(call));
+  }
+
+  // The socket asks for the address before each attempt. Its own delays can only grow by a factor.
+  async #addressAfterPause(): Promise<string> {
+    await wait(this.#pauses.shift() ?? 0);
+    return this.settings.url.replace(/^http/, "ws");
+  }
+
+  #receive(message: HubMessage): void {
+    // A line that is cut on the way, as when a phone changes its network, never closes by itself.
+    clock.clearTimeout(this.#silence);
+    this.#silence = clock.setTimeout(() => this.#socket?.reconnect(), 3 * heartbeatInterval);
+    if (message.type === "greeting") this.#connected(message.connectionId);
+    else if (message.type === "answer") this.#calls.get(message.id)?.(message);
+    else if (message.type === "event") this.events.fire("event", message.name, message.data);
+  }
+
+  #connected(connectionId: string): void {
+    const isBack = this.state === "reconnecting";
+    this.state = "connected";
+    this.connectionId = connectionId;
+    this.#pauses = [...(this.settings.reconnectPolicy ?? usualPolicy)];
+    this.#endStart?.();
+    if (isBack) this.events.fire("reconnected");
+  }
+
+  #lost(): void {
+    const before = this.state;
+    this.#abandonCalls();
+    if (!this.#pauses.length) {
+      this.stop();
+      if (before !== "connecting") this.events.fire("close");
+    } else if (before === "connected") {
+      this.state = "reconnecting";
+      this.events.fire("reconnecting");
+    }
+  }
+
+  #abandonCalls(): void {
+    this.connectionId = undefined;
+    clock.clearTimeout(this.#silence);
+    for (const answer of this.#calls.values()) answer({ error: "The connection to the hub has ended." });
+  }
+}

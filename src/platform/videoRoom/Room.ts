@@ -1,0 +1,111 @@
+import { clock, type Timer } from "../../base/dates/clock";
+import { Emitter } from "../../base/events/Emitter";
+import type { RoomEntry, RoomHubEvents, RoomMember } from "../../base/transfer/hubProtocol";
+import { HubConnection } from "../hub/HubConnection";
+import { Peer, type Signal } from "./Peer";
+import type { LocalTrack, TrackName } from "./Track";
+
+interface RoomEvents {
+  participantConnected: [participant: Peer];
+  participantDisconnected: [participant: Peer];
+  dominantSpeakerChanged: [participant: Peer | undefined];
+}
+
+const listenEvery = 500;
+/** What is quieter is taken for the noise of a room. */
+const leastSpeech = 0.02;
+
+/** A video room for a few people: each browser connects to every other, and the server passes their offers on. */
+export class Room {
+  readonly events = new Emitter<RoomEvents>();
+  readonly participants = new Map<string, Peer>();
+  readonly #localTracks = new Map<TrackName, LocalTrack>();
+  readonly #hub: HubConnection;
+  #iceServers: RTCIceServer[] = [];
+  #dominant: Peer | undefined;
+  #listening: Timer | undefined;
+
+  constructor(
+    url: string,
+    readonly name: string,
+  ) {
+    this.#hub = new HubConnection({ url, reconnectPolicy: [] });
+    const told = new Emitter<RoomHubEvents>();
+    this.#hub.events.on("event", (event, data) =>
+      told.fire(event as keyof RoomHubEvents, ...([data] as never)),
+    );
+    told.on("ParticipantJoined", (member) =>
+      this.events.fire("participantConnected", this.#meet(member, false)),
+    );
+    told.on("ParticipantLeft", ({ sid }) => this.#part(sid));
+    told.on("Signal", ({ from, signal }) => this.participants.get(from)?.receive(signal as Signal));
+    // The others have been told that this browser has left.
+    this.#hub.events.on("close", () => {
+      for (const sid of [...this.participants.keys()]) this.#part(sid);
+    });
+  }
+
+  /** Those who were there before are in `participants` then; no event tells of them. */
+  async connect(token: string, tracks: readonly LocalTrack[]): Promise<void> {
+    for (const track of tracks) this.publish(track);
+    await this.#hub.start();
+    const { members, iceServers } = await this.#hub.invoke<RoomEntry>("JoinRoom", this.name, token);
+    this.#iceServers = iceServers;
+    for (const member of members) this.#meet(member, true);
+    this.#listen();
+  }
+
+  publish(track: LocalTrack): void {
+    this.#localTracks.set(track.name, track);
+    track.onChange = () => this.#sendTracks();
+    this.#sendTracks();
+  }
+
+  unpublish(track: LocalTrack): void {
+    this.#localTracks.delete(track.name);
+    track.onChange = undefined;
+    this.#sendTracks();
+  }
+
+  /** The local tracks go on: they belong to the caller. */
+  disconnect(): void {
+    clock.clearTimeout(this.#listening);
+    this.#hub.stop();
+    for (const peer of this.participants.values()) peer.close();
+    this.participants.clear();
+  }
+
+  #meet({ sid, identity }: RoomMember, makesOffers: boolean): Peer {
+    const send = (signal: Signal) => this.#hub.send("Signal", sid, signal);
+    const peer = new Peer({
+      sid,
+      identity,
+      makesOffers,
+      send,
+      iceServers: this.#iceServers,
+      localTracks: this.#localTracks,
+    });
+    this.participants.set(sid, peer);
+    return peer;
+  }
+
+  #part(sid: string): void {
+    const peer = this.participants.get(sid);
+    if (!peer) return;
+    this.participants.delete(sid);
+    peer.close();
+    this.events.fire("participantDisconnected", peer);
+  }
+
+  #sendTracks(): void {
+    for (const peer of this.participants.values()) peer.publish();
+  }
+
+  #listen(): void {
+    const speaking = [...this.participants.values()].filter((peer) => peer.audioLevel > leastSpeech);
+    const [loudest] = speaking.sort((a, b) => b.audioLevel - a.audioLevel);
+    if (loudest !== this.#dominant) this.events.fire("dominantSpeakerChanged", loudest);
+    this.#dominant = loudest;
+    this.#listening = clock.setTimeout(() => this.#listen(), listenEvery);
+  }
+}
