@@ -695,6 +695,12 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
     ],
 
     translations: {
+      de: [
+        { k: "order", tr: { fieldLabel: "Auftragsnr." } },
+        { k: "supplier", tr: { fieldLabel: "Lieferant" } },
+        { k: "date", tr: { fieldLabel: "Datum" } },
+        { k: "result", tr: { fieldLabel: "Ergebnis" } },
+      ],
       vi: [
         { k: "order", tr: { fieldLabel: "Số đơn hàng" } },
         { k: "supplier", tr: { fieldLabel: "Nhà cung cấp" } },

@@ -21,8 +21,9 @@ export default view(PanelController, (panel) => <FormPanel panel={panel} />);
 const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const width = useWidth(element);
-  const isSmallScreen = width > 0 && width < SMALL_SCREEN;
   const { mode } = panel.inputs;
+  // The designer's bar has room for the pages at any width.
+  const isSmallScreen = width > 0 && width < SMALL_SCREEN && mode !== "design";
   const hasProperties = mode === "enabled" || mode === "disabled";
   return (
     <section ref={setElement} className={classNames("vexo-formpanel", isSmallScreen && "small-screen")}>

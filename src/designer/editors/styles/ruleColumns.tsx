@@ -69,7 +69,7 @@ function mapColumn(kind: "style" | "config", text: string): ColumnSettings<CondS
   const drawLine = ([name, value]: [string, unknown]) => (
     <div key={name}>
       <span className="grid-blank">{name}:</span>{" "}
-      {kind === "style" && value !== null && (
+      {/color|background/.test(name) && value !== null && (
         <span className="grid-color" style={{ backgroundColor: String(value) }} />
       )}{" "}
       {value === null ? RULE_RESULT : String(value)}

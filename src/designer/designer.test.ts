@@ -1,0 +1,260 @@
+import { expect, test, vi } from "vitest";
+import { handleErrorsWith } from "../base/events/raise";
+import { DataViewLists } from "../data/dataViews/DataViewLists";
+import { FileService } from "../data/files/FileService";
+import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
+import { RowLoad } from "../ui/grid/drag/RowDrop";
+import type { Hit } from "../ui/grid/GridEvents";
+import type { FormEditorNode } from "./page/FormEditorNode";
+import { ListSelectorController } from "./pickers/ListSelectorController";
+import type { Choice } from "./pickers/PickerController";
+import type { FormEditorController } from "./structure/FormEditorController";
+import { openDesigner, pageOf } from "./testing/openDesigner";
+
+const text = (key: string, settings: object = {}) => ({ xtype: "textfield", key, ...settings });
+
+function drop(
+  editor: FormEditorController,
+  row: FormEditorNode,
+  target?: FormEditorNode,
+  position: "append" | "before" = "append",
+) {
+  editor.inspector.events.fire("beforedrop", {
+    load: new RowLoad(editor.inspector as never, [row]),
+    target,
+    position,
+  });
+}
+
+function tool({ toolbox }: FormEditorController, xtype: string): FormEditorNode {
+  return toolbox.rows.records.find((row) => row.xtype === xtype)!;
+}
+
+function click({ inspector }: FormEditorController, record: FormEditorNode, column: string): void {
+  inspector.events.fire("click", { record, column: inspector.columns.find(column) } as Hit<FormEditorNode>);
+}
+
+function edit(
+  { inspector }: FormEditorController,
+  node: FormEditorNode,
+  column: string,
+  value: string,
+): boolean {
+  return inspector.editing.change(node, inspector.columns.find(column)!, value);
+}
+
+test("every page is shown; who only looks gives the lock back", async () => {
+  const { designer, template, unlock } = openDesigner([
+    pageOf([text("a")], { skip: true }),
+    pageOf([], { itemId: "_two" }),
+  ]);
+  expect(designer.tree.root.itemId).toBe("_page");
+  designer.canvas.setCard(1);
+  expect([designer.tree.root.itemId, designer.properties.title]).toEqual(["_two", 'Properties of "Page"']);
+  designer.end();
+  await vi.waitFor(() => expect(unlock).toHaveBeenCalledWith(template));
+  expect(template.dirty).toBe(false);
+});
+
+test("a new template gets a page, and the toolbox fills it", () => {
+  const { designer, editor, template, items, notices } = openDesigner([]);
+  drop(editor, tool(editor, "checkboxgroup"));
+  drop(editor, tool(editor, "container"), editor.selected[0], "before");
+  drop(editor, tool(editor, "numberfield"), editor.selected[0]);
+  drop(editor, tool(editor, "gridcol"));
+  expect(notices).toHaveBeenCalledExactlyOnceWith("Drop not possible here.");
+  expect(template.pages).toMatchObject([{ caption: "Page 1" }]);
+  expect(items()).toMatchObject([{ items: [{ key: "b" }] }, { items: [{ xtype: "checkbox", key: "a" }] }]);
+  expect(template.keyMap.map(({ key }) => key)).toEqual(["b", "a"]);
+  expect(designer.canvas.activePage?.all().map(({ type }) => type)).toEqual([
+    "container",
+    "numberfield",
+    "checkboxgroup",
+    "checkbox",
+  ]);
+});
+
+test("a list stays with its field when that is moved or gets another key", () => {
+  const table = { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "c" }] };
+  const lists = ["_a", "_c"].map((key) => ({ key, listId: "countries", type: "default" }));
+  const { editor, template, node } = openDesigner(
+    [pageOf([{ xtype: "combo", key: "a" }, { xtype: "dynamicpanel", key: "d" }, table])],
+    { lists },
+  );
+  drop(editor, node("_a"), node("_d"));
+  expect(edit(editor, node("_c"), "ownKey", "z")).toBe(false);
+  editor.rawSettingsEnabled = true;
+  edit(editor, node("_c"), "ownKey", "z");
+  expect(template.keyMap.filter((row) => row.listReference).map(({ key }) => key)).toEqual(["d.a", "t.z"]);
+});
+
+test("flags reach the fields that may have them, and outlast a change of page", () => {
+  const group = {
+    xtype: "radiogroup",
+    key: "g",
+    keyName: "G",
+    shallow: true,
+    items: [{ xtype: "radio", key: "r", keyName: "R" }],
+  };
+  const box = {
+    xtype: "container",
+    items: [text("a", { keyName: "A" }), text("b"), text("c", { keyName: "C" }), group],
+  };
+  const { designer, editor, node, notices, select } = openDesigner(
+    [pageOf([box]), pageOf([], { itemId: "_two" })],
+    {
+      repeaters: [{ from: "a", to: ["c"] }],
+    },
+  );
+  const indexed = () => designer.tree.nodes.filter((each) => each.indexed).map(({ ownKey }) => ownKey);
+  select("_c");
+  click(editor, node("_container"), "indexed");
+  click(editor, node("_a"), "export");
+  expect(edit(editor, node("_a"), "keyName", "")).toBe(false);
+  expect(notices.mock.calls.flat()).toEqual([
+    "Checked fields including their parents must have a name.",
+    "Fields with source key cannot be indexed.",
+    "Fields marked for export must have a name defined.",
+  ]);
+  designer.canvas.setCard(1);
+  designer.canvas.setCard(0);
+  expect(indexed()).toEqual(["a", "g"]);
+  click(editor, node("_container"), "indexed");
+  expect(indexed()).toEqual([]);
+});
+
+test("an edit reaches all selected components, and the canvas keeps its rules", () => {
+  const conditionalStyles = [{ rule: "1", fields: ["a"], style: { color: "red" }, config: {} }];
+  const { designer, properties, template, select, items } = openDesigner(
+    [pageOf([text("a"), text("b"), text("c")])],
+    { conditionalStyles },
+  );
+  const set = (name: string, value: unknown) => {
+    const { grid, properties: rows } = properties.sheet;
+    grid.editing.change(rows.find(name)!, grid.columns.find("value")!, value);
+  };
+  select("_a", "_b");
+  set("tooltip", "");
+  expect(template.dirty).toBe(false);
+  set("multiline", true);
+  set("fieldLabel", "Both");
+  set("source", "c");
+  expect(items()).toMatchObject([
+    { xtype: "textarea", fieldLabel: "Both" },
+    { xtype: "textarea" },
+    { xtype: "textfield" },
+  ]);
+  expect(designer.canvas.activePage?.children[0].conditionalStyle).toEqual({ color: "red" });
+  select("_a");
+  set("source", "");
+  expect(template.repeaters).toEqual([{ from: "c", to: ["b"] }]);
+  select("_c");
+  expect(properties.sheet.getSource()).toMatchObject({ fieldLabel: null, multiline: null });
+});
+
+test("a drag moves the selection by one offset, or only the component that isn't in it", () => {
+  const page = pageOf([text("a", { x: 10, y: 10 }), text("b", { x: 100 }), text("c")], {
+    layout: { type: "absolute" },
+  });
+  const { designer, select, items } = openDesigner([page]);
+  const [a, b, c] = designer.canvas.activePage!.children;
+  select("_a", "_b");
+  designer.onDrag(a, { x: 36, y: 19 }, { x: 10, y: 10 }, { ctrlKey: true, metaKey: false });
+  designer.onDrag(c, { x: 36, y: -20 }, { x: 0, y: 0 }, { ctrlKey: false, metaKey: false });
+  expect(items().map(({ x, y }) => [x, y])).toEqual([
+    [35, 20],
+    [125, 10],
+    [40, undefined],
+  ]);
+  expect(b.get("x")).toBe(125);
+});
+
+test("components are copied, converted and removed", async () => {
+  const list = { xtype: "combo", key: "a", keyName: "A", list: "Countries", indexed: true };
+  const { editor, template, select, items, notices } = openDesigner(
+    [pageOf([list, { xtype: "textarea", key: "b" }])],
+    {
+      lists: [{ key: "_a", listId: "countries", type: "default" }],
+    },
+  );
+  select("_a");
+  editor.copyNodes();
+  editor.pasteNodes();
+  expect(items()[1]).toEqual({ xtype: "combo", itemId: expect.not.stringMatching(/^_a$/), key: "c" });
+  select("_a");
+  await editor.removeNodes();
+  expect(template.lists).toEqual([]);
+  editor.pasteNodes({ keepIdentity: true });
+  expect(items()[2]).toEqual({ xtype: "combo", itemId: "_a", key: "a", keyName: "A" });
+
+  select("_b");
+  editor.switchComponents("label");
+  expect(notices).toHaveBeenLastCalledWith("Old and new component must have data keys.");
+  editor.switchComponents("combo");
+  editor.setConfigAllFields("allowBlank", false);
+  expect(items()[1]).toMatchObject({ xtype: "multilinecombo", key: "b", allowBlank: false });
+  expect(template.pages[0]).not.toHaveProperty("allowBlank");
+});
+
+test("a picture is replaced only by one that could be stored", async () => {
+  const old = { key: "_image", property: "src", storeId: "old", fileId: "f1" };
+  const { properties, template, select, items } = openDesigner([
+    pageOf([{ xtype: "image", width: 200, height: 150 }]),
+  ]);
+  template.set({ files: [{ ...old, property: "src" }] });
+  vi.spyOn(FileService, "getURL").mockResolvedValue("blob:new");
+  const remove = vi.spyOn(FileService, "remove").mockResolvedValue();
+  const save = vi
+    .spyOn(FileService, "resizeImageAndSave")
+    .mockRejectedValueOnce(new UnreadablePictureError())
+    .mockResolvedValue("new");
+  const file = new File([], "logo.png", { type: "image/png" });
+  select("_image");
+  await properties.selectImageFile(new File([], "a.pdf", { type: "application/pdf" }));
+  await properties.selectImageFile(file);
+  expect([template.files, template.dirty, remove.mock.calls]).toEqual([[old], false, []]);
+  await properties.selectImageFile(file);
+  expect(save).toHaveBeenLastCalledWith(file, 400, 300, "jpeg");
+  expect([template.files, items()[0].file]).toEqual([
+    [{ key: "_image", property: "src", storeId: "new" }],
+    "logo.png",
+  ]);
+  expect(remove).toHaveBeenCalledWith([old]);
+});
+
+test("the list picker binds all components or none", async () => {
+  const page = pageOf([
+    { xtype: "measurementtable", key: "m" },
+    { xtype: "vexo-tagfield", key: "a" },
+    { xtype: "combo", key: "b" },
+  ]);
+  const { designer, template, node, items } = openDesigner([page]);
+  vi.spyOn(DataViewLists, "load").mockResolvedValue([]);
+  const choose = async (text: string, propName: string, ...itemIds: string[]) => {
+    const picker = new ListSelectorController({ propName, template, nodes: itemIds.map(node) }, designer);
+    const record = await vi.waitUntil(() =>
+      picker.grid.rows.records.find((row) => row.text.startsWith(text)),
+    );
+    picker.grid.events.fire("click", { record } as Hit<Choice>);
+    await Promise.resolve();
+    if (picker.answer) designer.changePage(picker.answer.apply, { schema: true });
+    return template.keyMap.flatMap(({ key, listReference }) =>
+      listReference ? `${key}: ${listReference.listId}` : [],
+    );
+  };
+  await choose("Incoterms", "mpList", "_m");
+  expect(await choose("Countries", "list", "_a", "_b")).toEqual([
+    "m.mp: incoterms",
+    "a._: countries",
+    "b: countries",
+  ]);
+  expect(await choose("(No List)", "list", "_b")).toEqual(["m.mp: incoterms", "a._: countries"]);
+  expect(items().map(({ list }) => list)).toEqual([undefined, "Countries (ISO 3166)", undefined]);
+
+  const errors = vi.fn();
+  const handler = handleErrorsWith(errors);
+  template.set({ keyMap: template.keyMap.filter(({ key }) => key !== "b") });
+  expect(await choose("Currencies", "list", "_a", "_b")).toEqual(["m.mp: incoterms", "a._: countries"]);
+  expect(errors.mock.calls[0][0].msg).toBe('List selector cannot find datafield for node "_b"');
+  handleErrorsWith(handler);
+});

@@ -1,0 +1,208 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import type { Entity } from "../../base/records/Entity";
+import type { GridModel } from "../../ui/grid/GridModel";
+import { listenToUser, pageOf, templateOf } from "../testing/openDesigner";
+import { CalculationsController } from "./calculations/CalculationsController";
+import { DefaultDataController } from "./defaultData/DefaultDataController";
+import { nextKeyOf, valueToStore } from "./defaultData/entries";
+import { readFormula } from "./formulaDisplay";
+import { ConditionalStylesController } from "./styles/ConditionalStylesController";
+import { RulePropertiesController, type RulePropertiesInputs } from "./styles/RulePropertiesController";
+import { targetsOf } from "./styles/ruleColumns";
+import { TitleEditorController } from "./title/TitleEditorController";
+import { TranslationsController } from "./translations/TranslationsController";
+
+const field = (key: string, keyName?: string) => ({
+  xtype: "textfield",
+  key,
+  keyName,
+  fieldLabel: `Label ${key}`,
+});
+
+/** Two fields share a name, one is named as another's key, and one has no name. */
+function makeTemplate(parts?: object) {
+  const radios = {
+    xtype: "radiogroup",
+    key: "g",
+    shallow: true,
+    items: [{ xtype: "radio", key: "r", boxLabel: "Yes" }],
+  };
+  const rows = {
+    xtype: "dynamicpanel",
+    key: "t",
+    keyName: "Rows",
+    items: [field("s", "Size"), { xtype: "label", text: "123" }],
+  };
+  return templateOf(
+    [pageOf([field("a", "Weight"), field("b", "Weight"), field("c", "a"), field("d"), rows, radios])],
+    parts,
+  );
+}
+
+function change<R extends Entity>(grid: GridModel<R>, row: number, column: string, value: unknown): void {
+  grid.editing.change(grid.rows.records[row], grid.columns.find(column)!, value);
+}
+
+test.each([
+  ["sum ({Weight}) + {Wieght}", "sum ([{Weight}]) + !{Wieght}!"],
+  ["summe({t.0.s}, atLeastOne({a-}))", "!summe!([{t.0.s}], !atLeastOne!([{a-}]))"],
+  [`'{x} no(' + "it's" + '`, `'{x} no(' + "it's" + !'!`],
+  ["{a} + {b", "!{a} + {b!"],
+  ["constructor(1)", "!constructor!(1)"],
+])("the formula %s is marked as %s", (formula, marked) => {
+  const pieces = readFormula(formula, makeTemplate());
+  expect(
+    pieces.map(({ text, look }) => (look === "known" ? `[${text}]` : look ? `!${text}!` : text)).join(""),
+  ).toBe(marked);
+});
+
+test("no formula moves to another field by being shown and stored", async () => {
+  const calculations = [
+    { type: null, display: "{d}", formula: "{a} + {b} + {c} + {t.0.s} + {Rows.Size}" },
+    { type: "variable", display: "{Rows.Size}", formula: "1" },
+  ];
+  const template = makeTemplate({ calculations });
+  const { grid } = new CalculationsController({ template });
+  expect(grid.rows.records[0].formula).toBe("{Weight} + {b} + {c} + {t.0.s} + {Rows.Size}");
+
+  const writes = vi.spyOn(template, "set");
+  grid.clipboard.putCellData('Field\t{Weight}\t"1 +\n2"\nVariable\t{x}\t{a}\n');
+  await Promise.resolve();
+  expect(writes).toHaveBeenCalledOnce();
+  expect(template.calculations).toEqual([
+    ...calculations,
+    { type: null, display: "{a}", formula: "1 +\n2" },
+    { type: "variable", display: "{x}", formula: "{a}" },
+  ]);
+});
+
+test("the title takes dropped fields by name, or by key where no name leads to them", () => {
+  const template = makeTemplate({ fileTpl: "{b}" });
+  const editor = new TitleEditorController({ template });
+  editor.setPattern("fileTpl", editor.fileTpl);
+  expect(template.dirty).toBe(false);
+  const rows = editor.availableFields.rows.records;
+  for (const key of ["a", "b", "d"])
+    editor.addField("titleTpl", rows.find(({ dataKey }) => dataKey === key)!);
+  editor.setPattern("fileTpl", "");
+  expect([editor.titleTpl, template.titleTpl, template.fileTpl]).toEqual([
+    "{Weight}{b}{d}",
+    "{a}{b}{d}",
+    null,
+  ]);
+});
+
+test("style and settings go to the rule that they were opened for", async () => {
+  const rule = (formula: string) => ({ rule: formula, fields: ["a"], style: {}, config: { hidden: true } });
+  const template = makeTemplate({ conditionalStyles: [rule("1"), rule("{a}")] });
+  const editor = new ConditionalStylesController({ template });
+  vi.spyOn(editor, "open").mockImplementation(async (_alias, ...[inputs]) => {
+    const { grid } = new RulePropertiesController(inputs as RulePropertiesInputs);
+    change(grid, 0, "value", null);
+    change(grid, 4, "value", false);
+    change(grid, 7, "value", 0);
+    for (const [row, isTicked] of [
+      [5, true],
+      [6, true],
+      [6, false],
+    ] as const)
+      change(grid, row, "is_null", isTicked);
+    return undefined;
+  });
+  editor.grid.selection.select(editor.grid.rows.records);
+  await editor.editProperties(editor.grid.rows.records[1], "config");
+  expect(template.conditionalStyles).toEqual([
+    rule("1"),
+    { ...rule("{a}"), config: { readOnly: false, rows: 0, filterValue: null } },
+  ]);
+  expect(
+    targetsOf(template)
+      .slice(4)
+      .map(({ description }) => description),
+  ).toEqual([
+    "Text (d)",
+    "Rows (t)",
+    "Rows.Size (t.s)",
+    "Label (_label)",
+    "Radio Group (g)",
+    "Radio Button (r)",
+  ]);
+});
+
+test.each([
+  ["007", false, 7],
+  ["007", true, "007"],
+  [" ", false, 0],
+  ["", true, null],
+  ["TRUE", false, "TRUE"],
+  ["true", false, true],
+  [true, true, "true"],
+  ["0x1F", false, 31],
+  ["12345678901234567890", false, "12345678901234567890"],
+  ["Infinity", false, "Infinity"],
+])("the default value %j (as text: %s) is stored as %j", (v, forceString, stored) => {
+  expect(valueToStore({ v, forceString })).toBe(stored);
+});
+
+test("default data are added, pasted and copied, but never stored with a key twice", async () => {
+  const { notices } = listenToUser();
+  const template = makeTemplate({ defaultData: [{ name: "One", data: [{ k: "b", v: "12" }] }] });
+  const editor = new DefaultDataController({ template });
+  const { sets, entries } = editor;
+  sets.selection.select(sets.rows.records[0]);
+  editor.addItem("t.s");
+  editor.insertItem();
+  expect(editor.missingFields.map(({ key }) => key)).not.toContain("t.s");
+  entries.clipboard.putCellData("t.0.s\t1\tfalse\nt.1.s\t2\ttrue\na\t3\tfalse");
+  await Promise.resolve();
+  const data = [
+    { k: "a", v: 3 },
+    { k: "b", v: "12" },
+    { k: "t.0.s", v: 1 },
+    { k: "t.1.s", v: "2" },
+  ];
+  change(entries, 0, "k", "b");
+  expect(notices).toHaveBeenLastCalledWith("Duplicate keys found:<br>b");
+  editor.copySet();
+  expect(template.defaultData).toEqual([
+    { name: "One", data },
+    { name: "One - Copy", data },
+  ]);
+  expect(nextKeyOf("t.1.s.0.c", ["t.0.s.5.c", "t.1.s.0.c", "t.1.s.1.c", "t.1.s.7.cc"])).toBe("t.1.s.2.c");
+});
+
+test("translations are stored after a pause, and at once when the window closes", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  onTestFinished(() => setClock());
+  const { notices } = listenToUser();
+  const fr = [
+    { k: "b", tr: { fieldLabel: "Poids" } },
+    { k: "gone", tr: { text: "Parti" } },
+  ];
+  const template = makeTemplate({ translations: { fr } });
+  const editor = new TranslationsController({ template });
+  const { grid } = editor;
+  expect(grid.rows.records.map(({ path }) => path).join(" ")).toBe(
+    "b|fieldLabel a|fieldLabel c|fieldLabel d|fieldLabel t.s|fieldLabel g.r|boxLabel _page|caption",
+  );
+
+  editor.selectLanguages({ ...editor.trMenuSelection, de: true });
+  grid.clipboard.putCellData("g.r|boxLabel\tYes\tOui\tJa\nx|title\tNo\tNon\tNein");
+  expect(notices).toHaveBeenCalledWith("Some records wasn't parsed");
+  await clock.advance(299);
+  expect(template.dirty).toBe(false);
+  await clock.advance(1);
+  expect(template.translations.fr).toEqual([fr[0], { k: "g.r", tr: { boxLabel: "Oui" } }]);
+
+  editor.selectLanguages({ ...editor.trMenuSelection, fr: false });
+  change(grid, 1, "tr-de", "Gewicht");
+  await editor.close();
+  expect(template.translations).toEqual({
+    de: [
+      { k: "a", tr: { fieldLabel: "Gewicht" } },
+      { k: "g.r", tr: { boxLabel: "Ja" } },
+    ],
+  });
+});
