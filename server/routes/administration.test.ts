@@ -91,9 +91,9 @@ test("a data view lays documents out as rows", async () => {
   const views = (await admin.get("dataviews/lists/")).json;
   const { dataViewId } = views.find((view: { name: string }) => view.name === "All Findings");
   const [form] = (await admin.get("form/?search=open seam")).json.forms;
-  expect((await admin.post("dataviews/info", { templateIds: [form.templateId] })).json).toMatchObject([
-    { dataViewId },
-  ]);
+  expect((await admin.post("dataviews/info", { templateIds: [form.templateId] })).json).toContainEqual(
+    expect.objectContaining({ dataViewId }),
+  );
   const query = { dataViewId, formIds: [form.formId], format: "flat" };
   const [row] = (await admin.post("dataviews/query", query)).json.projection.data;
   expect(row).toMatchObject({

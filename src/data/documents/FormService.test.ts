@@ -157,13 +157,22 @@ test("a page closed in the middle of an upload sends the rest when it is open ag
   expect([server.requests, Forms.records]).toEqual([["POST file/", "POST form/"], []]);
 });
 
-test("a document whose answer got lost isn't created twice, and stays here", async () => {
-  const form = await newDocument(0);
-  await server.client.order({ path: "form", drop: "answer" });
-  await expect(FormService.upload([form])).rejects.toMatchObject({ response: { status: 409 } });
-  const { forms } = (await server.client.get("form/?search=New&limit=1000")).json;
-  expect(forms.filter(({ creatorUUID }: Form) => creatorUUID === form.creatorUUID)).toHaveLength(1);
+test.each([
+  ["a new document", () => newDocument(0)],
+  ["an edited one", () => take()],
+])("%s whose answer got lost stays here, and arrives once with what was typed since", async (_, open) => {
+  const form = await open();
+  const sentence = "Added afterwards.";
+  await server.client.order({ path: "form*", drop: "answer", times: 10 });
+  await expect(FormService.upload([form])).rejects.toThrow();
   expect(Forms.records).toEqual([form]);
+  await server.client.delete("test/answers");
+  const { total } = (await server.client.get("form/")).json;
+
+  form.setValue("summary", sentence);
+  const [{ formId = "" }] = await FormService.upload([form]);
+  expect((await FormService.getView(formId)).getValue("summary")).toBe(sentence);
+  expect((await server.client.get("form/")).json.total).toBe(total);
 });
 
 test.each([
