@@ -2,10 +2,12 @@ import type { FastifyInstance } from "fastify";
 
 /** Answers a refused or failed request: `message` for the user, or nothing, and then the client's own text is shown. */
 export function answerErrors(app: FastifyInstance): void {
-  app.setErrorHandler<Error & { statusCode?: number }>((error, request, reply) => {
+  app.setErrorHandler<Error & { statusCode?: number; code?: string }>((error, request, reply) => {
     const status = error.statusCode ?? 500;
     if (status >= 500) {
-      console.error(`${request.method} ${request.url} failed:`, error);
+      // A line that was cut during the answer is no fault of the server.
+      if (error.code !== "ERR_STREAM_PREMATURE_CLOSE")
+        console.error(`${request.method} ${request.url} failed:`, error);
       return reply.code(status).send();
     }
     return reply.code(status).send(error.message ? { message: error.message } : undefined);
