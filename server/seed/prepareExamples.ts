@@ -7,9 +7,11 @@ import { seedChat } from "./seedChat.ts";
 import { seedCompanies } from "./seedCompanies.ts";
 import { seedFilters } from "./seedFilters.ts";
 import { seedForms } from "./seedForms.ts";
+import { seedLaboratory } from "./seedLaboratory.ts";
 import { seedLists } from "./seedLists.ts";
 import { seedOrderBooks } from "./seedOrderBooks.ts";
 import { seedRoles } from "./seedRoles.ts";
+import { seedTasks } from "./seedTasks.ts";
 import { seedTemplates } from "./seedTemplates.ts";
 import { seedUsers, setDemoPassword } from "./seedUsers.ts";
 import { seedWorkflows } from "./seedWorkflows.ts";
@@ -34,7 +36,7 @@ export async function prepareExamples(
   if (password) await setDemoPassword(store, password);
 
   const names =
-    "admin@vexo.example, inspector@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
+    "admin@vexo.example, inspector@vexo.example, analyst@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
   if (givenPassword) return `Sign in as ${names} with the password in DEMO_PASSWORD.`;
   if (password) return `Sign in as ${names} with the password ${password} (shown only now).`;
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;
@@ -49,7 +51,9 @@ async function seed(store: Store, files: FileStore, fewExamples: boolean): Promi
   const templates = seedTemplates(store, companies, lists, roles);
   await seedForms(store, files, companies, users, templates, catalogue);
   seedOrderBooks(store, companies, users, lists, templates.inspection);
+  seedTasks(store, companies, users, templates);
   seedWorkflows(store, templates.inspection, roles, catalogue);
+  if (!fewExamples) await seedLaboratory(store, files, companies, users, templates.inspection);
   if (!fewExamples) await seedArchive(store, files, companies, users, catalogue);
   if (!fewExamples) seedChat(store, companies);
   seedFilters(store, users, templates, catalogue);

@@ -38,6 +38,21 @@ export function seedLists(store: Store, { outfitter: { tenantId } }: Companies) 
         ],
       },
     ),
+    factories: list("Factories", [
+      {
+        t: "Vietnam",
+        items: [
+          { t: "Lotus Garment Works", items: [{ t: "Hoa Khanh Plant" }, { t: "Hoi An Plant" }] },
+          { t: "Mekong Zip & Trim", items: [{ t: "Tra Noc Plant" }] },
+        ],
+      },
+      { t: "Norway", items: [{ t: "Nordvik Ull", items: [{ t: "Arna Mill" }, { t: "Voss Dye House" }] }] },
+    ]),
+    packingMethods: list("Packing Methods", [
+      { t: "Folded, one piece in each bag,\n24 pieces in each carton" },
+      { t: "On hangers, one bag over five pieces,\nin wardrobe cartons" },
+      { t: "Rolled and tied with paper tape,\n40 pieces in each lined carton" },
+    ]),
     products: list("Products", [
       { t: "Jackets", items: [{ t: "Down Jacket" }, { t: "Shell Jacket" }, { t: "Fleece Jacket" }] },
       { t: "Trousers", items: [{ t: "Hiking Trousers" }, { t: "Ski Trousers" }] },

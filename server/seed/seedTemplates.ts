@@ -80,7 +80,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
     },
   });
   // Without columns it serves as a list only: no link can lead to it.
-  store.dataViews.put({
+  const orders = store.dataViews.put({
     dataViewId: newId(),
     tenantId,
     name: "Inspected Orders",
@@ -103,7 +103,12 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
   });
   const inspection = save(
     inspectionId,
-    finalInspection({ lists, auditId, auditedSuppliersId: audited.dataViewId }),
+    finalInspection({
+      lists,
+      auditId,
+      auditedSuppliersId: audited.dataViewId,
+      inspectedOrdersId: orders.dataViewId,
+    }),
     {
       syncSettings: sharedWithFactories,
       mergeTemplates: [

@@ -66,7 +66,18 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     country: "VN",
     roles: ["Admin"],
   });
-  return { admin, inspector };
+  const analyst = user({
+    tenantId: outfitter.tenantId,
+    userName: "analyst@vexo.example",
+    name: "Katrin Böhm",
+    title: "Laboratory Analyst",
+    country: "DE",
+    decimalSeparator: ",",
+    thousandSeparator: ".",
+    roles: [],
+    userRoleIds: [roles.manager.roleId],
+  });
+  return { admin, analyst, inspector };
 }
 
 export type Users = ReturnType<typeof seedUsers>;

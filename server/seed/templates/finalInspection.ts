@@ -1,4 +1,5 @@
 import type { Lists } from "../seedLists.ts";
+import { evidence } from "./evidence.ts";
 import { box, layouts } from "./layouts.ts";
 import { sizeChart } from "./sizeChart.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
@@ -7,10 +8,16 @@ interface Links {
   lists: Lists;
   auditId: string;
   auditedSuppliersId: string;
+  inspectedOrdersId: string;
 }
 
 /** What an inspector finds out about a lot of garments before it is shipped. */
-export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): TemplateDraft {
+export function finalInspection({
+  lists,
+  auditId,
+  auditedSuppliersId,
+  inspectedOrdersId,
+}: Links): TemplateDraft {
   const userList = ({ listId }: { listId: string }) => ({ listId, type: "user" as const });
   const builtIn = (listId: string) => ({ listId, type: "default" as const });
 
@@ -27,6 +34,9 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
       _product: userList(lists.products),
       _colleagues: userList(lists.colleagues),
       _lastAudit: { listId: auditedSuppliersId, type: "dataview" },
+      _factory: userList(lists.factories),
+      _method: userList(lists.packingMethods),
+      _earlier: { listId: inspectedOrdersId, type: "dataview" },
       _colours: builtIn("material_colors"),
       _country: builtIn("countries"),
       _level: builtIn("aql_inspectionlevels"),
@@ -95,6 +105,37 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 fieldLabel: "Made In",
                 list: "Countries",
                 forceSelection: true,
+              },
+              {
+                xtype: "vexo-treecombo",
+                key: "factory",
+                keyName: "Factory",
+                fieldLabel: "Factory",
+                forceSelection: true,
+              },
+              {
+                xtype: "container",
+                layout: { type: "hbox", align: "middle" },
+                items: [
+                  {
+                    xtype: "textfield",
+                    key: "ean",
+                    keyName: "EAN",
+                    fieldLabel: "EAN",
+                    regex: "^\\d{13}$",
+                    flex: 1,
+                  },
+                  { xtype: "barcode", destination: "ean", margin: "0 0 0 8" },
+                ],
+              },
+              {
+                xtype: "combo",
+                key: "earlier",
+                keyName: "RepeatOf",
+                fieldLabel: "Repeat Of",
+                dataListT: "order",
+                isLookup: true,
+                showAdvancedSearch: true,
               },
               {
                 xtype: "combo",
@@ -185,12 +226,24 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 forceSelection: true,
               },
               {
-                xtype: "displayfield",
-                key: "sample",
-                keyName: "SampleSize",
-                fieldLabel: "Sample Size",
-                dataType: "number",
-                htmlEncode: true,
+                xtype: "container",
+                layout: { type: "hbox", align: "middle" },
+                items: [
+                  {
+                    xtype: "displayfield",
+                    key: "sample",
+                    keyName: "SampleSize",
+                    fieldLabel: "Sample Size",
+                    dataType: "number",
+                    htmlEncode: true,
+                    flex: 1,
+                  },
+                  {
+                    xtype: "infofield",
+                    value:
+                      "Draw the pieces at random, from at least the square root of the number of cartons.",
+                  },
+                ],
               },
             ],
           },
@@ -362,10 +415,19 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
                 dataType: "number",
                 htmlEncode: true,
               },
+              {
+                xtype: "shortcut",
+                destination: "_evidence",
+                text: "Mark Them on a Sketch",
+                width: 220,
+                height: 36,
+              },
             ],
           },
         ],
       },
+
+      evidence,
 
       {
         xtype: "page",
@@ -465,6 +527,14 @@ export function finalInspection({ lists, auditId, auditedSuppliersId }: Links): 
               },
               { xtype: "checkbox", key: "dry", keyName: "Dry", boxLabel: "Cartons clean and dry" },
             ],
+          },
+          {
+            xtype: "multilinecombo",
+            key: "method",
+            keyName: "PackingMethod",
+            fieldLabel: "Method",
+            ...box,
+            maxWidth: 500,
           },
           {
             xtype: "table",

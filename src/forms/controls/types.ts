@@ -3,6 +3,7 @@ import "../../ui/components/Container";
 import "../../ui/fields/Checkbox";
 import "../../ui/fields/CheckboxGroup";
 import "../../ui/fields/ComboBox";
+import "../../ui/fields/Counter";
 import "../../ui/fields/DateField";
 import "../../ui/fields/DisplayField";
 import "../../ui/fields/FractionField";

@@ -1,0 +1,196 @@
+import { readFile } from "node:fs/promises";
+import { clock } from "../../src/base/dates/clock.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
+import type { FileStore } from "../files/openFileStore.ts";
+import { expandTemplate } from "../forms/expandTemplate.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
+import type { Template } from "../templates/Template.ts";
+import { templateContent } from "../templates/templateContent.ts";
+import { dataEntries } from "./dataEntries.ts";
+import type { Companies } from "./seedCompanies.ts";
+import type { Users } from "./seedUsers.ts";
+import { finishTemplate } from "./templates/finishTemplate.ts";
+import { fitReport, trouserPoints } from "./templates/fitReport.ts";
+import { laboratoryReport, substances } from "./templates/laboratoryReport.ts";
+import type { TemplateDraft } from "./templates/TemplateDraft.ts";
+import { writerFor } from "./writerFor.ts";
+
+type Values = Parameters<typeof dataEntries>[0];
+/** A data key, the property of its field, and a file among the example pictures. */
+type ExampleFile = [key: string, property: string, name: string];
+
+const DAY = 86_400_000;
+const ND = -1;
+
+/** One order under close examination: its inspection with pictures, its laboratory report, and a size set. */
+export async function seedLaboratory(
+  store: Store,
+  files: FileStore,
+  { outfitter }: Companies,
+  { inspector, analyst }: Users,
+  inspection: Template,
+): Promise<void> {
+  const publish = (draft: TemplateDraft): Template =>
+    store.templates.put({
+      ...templateContent({ ...finishTemplate(draft, () => undefined), published: true, hidden: false }),
+      templateId: newId(),
+      tenantId: outfitter.tenantId,
+      lastChange: "2025-02-03T10:00:00.000Z",
+    });
+
+  const add = async (
+    author: User,
+    template: Template,
+    daysAgo: number,
+    values: Values,
+    shown: ExampleFile[] = [],
+  ) => {
+    const time = clock.now() - daysAgo * DAY;
+    const data = dataEntries({ date: dayOf(daysAgo), ...values });
+    const stored = shown.map(async ([key, property, name]) => {
+      const bytes = await readFile(new URL(`./pictures/${name}`, import.meta.url));
+      const { fileId } = await files.add(
+        bytes,
+        name.endsWith(".mp4") ? "video/mp4" : "image/svg+xml",
+        author,
+      );
+      return { key, property, fileId };
+    });
+    writerFor(store, outfitter, author, time).create({
+      templateId: template.templateId,
+      title: expandTemplate(template.titleTpl ?? "", data)[0],
+      sortDate: new Date(time).toISOString(),
+      lastChange: new Date(time).toISOString(),
+      parentIds: [],
+      divs: [],
+      tags: [],
+      data,
+      files: await Promise.all(stored),
+    });
+  };
+
+  await add(inspector, inspection, 8, { ...inspected, inspector: inspector.name }, [
+    ["overview", "src", "jacket.svg"],
+    ["sketch", "src", "jacket.svg"],
+    ["sketch", "canvasSrc", "jacket-marks.svg"],
+    ["video", "src", "zipper.mp4"],
+    ["video", "thumbSrc", "jacket.svg"],
+    ["album.0.picture", "src", "sewing-line.svg"],
+    ["album.1.picture", "src", "open-seam.svg"],
+  ]);
+  await add(analyst, publish(laboratoryReport(inspection.templateId)), 3, {
+    ...tested(),
+    analyst: analyst.name,
+  });
+  await add(analyst, publish(fitReport), 5, measured());
+}
+
+const inspected: Values = {
+  order: "FO-10238",
+  supplier: "LOT",
+  "supplier-display": "Lotus Garment Works",
+  "supplier-city": "Da Nang",
+  factory: "Hoa Khanh Plant",
+  product: "Shell Jacket",
+  ean: "7071234567898",
+  country: "VIET NAM",
+  start: "08:30",
+  lot: 900,
+  level: "II",
+  limit: "2.5",
+  sample: 80,
+  findings: [
+    {
+      no: "1.",
+      area: "Trims",
+      defect: "T1",
+      "defect-display": "Broken zipper",
+      severity: "Major",
+      pieces: 3,
+      spot: "Front zipper",
+    },
+  ],
+  critical: 0,
+  major: 3,
+  minor: 0,
+  "sketch-notes": JSON.stringify([
+    { title: 1, value: "Slider catches on the lining", x: 0.42, y: 0.62, h: 30, w: 190 },
+    { title: 2, value: "Logo 8 mm too low", x: 0.83, y: 0.14, h: 30, w: 140 },
+  ]),
+  album: [{ shows: "Line 3" }, { shows: "Seam beside the zipper" }],
+  method: "Folded, one piece in each bag,\n24 pieces in each carton",
+  proposal: "Accepted",
+  result: "Accepted",
+  accepted: true,
+};
+
+function tested(): Values {
+  // In the order of the substances. What a material can't hold isn't tested.
+  const found: Record<string, (number | null)[]> = {
+    "Shell fabric": [ND, ND, ND, 21, ND, ND, null, null],
+    Lining: [0.14, ND, ND, 34, ND, ND, null, null],
+    "Logo print": [0.62, 0.045, ND, null, null, null, 0.125, 0.012],
+  };
+  const samplesOf = (row: number) =>
+    Object.entries(found).map(([name, values]) => ({
+      name,
+      ...(values[row] !== null && { _: values[row] }),
+    }));
+  return {
+    report: "LR-2417",
+    article: "Shell Jacket, Cyan Dark",
+    samples: Object.keys(found).map((material, at) => ({
+      material,
+      mass: [25.412, 18.075, 2.236][at],
+      received: dayOf(7),
+      time: ["09:40", "09:40", "14:15"][at],
+      sealed: true,
+      order: inspected.order,
+    })),
+    results: substances.map((substance, row) => ({ ...substance, samples: samplesOf(row) })),
+    fastness: JSON.stringify([
+      ["", "Required", "Shell fabric", "Lining"],
+      ["Washing, ISO 105-C06", "4", "4-5", "4"],
+      ["Rubbing, dry, ISO 105-X12", "4", "4-5", "4-5"],
+      ["Rubbing, wet, ISO 105-X12", "3", "3-4", "4"],
+      ["Perspiration, ISO 105-E04", "4", "4", "4-5"],
+    ]),
+    conclusion: "The logo print fails on DEHP. Shell fabric and lining meet all requirements.",
+  };
+}
+
+function measured(): Values {
+  // For each point: the specification of size 32, and what each larger size adds to it.
+  const grading = [
+    [16.5, 1],
+    [20.5, 1],
+    [10.25, 0.25],
+    [12, 0.5],
+    [32, 0],
+    [7.75, 0.25],
+  ];
+  const offs = [0, 0.125, -0.125, 0, 0.125, 0, -0.125];
+  const chart = trouserPoints.map((point, row) => ({
+    ...point,
+    sizes: ["32", "34", "36"].map((name, size) => {
+      const spec = grading[row][0] + size * grading[row][1];
+      const isTooShort = (piece: number) => point.mp === "Inseam" && name === "34" && piece === 1;
+      const off = (piece: number) =>
+        isTooShort(piece) ? -0.75 : offs[(row * 2 + size * 3 + piece) % offs.length];
+      return { name, spec, measurements: [0, 1].map((piece) => ({ _: spec + off(piece) })) };
+    }),
+  }));
+  return {
+    style: "Hiking Trousers",
+    chart,
+    "chart-format": "imperial",
+    "chart-defectiveCount": 1,
+    "chart-sampleCount": 6,
+  };
+}
+
+function dayOf(daysAgo: number): string {
+  return formatDate(new Date(clock.now() - daysAgo * DAY), "Y-m-d");
+}

@@ -1,0 +1,139 @@
+import type { PageComponent } from "../../../src/base/templates/PageComponent.ts";
+import { dataEntries } from "../dataEntries.ts";
+import { box, layouts } from "./layouts.ts";
+import type { TemplateDraft } from "./TemplateDraft.ts";
+
+/** Restricted substances in clothing, with the limits of REACH, Annex XVII, and the company's own for phthalates. */
+export const substances = [
+  ["7439-92-1", "Lead, extractable", "EN 16711-2", "mg/kg", 0.1, 1],
+  ["7440-43-9", "Cadmium, extractable", "EN 16711-2", "mg/kg", 0.02, 1],
+  ["7440-38-2", "Arsenic, extractable", "EN 16711-2", "mg/kg", 0.05, 1],
+  ["50-00-0", "Formaldehyde", "ISO 14184-1", "mg/kg", 16, 75],
+  ["92-87-5", "Benzidine", "ISO 14362-1", "mg/kg", 5, 30],
+  ["60-09-3", "4-Aminoazobenzene", "ISO 14362-3", "mg/kg", 5, 30],
+  ["117-81-7", "DEHP", "ISO 14389", "%", 0.005, 0.1],
+  ["84-74-2", "DBP", "ISO 14389", "%", 0.005, 0.1],
+].map(([cas, parameter, method, unit, mdl, limit]) => ({
+  cas,
+  parameter,
+  method,
+  unit,
+  mdl,
+  sign: "<",
+  limit,
+}));
+
+/** What a laboratory has found in the materials of an order. */
+export function laboratoryReport(inspectionId: string): TemplateDraft {
+  return {
+    name: "Laboratory Report",
+    group: "5|f492|Laboratory",
+    index: 0,
+    titleTpl: "{report} {article}",
+    lists: {},
+    repeaters: [],
+    pages: [
+      page("Samples", [request, samples(inspectionId)]),
+      page("Results", [
+        {
+          xtype: "chemicaltesttable",
+          key: "results",
+          keyName: "Results",
+          title: "Restricted Substances",
+          toolbar: true,
+          enableRowMove: true,
+          blockDataListT: "samples.material",
+          blockEmptyText: "Samples...",
+          ...box,
+        },
+        {
+          xtype: "flextable",
+          key: "fastness",
+          keyName: "Fastness",
+          title: "Colour Fastness (Grey Scale, 5 Is Best)",
+          toolbar: true,
+          rows: 3,
+          cols: 3,
+          ...box,
+        },
+        {
+          xtype: "textarea",
+          key: "conclusion",
+          keyName: "Conclusion",
+          fieldLabel: "Conclusion",
+          labelAlign: "top",
+          grow: true,
+          ...box,
+        },
+      ]),
+    ],
+    defaultData: [{ name: "Clothing", data: dataEntries({ results: substances }) }],
+  };
+}
+
+const request: PageComponent = {
+  xtype: "panel",
+  title: "Request",
+  layout: layouts.fields,
+  ...box,
+  items: [
+    {
+      xtype: "textfield",
+      key: "report",
+      keyName: "Report",
+      fieldLabel: "Report No.",
+      allowBlank: false,
+      indexed: true,
+    },
+    { xtype: "textfield", key: "article", keyName: "Article", fieldLabel: "Article", indexed: true },
+    { xtype: "datefield", key: "date", keyName: "Date", fieldLabel: "Date", autofill: "date", indexed: true },
+    {
+      xtype: "textfield",
+      key: "analyst",
+      keyName: "Analyst",
+      fieldLabel: "Analyst",
+      autofill: "userrealname",
+    },
+  ],
+};
+
+function samples(inspectionId: string): PageComponent {
+  const column = (xtype: string, key: string, text: string, settings: object) => ({
+    xtype,
+    key,
+    keyName: text.replace(/\W/g, ""),
+    text,
+    ...settings,
+  });
+  return {
+    xtype: "table",
+    key: "samples",
+    keyName: "Samples",
+    title: "Samples Received",
+    toolbar: true,
+    clipboard: true,
+    ...box,
+    columns: [
+      { xtype: "countercol", key: "no", text: "#", width: 35, align: "right" },
+      column("gridcol", "material", "Material", { flex: 1, allowBlank: false }),
+      column("numbercol", "mass", "Mass in g", { width: 95, decimalPrecision: 3 }),
+      column("datecol", "received", "Received", { width: 115 }),
+      column("timecol", "time", "Time", { width: 100, format: "g:i A" }),
+      column("checkcol", "sealed", "Sealed", { width: 75 }),
+      column("vexo-attachmentcol", "files", "Files", { width: 65 }),
+      column("gridcol", "order", "Order", { width: 100 }),
+      {
+        xtype: "vexo-formlinkcol",
+        text: "Inspection",
+        width: 95,
+        linkType: "form",
+        foreignKeyTemplateId: inspectionId,
+        foreignKeyTpl: "{samples.order}",
+      },
+    ],
+  };
+}
+
+function page(caption: string, items: PageComponent[]): PageComponent {
+  return { xtype: "page", caption, layout: layouts.page, items };
+}
