@@ -1,3 +1,4 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
 import { useState } from "react";
 import { test } from "vitest";
 import { create } from "../../src/ui/Component";
@@ -61,18 +62,35 @@ function PlainList({ items }: { items: readonly Item[] }) {
   return (
     <>
       <input value={text ?? ""} readOnly />
-      {lines && (
-        <div style={{ position: "fixed", maxHeight: 500, overflow: "auto" }}>
-          <div style={{ height: lines.length * 28 }}>
-            {lines.slice(0, 26).map(({ t }) => (
-              <div key={t} style={{ padding: "4px 10px" }}>
-                {t}
-              </div>
-            ))}
-          </div>
-        </div>
-      )}
+      {lines && <PlainLines lines={lines} />}
     </>
+  );
+}
+
+function PlainLines({ lines }: { lines: readonly Item[] }) {
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  const virtualizer = useVirtualizer({
+    count: lines.length,
+    getScrollElement: () => scroller,
+    estimateSize: () => 28,
+    overscan: 8,
+    initialRect: { width: 0, height: 500 },
+  });
+  return (
+    <div ref={setScroller} style={{ position: "fixed", maxHeight: 500, overflow: "auto" }}>
+      <div style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index }) => (
+          <div
+            key={index}
+            data-index={index}
+            ref={virtualizer.measureElement}
+            style={{ padding: "4px 10px" }}
+          >
+            {lines[index].t}
+          </div>
+        ))}
+      </div>
+    </div>
   );
 }
 

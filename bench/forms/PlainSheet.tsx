@@ -24,8 +24,8 @@ export function PlainSheet({ start, drawn }: { start: readonly Cells[]; drawn: n
           <Row key={keyOf(cells)} cells={cells} />
         ))}
       </div>
-      {/* biome-ignore lint/a11y/noAutofocus: an editor has it, too */}
       {typed !== undefined && (
+        // biome-ignore lint/a11y/noAutofocus: an editor has it, too
         <input autoFocus value={typed} onChange={({ target }) => setTyped(target.value)} />
       )}
       <div>{rows.reduce((sum, cells) => sum + cells[0] * cells[1], 0)}</div>

@@ -56,7 +56,6 @@ test("a list of 10,000 documents, from the server's JSON", async () => {
     );
     const rows = page.element.querySelectorAll(".grid-row").length;
     page.close();
-    source.reset();
     return rows;
   };
   const drawn = open();

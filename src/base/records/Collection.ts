@@ -161,7 +161,10 @@ export class Collection<R extends Entity> extends RecordList<R> {
 
   protected recordFor(row: Row, { whole }: { whole: boolean }): R {
     const id = row[this.Class.settings.id];
-    return recordFor(this.Class, row, { known: this.find(String(id)), whole });
+    return recordFor(this.Class, row, {
+      known: this.list.length > 0 ? this.find(String(id)) : undefined,
+      whole,
+    });
   }
 
   #dropReplacingLoads(): void {

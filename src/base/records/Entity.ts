@@ -40,6 +40,8 @@ export function undeclaredField<R extends Entity>(name: string): FieldName<R> {
 type Values = Record<string, unknown>;
 
 let lastKey = 0;
+/** Given to the constructor of a record that `loadFirst` is about to fill. */
+export const toBeLoaded: Values = Object.freeze({});
 const noHolders: readonly RecordHolder[] = [];
 
 /** Base of all records. A record is one observable: whoever reads one of its fields hears of every change. */
@@ -71,6 +73,7 @@ export class Entity {
   constructor(data?: Values) {
     const { fixed, others } = startOf(this.#fields);
     this.#values = { ...fixed };
+    if (data === toBeLoaded) return;
     for (const [name, field] of data ? storedFields(this.#fields) : others) {
       const value = data?.[name] === undefined ? field.initial() : data[name];
       if (field.owned) this.#put(name, value);
@@ -186,8 +189,9 @@ export class Entity {
     const values = this.#values;
     for (const [name, field] of storedFields(this.#fields)) {
       const raw = rawValue(name, field, data);
-      if (raw === undefined) continue;
-      if (field.owned) this.#loadField(name, field, raw, data);
+      if (raw === undefined) {
+        if (!field.isFixed && values[name] === undefined) values[name] = field.initial();
+      } else if (field.owned) this.#loadField(name, field, raw, data);
       else values[name] = readField(field, raw, data);
     }
     for (const name of this.#undeclaredIn(data)) values[name] = data[name];

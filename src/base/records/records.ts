@@ -1,4 +1,4 @@
-import type { Entity } from "./Entity";
+import { type Entity, toBeLoaded } from "./Entity";
 import type { Field } from "./fields";
 import type { RecordClass } from "./record";
 
@@ -17,7 +17,7 @@ export function records<R extends Entity>(Class: (data: Data) => RecordClass<R>)
 
 /** A record as storage or server hold it. */
 export function loaded<R extends Entity>(Class: RecordClass<R>, data: Data): R {
-  const record = new Class();
+  const record = new Class(toBeLoaded);
   record.loadFirst(data);
   return record;
 }

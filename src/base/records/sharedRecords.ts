@@ -17,8 +17,8 @@ export function sharedRecord<R extends Entity>(Class: RecordClass<R>, id: unknow
 /** From now on whoever loads this id gets this record. */
 export function share(record: Entity): void {
   const Class = record.constructor as unknown as RecordClass;
-  const id = record.getId();
-  if (!Class.settings.shared || id === undefined || sharedRecord(Class, id)) return;
+  const id = Class.settings.shared ? record.getId() : undefined;
+  if (id === undefined || sharedRecord(Class, id)) return;
   const records = byClass.get(Class) ?? new Map<string, WeakRef<Entity>>();
   byClass.set(Class, records);
   records.set(id, new WeakRef(record));

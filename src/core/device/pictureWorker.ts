@@ -1,4 +1,4 @@
-/** Decodes, draws and encodes pictures away from the page, one after the other: a photo takes 50 MB meanwhile. */
+/** Decodes, draws and encodes pictures away from the page. */
 import { type Redrawing, redraw } from "./redraw";
 
 export interface PictureJob {
@@ -9,10 +9,15 @@ export interface PictureJob {
 /** Without a picture, it stays as it is. */
 export type PictureAnswer = { picture?: Blob } | { hasFailed: true };
 
-let last = Promise.resolve();
+/** A few at a time: each photo takes 50 MB meanwhile. */
+const lanes = Array.from({ length: 4 }, () => Promise.resolve());
+let jobs = 0;
 
 self.addEventListener("message", ({ data, ports: [port] }: MessageEvent<PictureJob>) => {
-  last = last.then(async () => port.postMessage(await work(data).catch(() => ({ hasFailed: true }))));
+  const lane = jobs++ % lanes.length;
+  lanes[lane] = lanes[lane].then(async () =>
+    port.postMessage(await work(data).catch(() => ({ hasFailed: true }))),
+  );
 });
 
 async function work({ picture, redrawing }: PictureJob): Promise<PictureAnswer> {

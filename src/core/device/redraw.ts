@@ -33,7 +33,7 @@ export function redraw<C extends Canvas>(
   if (!frame.width || !frame.height) throw new Error("The picture can't be drawn.");
   Object.assign(canvas, frame);
 
-  const context = canvas.getContext("2d") as CanvasRenderingContext2D;
+  const context = canvas.getContext("2d", { willReadFrequently: true }) as CanvasRenderingContext2D;
   if (type === "image/jpeg") {
     context.fillStyle = "#fff"; // what is transparent would be stored black
     context.fillRect(0, 0, frame.width, frame.height);

@@ -40,6 +40,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.allItems.filter((item) => this.isOffered(item));
   }
 
+  get hasFilters(): boolean {
+    return this.multiSelect || !isBlank(this.filterValue) || this.itemFilter !== undefined;
+  }
+
   isOffered(item: ListItem): boolean {
     const { filterValue, filterField, itemFilter } = this;
     // The empty item stands for no choice. Among several choices it would be one.

@@ -16,6 +16,9 @@ export interface ListOwner {
   readonly pageSize?: number;
   /** There when the items come from elsewhere, page by page. */
   readonly query?: unknown;
+  /** These two spare a list of thousands the questions `isChosen` and `isOffered` where the answer is known. */
+  readonly chosen?: readonly unknown[];
+  readonly hasFilters?: boolean;
   /** Whether an item passes the field's own filters. */
   isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
@@ -43,6 +46,7 @@ export class OpenList {
   /** Goes to what is chosen. */
   @action
   start(): void {
+    if (this.field.chosen?.length === 0) return;
     const index = this.allRows.findIndex(({ item }) => this.field.isChosen(item));
     if (!this.field.query && index >= 0) this.page = Math.floor(index / this.pageSize) + 1;
     this.highlighted = this.allRows[index]?.item;
@@ -81,14 +85,17 @@ export class OpenList {
     this.highlighted = this.rows[0]?.item;
   }
 
-  get highlightedIndex(): number {
-    return this.rows.findIndex(({ item }) => item === this.highlighted);
+  @computed get highlightedIndex(): number {
+    const { highlighted } = this;
+    return highlighted ? this.rows.findIndex(({ item }) => item === highlighted) : -1;
   }
 
   /** The line that has to be in view. */
   get indexInView(): number {
     const { highlighted, highlightedIndex, field } = this;
-    return highlighted ? highlightedIndex : this.rows.findIndex(({ item }) => field.isStart?.(item));
+    return highlighted || !field.isStart
+      ? highlightedIndex
+      : this.rows.findIndex(({ item }) => field.isStart?.(item));
   }
 
   /** Shows what matches a text, and goes to the item of exactly that text, else to the first. */
@@ -138,10 +145,11 @@ export class OpenList {
   protected get matcher(): (item: ListItem) => boolean {
     const { field, anyMatch } = this;
     const query = this.query.toLowerCase();
-    if (!query) return (item) => field.isOffered(item);
+    const isOffered = field.hasFilters === false ? () => true : (item: ListItem) => field.isOffered(item);
+    if (!query) return isOffered;
     return (item) => {
       const text = field.itemText(item).toLowerCase();
-      return (anyMatch ? text.includes(query) : text.startsWith(query)) && field.isOffered(item);
+      return (anyMatch ? text.includes(query) : text.startsWith(query)) && isOffered(item);
     };
   }
 }

@@ -2,18 +2,23 @@ import { action, computed, observable } from "mobx";
 import { childrenOf, type ListItem } from "./items";
 import { type ListRow, OpenList } from "./OpenList";
 
+type Test = (item: ListItem) => boolean;
+
 /** The open list of a field whose items form a tree. It starts with only those branches open that hold the choice. */
 export class OpenTree extends OpenList {
   readonly #open = observable.set<ListItem>([], { deep: false });
 
   @action
   override start(): void {
+    if (this.field.chosen?.length === 0) return;
     this.#openAround(this.field.allItems, (item) => this.field.isChosen(item));
     super.start();
   }
 
   @computed override get allRows(): readonly ListRow[] {
-    return this.#rowsOf(this.field.allItems, 0, this.matcher);
+    const rows: ListRow[] = [];
+    this.#collect(this.field.allItems, 0, this.matcher, rows);
+    return rows;
   }
 
   /** Shows what matches with everything around it: the branches that hold a match are open. */
@@ -31,15 +36,15 @@ export class OpenTree extends OpenList {
     if (!this.#open.delete(item)) this.#open.add(item);
   }
 
-  #rowsOf(items: readonly ListItem[], depth: number, matches: (item: ListItem) => boolean): ListRow[] {
-    return items.flatMap((item) => {
+  /** A branch is shown when it matches, or anything below it does. */
+  #collect(items: readonly ListItem[], depth: number, matches: Test, rows: ListRow[]): void {
+    for (const item of items) {
+      if (!holdsMatch(item, matches)) continue;
       const children = childrenOf(item);
-      if (!children.length) return matches(item) ? [{ item, depth }] : [];
-      const below = this.#rowsOf(children, depth + 1, matches);
-      if (!below.length && !matches(item)) return [];
-      const isOpen = this.#open.has(item);
-      return [{ item, depth, branch: isOpen ? "open" : "closed" } as const, ...(isOpen ? below : [])];
-    });
+      const isOpen = children.length > 0 && this.#open.has(item);
+      rows.push(children.length ? { item, depth, branch: isOpen ? "open" : "closed" } : { item, depth });
+      if (isOpen) this.#collect(children, depth + 1, matches, rows);
+    }
   }
 
   /** Opens the branches that hold a wanted item. Answers whether there is one. */
@@ -52,4 +57,8 @@ export class OpenTree extends OpenList {
     }
     return found;
   }
+}
+
+function holdsMatch(item: ListItem, matches: Test): boolean {
+  return matches(item) || childrenOf(item).some((child) => holdsMatch(child, matches));
 }
