@@ -20,14 +20,14 @@ type Data = Record<string, unknown>;
 const timeout = 230_000;
 
 /**
- * Sends documents with their files, and takes them off this device once the server has them. Fails with the first
- * that fails; that one stays here, and the others go on.
+ * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
+ * here and the others go on; it ends when all have ended, and fails if one has.
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
   await Account.ensureLogin();
-  return Promise.all(
-    forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error))),
-  );
+  const uploads = forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error)));
+  await Promise.allSettled(uploads);
+  return Promise.all(uploads);
 }
 
 /**
