@@ -6,6 +6,7 @@ import type { Collection, Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
 import type { Api } from "./Api.ts";
+import { creationOf } from "./creationOf.ts";
 import { Refusal } from "./Refusal.ts";
 import { takes } from "./schemas.ts";
 import { withDefaults } from "./withDefaults.ts";
@@ -51,7 +52,10 @@ export function serveCollection<T extends Owned>(
     return collection.where((item) => isOf(item, caller, query)).map(shown);
   });
 
-  app.post(path, takes(schema), async ({ caller, body }) => shown(store(caller, body)));
+  app.post(path, takes(schema), async (request) => {
+    const { creationKey, earlier } = creationOf(request, collection);
+    return shown(store(request.caller, request.body, earlier, creationKey));
+  });
 
   app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) =>
     shown(store(caller, body, find(caller, params.id))),
@@ -75,20 +79,21 @@ export function serveCollection<T extends Owned>(
     return item;
   }
 
-  function store(caller: Caller, body: object, stored?: T): T {
+  function store(caller: Caller, body: object, stored?: T, creationKey = stored?.creationKey): T {
     if (writers) caller.mustHave(...writers);
     mustKnowIds(app.store, caller, withoutLocalFlags(body), stored);
     const item = {
       ...withDefaults({ ...stored, ...withoutLocalFlags(body) }, defaults),
       [collection.idName]: stored ? collection.idOf(stored) : newId(),
       tenantId: caller.tenantId,
+      creationKey,
       lastChange: new Date(clock.now()).toISOString(),
       // The schema and the defaults see to the members of a T.
     } as unknown as T;
     return collection.put(beforeStoring?.(item, caller, stored) ?? item);
   }
 
-  function shown({ tenantId, ...item }: Owned): Item {
+  function shown({ tenantId, creationKey, ...item }: Owned): Item {
     for (const member of hidden) delete item[member];
     return item;
   }

@@ -3,6 +3,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
+import { creationOf } from "../http/creationOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
@@ -11,6 +12,7 @@ import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
+import { partnersOf } from "../session/profileOf.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSessionsOf } from "../session/sessions.ts";
 import type { Item } from "../store/Collection.ts";
@@ -58,9 +60,10 @@ export function userRoutes(app: Api, server: Server): void {
     return usersOf(caller, query.incldel === "true").map(shown);
   });
 
-  app.post("/users", takes(sentUser), async ({ caller, body }) => {
-    const user = save(caller, body);
-    if (!user.usesAD) await sendPasswordLink(server, user);
+  app.post("/users", takes(sentUser), async (request) => {
+    const { creationKey, earlier } = creationOf(request, store.users);
+    const user = store.users.change(save(request.caller, request.body, earlier), { creationKey });
+    if (!user.usesAD && user.email !== earlier?.email) await sendPasswordLink(server, user);
     return shown(user);
   });
 
@@ -78,8 +81,9 @@ export function userRoutes(app: Api, server: Server): void {
     return {};
   });
 
-  app.get("/users/profile", async ({ caller }) =>
-    usersOf(caller).map(({ tenantId, userId, email, name, title, photoUrl, userRoleIds }) => ({
+  /** Partners are listed, too, without a user id: tasks can be assigned to them. */
+  app.get("/users/profile", async ({ caller }) => [
+    ...usersOf(caller).map(({ tenantId, userId, email, name, title, photoUrl, userRoleIds }) => ({
       tenantId,
       userId,
       email,
@@ -88,7 +92,8 @@ export function userRoutes(app: Api, server: Server): void {
       photoUrl,
       userRoleIds,
     })),
-  );
+    ...partnersOf(caller.tenantId, store).map(({ tenantId, name }) => ({ tenantId, name })),
+  ]);
 
   app.get("/users/csv", async ({ caller }, reply) => {
     if (!caller.user.serviceLevel) throw new Refusal(403, "Only Vexo's service staff can export users.");
@@ -137,6 +142,7 @@ export function userRoutes(app: Api, server: Server): void {
       otherTenantIds: old?.otherTenantIds ?? [],
       serviceLevel: old?.serviceLevel,
       lastLogin: old?.lastLogin,
+      creationKey: old?.creationKey,
       updatedAt: new Date(clock.now()).toISOString(),
     };
     mustHoldUser(store, caller, user, old);
@@ -156,6 +162,6 @@ const blankUser = {
   del: false,
 };
 
-function shown({ tenantId, otherTenantIds, serviceLevel, ...user }: User): Item {
+function shown({ tenantId, otherTenantIds, serviceLevel, creationKey, ...user }: User): Item {
   return user;
 }

@@ -13,13 +13,15 @@ type Row = Record<string, unknown>;
 export function serveLists(lists: Record<string, Row[]>, failing: string[] = []): string[] {
   const writes: string[] = [];
   vi.stubGlobal("fetch", async (address: string, { method = "GET", body = "" }: RequestInit) => {
-    const { pathname, search } = new URL(address);
+    const url = new URL(address);
+    url.searchParams.delete("_dc");
+    const { pathname, search } = url;
     const path = pathname.replace(/^\/(api\/)?/, "");
     if (method !== "GET") writes.push(`${method} ${path}${search} ${body ?? ""}`.trim());
     if (failing.includes(`${method} ${path}`)) return new Response("", { status: 503 });
     if (method === "GET") return Response.json(lists[path + search] ?? lists[path] ?? []);
-    const id = "new";
-    const ids = method === "POST" && { tagId: id, roleId: id, userId: id, taskId: id };
+    const id = method === "POST" ? "new" : path.split("/").at(-1);
+    const ids = { tagId: id, roleId: id, userId: id, taskId: id };
     return Response.json({ ...JSON.parse(String(body || "{}")), ...ids });
   });
   onTestFinished(() => {

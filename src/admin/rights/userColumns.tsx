@@ -45,12 +45,12 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       emptyCellText: "Enter Name...",
       editor: {},
     }),
-    textColumn({ text: "Title", dataIndex: "title", flex: 2, minWidth: 110, editor: {} }),
+    textColumn({ text: "Title", dataIndex: "title", flex: 2, minWidth: 110, cellWrap: true, editor: {} }),
     idsColumn({
       text: "Admin Roles",
       dataIndex: "roles",
       tooltip: "Fixed admin roles for system management.",
-      width: 140,
+      width: 124,
       names: adminRoleNames,
       editor: {},
     }),
@@ -65,13 +65,14 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
     }),
     dividersColumn({
       dataIndex: "divs",
+      width: 100,
       tooltip: "User will be restricted to these dividers.",
       render: (_, user) => drawDividers(user),
     }),
     ...rights.map((right) =>
       levelColumn<ManageUser>(right, {
         help: `${rightDetails[right].help}.\nPriority over rights given in user roles.`,
-        width: 90,
+        width: 86,
         cellWrap: true,
         render: (_, user) => drawRight(user, right),
       }),

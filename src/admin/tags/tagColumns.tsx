@@ -60,14 +60,12 @@ export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] 
     templatesColumn({
       dataIndex: "templateIds",
       help: "Tag will apply to all or only selected templates.",
-      width: 155,
     }),
     allowedColumn({
       text: "Allowed Roles",
       dataIndex: "userRoleIds",
       help: "Only the listed roles can set this tag.",
       names: roleNames,
-      width: 130,
     }),
     allowedColumn({
       text: "Allowed Users",

@@ -1,8 +1,11 @@
-import { type RequestOptions, sendForJson } from "../transfer/http";
+import { RequestError, type RequestOptions, sendForJson } from "../transfer/http";
+import { nanoId } from "../values/ids";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 
 type Row = Record<string, unknown>;
+
+const pageId = nanoId();
 
 export interface RestSettings<R extends Entity> {
   /** The path of the list. A record's id is appended to it. */
@@ -57,7 +60,9 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   create(record: R): Promise<void> {
     const byPut = this.settings.createBy === "PUT";
     const url = byPut ? this.urlOf(record.getId()) : this.url;
-    return this.#write(record, { url, method: byPut ? "PUT" : "POST" }, record.toStored());
+    // When an answer was lost, the server knows the next attempt for the same record by this.
+    const headers = { "Idempotency-Key": `${pageId}-${record.key}` };
+    return this.#write(record, { url, method: byPut ? "PUT" : "POST", headers }, record.toStored());
   }
 
   update(record: R): Promise<void> {
@@ -69,7 +74,12 @@ export class RestStorage<R extends Entity> implements Storage<R> {
 
   async erase(record: R): Promise<void> {
     const params = this.settings.eraseParams?.(record);
-    await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", params, mayBeEmpty: true });
+    try {
+      await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", params, mayBeEmpty: true });
+    } catch (error) {
+      const isGoneAlready = error instanceof RequestError && error.response.status === 404;
+      if (!isGoneAlready) throw error;
+    }
   }
 
   /** The address of one record, or of the list. */

@@ -59,6 +59,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   treeLines?: boolean;
   /** Rows under the pointer are shaded. */
   trackOver?: boolean;
+  /** Columns can be hidden and shown from the headers' menus, unless they say otherwise. */
+  hideableColumns?: boolean;
   /** Columns can be moved by dragging their headers. */
   movableColumns?: boolean;
   /** Rows can be dragged out of the grid, or dropped on it. Its own take their new place in the source. */

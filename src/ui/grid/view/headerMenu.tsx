@@ -49,8 +49,9 @@ function filters<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuE
   ];
 }
 
-function columns<R extends Entity>({ columns: { every, shown } }: GridModel<R>): MenuEntry[] {
-  const hideable = every.filter(({ settings }) => settings.hideable);
+function columns<R extends Entity>(grid: GridModel<R>): MenuEntry[] {
+  const { every, shown } = grid.columns;
+  const hideable = every.filter(({ settings }) => settings.hideable ?? grid.settings.hideableColumns);
   if (!hideable.length) return [];
   const entries = () =>
     hideable.map((column): MenuEntry => {

@@ -1,0 +1,43 @@
+import { afterAll, beforeAll, test } from "vitest";
+import { expectAccessible } from "./accessibility.ts";
+import { newDocument, openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+
+let vexo: Vexo;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+});
+afterAll(() => vexo.end());
+
+test("the start page and its sign-in", async () => {
+  const page = await (await vexo.newDevice()).newPage();
+  await page.goto("/");
+  const signInButton = page.getByRole("button", { name: "Sign In", exact: true }).first();
+  await signInButton.waitFor();
+  await expectAccessible(page);
+  await signInButton.click();
+  await page.getByLabel("Email").waitFor();
+  await expectAccessible(page);
+});
+
+test("the portal, and a document with its attachments", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await page.getByRole("button", { name: "Load Latest" }).waitFor();
+  await expectAccessible(page);
+  await openDocument(page, "FO-10231");
+  await page.getByRole("button", { name: "More Options" }).click();
+  await expectAccessible(page);
+  await page.getByRole("menuitem", { name: "Attachments" }).click();
+  await page.getByLabel("Browse").waitFor();
+  await expectAccessible(page);
+});
+
+test("every page of a new inspection", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await newDocument(page, "Final Inspection", "Standard");
+  await page.getByRole("tab", { name: "Findings" }).waitFor();
+  for (const tab of await page.getByRole("tab").all()) {
+    await tab.click();
+    await expectAccessible(page);
+  }
+});

@@ -1,0 +1,93 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { expectAccessible } from "./accessibility.ts";
+import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+
+let vexo: Vexo;
+let page: Page;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+  page = await signIn(await vexo.newDevice({ width: 1600, height: 800 }));
+});
+afterAll(() => vexo.end());
+
+const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
+const cell = (row: string, column: string) =>
+  page.getByRole("dialog").last().getByRole("row", { name: row }).locator(`[data-column=${column}]`);
+
+async function open(entry: string) {
+  await press("Administration");
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+async function type(row: string, column: string, text: string, key = "Enter") {
+  await cell(row, column).click();
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.type(text);
+  await page.keyboard.press(key);
+}
+
+async function toggle(row: string, column: string, ...options: string[]) {
+  await cell(row, column).click();
+  for (const name of options) await page.getByRole("option", { name, exact: true }).click();
+  await page.getByRole("dialog").last().getByRole("heading").first().click();
+}
+
+const saved = () => expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
+
+test("a new role shows in its user's row at once, and decides which documents the user finds", async () => {
+  await open("Manage Users");
+  await press("Manage User Roles");
+  await press("Add Role");
+  await type("Enter Name...", "name", "Auditor");
+  const role = page.getByRole("row").filter({ has: page.getByText("Auditor", { exact: true }) });
+  await role.locator("[data-column=view]").click();
+  await page.getByRole("option", { name: "Ownerless" }).click();
+  await page.keyboard.press("Enter");
+  await saved();
+  await expectAccessible(page);
+  await press("Close");
+
+  await toggle("Minh Tran", "userRoleIds", "Inspector", "Auditor");
+  expect(await cell("Minh Tran", "view").textContent()).toBe("Ownerless");
+  await saved();
+  await expectAccessible(page);
+  await press("Close");
+
+  const inspector = await signIn(await vexo.newDevice(), "inspector@vexo.example");
+  const [answer] = await Promise.all([
+    inspector.waitForResponse(/api\/form\/\?/),
+    inspector.getByRole("button", { name: "Load Latest" }).click(),
+  ]);
+  expect((await answer.json()).total).toBe(0); // every example has an owner
+});
+
+test("a tag whose first answer was lost is there once", async () => {
+  await open("Manage Tags");
+  await page.route("**/api/tag/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await press("Add Tag");
+  await type("Enter Name...", "name", "Late <b>");
+  await page.getByText("No internet connection").waitFor();
+  await type("Late <b>", "bgColor", "#FFFF00");
+  await saved();
+  await page.reload();
+  await open("Manage Tags");
+  expect(await cell("Late <b>", "bgColor").textContent()).toBe("#FFFF00");
+  await expectAccessible(page);
+  await press("Close");
+});
+
+test("a workflow's mistyped filter is refused, and the right one is there when the window opens again", async () => {
+  await open("Manage Workflows");
+  await type("Final Inspection", "restrictor", "a:1 AND nonsense", "Tab");
+  await page.getByText("Invalid filter").first().waitFor();
+  await page.keyboard.press("Escape");
+  expect(await cell("Final Inspection", "restrictor").textContent()).toBe("");
+  await type("Final Inspection", "restrictor", "a:1 AND b>2", "Tab");
+  await saved();
+  await press("Close");
+  await open("Manage Workflows");
+  await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("a:1 AND b>2");
+  await expectAccessible(page);
+});
