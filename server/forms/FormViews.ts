@@ -4,6 +4,7 @@ import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
+import { tasksOfForm } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
@@ -51,6 +52,7 @@ export class FormViews {
       formGroupIds: form.groupIds,
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
+      hasTaskEvents: tasksOfForm(this.store, access.caller.tenantId, form.formId).length > 0,
       hasTree: this.#hasRelatives(form),
       partners: this.#partnersOf(form),
       sync: this.#linkOf(form),

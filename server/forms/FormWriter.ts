@@ -1,6 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
+import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { settingFor } from "../templates/restrictionFor.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
@@ -71,6 +72,7 @@ export class FormWriter {
     const { store, caller } = this.access;
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
+    leaveTasks(store, formId);
     store.forms.remove(formId);
   }
 
@@ -114,6 +116,7 @@ export class FormWriter {
       timestamp,
       content,
     });
+    joinTask(store, caller.tenantId, form);
     return store.forms.put(form);
   }
 

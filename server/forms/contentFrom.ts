@@ -55,7 +55,7 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "permitted", "watching", "formGroupIds"],
   ...["templateName", "thumbnail", "tagInfo", "accessRestriction", "attachments", "partners", "sync"],
-  ...["hasTree", "children", "leaf", "sentAt"],
+  ...["hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
 ]);
 
 /** The content of a document as a client sent it. */

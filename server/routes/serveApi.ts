@@ -7,6 +7,7 @@ import type { Server } from "../Server.ts";
 import { requireSession } from "../session/requireSession.ts";
 import { accountRoutes } from "./account.ts";
 import { attachmentRoutes } from "./attachments.ts";
+import { categoryRoutes } from "./categories.ts";
 import { chatRoutes } from "./chat.ts";
 import { clientErrorRoutes } from "./clientErrors.ts";
 import { dataViewRoutes } from "./dataViews.ts";
@@ -24,6 +25,8 @@ import { roleRoutes } from "./roles.ts";
 import { savedFilterRoutes } from "./savedFilters.ts";
 import { sharedCollectionRoutes } from "./sharedCollections.ts";
 import { tagRoutes } from "./tags.ts";
+import { taskStatusRoutes, taskTypeRoutes } from "./taskSettings.ts";
+import { taskRoutes } from "./tasks.ts";
 import { templateMergeRoutes } from "./templateMerge.ts";
 import { templateRoutes } from "./templates.ts";
 import { tenantRoutes } from "./tenants.ts";
@@ -34,6 +37,7 @@ import { workflowRoutes } from "./workflows.ts";
 const families: ((app: Api, server: Server) => unknown)[] = [
   accountRoutes,
   attachmentRoutes,
+  categoryRoutes,
   chatRoutes,
   clientErrorRoutes,
   dataViewRoutes,
@@ -51,6 +55,9 @@ const families: ((app: Api, server: Server) => unknown)[] = [
   savedFilterRoutes,
   sharedCollectionRoutes,
   tagRoutes,
+  taskRoutes,
+  taskStatusRoutes,
+  taskTypeRoutes,
   templateMergeRoutes,
   templateRoutes,
   tenantRoutes,

@@ -1,6 +1,4 @@
 import type { Api } from "../http/Api.ts";
-import { some, text } from "../http/schemas.ts";
-import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import { groupsOf } from "../session/groupsOf.ts";
 import { partnersOf } from "../session/profileOf.ts";
@@ -8,12 +6,6 @@ import { partnerNotes } from "../store/partnerNotes.ts";
 
 /** Small collections that every part of the application reads. */
 export function sharedCollectionRoutes(app: Api, { store }: Server): void {
-  serveCollection(app, store.taskEventTypes, {
-    path: "/taskeventtype",
-    body: some({ name: text }),
-    writers: ["TaskAdmin"],
-  });
-
   /** Documents of a partner's template carry the partner's types. */
   app.get("/attachmenttypes", async ({ caller, query }) => {
     const partner = partnersOf(caller.tenantId, store).find((each) => each.tenantId === query.tenantId);

@@ -43,22 +43,6 @@ export function seedCatalogue(
   };
   tag({ name: "Ready To Ship", bgColor: "#B3E5FC", syncInjectOriginId: newId() });
 
-  const statusNames = ["Open", "In Progress", "Done"];
-  const eventTypes = [
-    { name: "Inspection", index: 0, color: "#1565C0", titleTpl: "Inspection {order}" },
-    { name: "Supplier Visit", index: 1, color: "#00838F", titleTpl: "" },
-    { name: "Corrective Action", index: 2, color: "#EF6C00", titleTpl: "" },
-  ];
-  for (const type of eventTypes)
-    store.taskEventTypes.put({
-      id: newId(),
-      tenantId,
-      ...type,
-      statusNames,
-      inputTemplateIds: [],
-      outputTemplateIds: [],
-    });
-
   const attachmentType = (name: string, customFields: object[]) =>
     store.attachmentTypes.put({
       id: newId(),

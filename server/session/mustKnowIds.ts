@@ -16,13 +16,19 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
   const tests: Record<string, (id: string) => boolean> = {
     userIds: isForeignUser,
     authorizations: isForeignUser,
+    memberIds: isForeignUser,
+    assigneeUserId: isForeignUser,
     userRoleIds: (id) => isForeign(store.roles.get(id)),
     tagIds: (id) => isForeign(store.tags.get(id)),
     templateId: isForeignTemplate,
     templateIds: isForeignTemplate,
     childTemplateIds: isForeignTemplate,
+    inputTemplateIds: isForeignTemplate,
+    outputTemplateIds: isForeignTemplate,
     targetId: (id) => isForeignTemplate(id) || isForeign(store.tags.get(id)),
     taskEventTypeId: (id) => isForeign(store.taskEventTypes.get(id)),
+    taskEventStatusId: (id) => isForeign(store.taskStatuses.get(id)),
+    businessCategoryId: (id) => isForeign(store.businessCategories.get(id)),
     exportMappingId: (id) => isForeign(store.exportMappings.get(id)),
   };
   for (const [member, test] of Object.entries(tests)) {

@@ -4,6 +4,7 @@ import type { StoredFile } from "../files/StoredFile.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { List, ListChange } from "../lists/List.ts";
+import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
 import { claimFolder } from "./claimFolder.ts";
@@ -83,7 +84,18 @@ function declareStore(database: Database, release: () => void) {
     tags: open<Tag>("tags", "tagId"),
     roles: open<Role>("roles", "roleId"),
     formGroups: open<FormGroup>("formGroups", "formGroupId"),
-    taskEventTypes: open<Owned>("taskEventTypes", "id"),
+    tasks: table<Task, "tenant" | "form" | "type" | "status">("tasks", "id", {
+      keys: {
+        tenant: ({ tenantId }) => tenantId,
+        form: (task) => [...task.inputFormIds, ...task.outputFormIds, task.createdFromFormId],
+        type: ({ taskEventTypeId }) => taskEventTypeId,
+        status: ({ taskEventStatusId }) => taskEventStatusId,
+      },
+    }),
+    taskEventTypes: open<TaskType>("taskEventTypes", "id"),
+    taskStatuses: open<TaskStatus>("taskStatuses", "id"),
+    businessCategories: open<BusinessCategory>("businessCategories", "id"),
+    navigationFilters: open<Owned>("navigationFilters", "filterId"),
     attachmentTypes: open<AttachmentType>("attachmentTypes", "id"),
     notifications: table<Notification, "user" | "undismissed">("notifications", "notificationId", {
       keys: { user: ({ userId }) => userId, undismissed: ({ userId, deleted }) => (deleted ? [] : userId) },

@@ -1,5 +1,9 @@
 import type { ComponentDirectory } from "../core/embedding/EmbeddedLayer";
 import type { Directory } from "../ui/screens";
+import type { TaskEditorPromptProps } from "./editor/TaskEditorPrompt";
+import type { TaskManagementPageProps } from "./page/TaskManagementPage";
+import type { TaskSummaryPanelProps } from "./page/TaskSummaryPanel";
+import type { SettingsPageProps } from "./settings/SettingsPage";
 
 /** The pages of the settings tab. */
 export type SettingsMenuKey =
@@ -15,13 +19,32 @@ declare module "../ui/screens/directory" {
   interface Screens {
     "vexo-portal-taskmanagement": { inputs: undefined; answer: undefined };
     "vexo-settings-panel": { inputs: undefined; answer: undefined };
-    /** The tasks of a document, beside its tasks icon. Answers true when the Tasks tab is to be shown. */
-    "vexo-task-summary": { inputs: { at: Element; formId: string; formTitle?: string }; answer: boolean };
+    /** The tasks of a document, beside its tasks icon. It leads to the Tasks tab. */
+    "vexo-task-summary": { inputs: { at: Element; formId: string; formTitle?: string }; answer: undefined };
     /** Makes a task of these documents. */
     "vexo-new-task": { inputs: { selectedForms: readonly SelectedForm[] }; answer: undefined };
   }
 }
 
-export const taskScreens: Directory = {};
+declare module "../core/embedding/EmbeddedLayer" {
+  interface EmbeddedComponents {
+    VexoTaskManagementPage: TaskManagementPageProps;
+    VexoSettingsPage: SettingsPageProps;
+    VexoTaskSummaryPanel: TaskSummaryPanelProps;
+    VexoTaskEditorPrompt: TaskEditorPromptProps;
+  }
+}
 
-export const taskComponents: ComponentDirectory = {};
+export const taskScreens: Directory = {
+  "vexo-portal-taskmanagement": () => import("./tabs/TaskManagement"),
+  "vexo-settings-panel": () => import("./tabs/SettingsPanel"),
+  "vexo-task-summary": () => import("./tabs/TaskSummary"),
+  "vexo-new-task": () => import("./tabs/NewTask"),
+};
+
+export const taskComponents: ComponentDirectory = {
+  VexoTaskManagementPage: async () => (await import("./page/TaskManagementPage")).TaskManagementPage,
+  VexoSettingsPage: async () => (await import("./settings/SettingsPage")).SettingsPage,
+  VexoTaskSummaryPanel: async () => (await import("./page/TaskSummaryPanel")).TaskSummaryPanel,
+  VexoTaskEditorPrompt: async () => (await import("./editor/TaskEditorPrompt")).TaskEditorPrompt,
+};

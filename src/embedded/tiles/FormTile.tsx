@@ -6,7 +6,7 @@ import { formatDisplayDate, formatDisplayDateTime } from "../dates";
 
 /** What a tile shows of a document. An entry that is observable redraws its own tile when it changes. */
 export interface FormEntry {
-  readonly formId: string;
+  readonly formId?: string;
   /** An address that holds a query already. */
   readonly thumbnail?: string;
   /** The code point of the template's icon, in hexadecimal digits. */

@@ -6,6 +6,7 @@ import "./tiles.css";
 
 export interface FormTilesProps {
   forms: readonly FormEntry[];
+  /** Some of the very same entries. */
   selectedForms: readonly FormEntry[];
   /** How far they are scrolled at first. */
   initialScrollY?: number;
@@ -41,7 +42,7 @@ export function FormTiles(props: FormTilesProps) {
 
 function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLElement; perRow: number }) {
   const { forms, selectedForms, initialScrollY } = props;
-  const selectedIds = useMemo(() => new Set(selectedForms.map(({ formId }) => formId)), [selectedForms]);
+  const selected = useMemo(() => new Set(selectedForms), [selectedForms]);
   const onCheckboxChange = useCheckboxChange(props);
   const virtualizer = useVirtualizer({
     count: Math.ceil(forms.length / perRow),
@@ -66,7 +67,7 @@ function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLE
         <FormTile
           key={form.formId}
           form={form}
-          checked={selectedIds.has(form.formId)}
+          checked={selected.has(form)}
           onClick={props.onFormTileClick}
           onCheckboxChange={onCheckboxChange}
           onEllipsisButtonClick={props.onEllipsisButtonClick}
@@ -82,7 +83,7 @@ function useCheckboxChange(props: FormTilesProps): (checked: boolean, form: Form
   latest.current = props;
   return useCallback((checked, form) => {
     const { selectedForms, onSelectedFormsChange } = latest.current;
-    const others = selectedForms.filter(({ formId }) => formId !== form.formId);
+    const others = selectedForms.filter((other) => other !== form);
     onSelectedFormsChange(checked ? [...others, form] : others);
   }, []);
 }

@@ -7,6 +7,9 @@ export interface ById {
 
 /** The requests for one resource of the server. */
 export abstract class ApiClient {
+  /** By their content, the keys of creations that have not succeeded: the server may have acted all the same. */
+  readonly #openKeys = new Map<string, string>();
+
   constructor(protected readonly api: FetchApiService) {}
 
   protected list<T>(path: string, options: { share?: boolean; params?: object } = {}) {
@@ -17,9 +20,23 @@ export abstract class ApiClient {
     return this.api.get<T>({ path, share, accepts: hasId });
   }
 
-  /** Succeeds only with an answer that names the stored record. */
-  protected write<T>(method: "POST" | "PUT", path: string, data: object) {
-    return this.api.request<T>(method, { path, data, accepts: hasId });
+  /** Sent again after a failure, the same record goes under the same key, so that the server makes no second one. */
+  protected async create<T>(path: string, data: object) {
+    const content = JSON.stringify(data);
+    const key = this.#openKeys.get(content) ?? crypto.randomUUID();
+    this.#openKeys.set(content, key);
+    const answer = await this.api.post<T>({
+      path,
+      data,
+      headers: { "Idempotency-Key": key },
+      accepts: hasId,
+    });
+    this.#openKeys.delete(content);
+    return answer;
+  }
+
+  protected update<T>(path: string, data: object) {
+    return this.api.put<T>({ path, data, accepts: hasId });
   }
 
   protected remove(path: string) {

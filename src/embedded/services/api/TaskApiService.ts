@@ -8,9 +8,8 @@ export class TaskApiService extends ApiClient {
   getTasks = ({ query }: { query: TaskQuery }) =>
     this.list<StoredTask>(resource, { params: query, share: true });
   getTaskById = ({ path }: ById) => this.read<StoredTask>(pathOf(resource, path.id), true);
-  postTask = ({ body }: { body: New<StoredTask> }) => this.write<StoredTask>("POST", resource, body);
-  putTask = ({ body }: { body: StoredTask }) =>
-    this.write<StoredTask>("PUT", pathOf(resource, body.id), body);
+  postTask = ({ body }: { body: New<StoredTask> }) => this.create<StoredTask>(resource, body);
+  putTask = ({ body }: { body: StoredTask }) => this.update<StoredTask>(pathOf(resource, body.id), body);
   deleteTask = ({ path }: ById) => this.remove(pathOf(resource, path.id));
   getLinkedFormsByTaskId = ({ path }: ById) =>
     this.api.get<LinkedForms>({ path: `${pathOf(resource, path.id)}/form`, share: true, accepts: hasForms });

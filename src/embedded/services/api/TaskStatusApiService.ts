@@ -6,7 +6,7 @@ const resource = "/taskeventstatus";
 export class TaskStatusApiService extends ApiClient {
   getTaskStatuses = () => this.list<TaskStatus>(resource, { share: true });
   getTaskStatus = ({ path }: ById) => this.read<TaskStatus>(pathOf(resource, path.id));
-  postTaskStatus = ({ body }: { body: New<TaskStatus> }) => this.write<TaskStatus>("POST", resource, body);
-  putTaskStatus = ({ body }: { body: TaskStatus }) => this.write<TaskStatus>("PUT", resource, body);
+  postTaskStatus = ({ body }: { body: New<TaskStatus> }) => this.create<TaskStatus>(resource, body);
+  putTaskStatus = ({ body }: { body: TaskStatus }) => this.update<TaskStatus>(resource, body);
   deleteTaskStatus = ({ path }: ById) => this.remove(pathOf(resource, path.id));
 }

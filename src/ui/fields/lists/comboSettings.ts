@@ -27,6 +27,8 @@ export const comboSettings = {
   /** The best match is highlighted, so that Enter chooses it. */
   autoSelect: true,
   multiSelect: false,
+  /** The list closes after each choice, also where several can be made. */
+  collapseOnSelect: false,
   delimiter: ", ",
 
   /** The items form a tree. */
@@ -37,6 +39,7 @@ export const comboSettings = {
   drawItem: optional<(item: ListItem) => ReactNode>(),
   /** Draws the chosen value over its text, in a field that is only picked from. */
   drawValue: optional<(value: unknown) => ReactNode>(),
+  noItemsText: "(none)",
   itemCls: optional<string>(),
 
   /** Looks items up elsewhere for what was typed, in place of searching the list. Pages are counted from 1. */

@@ -1,0 +1,25 @@
+import { createHash } from "node:crypto";
+import type { FastifyRequest } from "fastify";
+import type { Caller } from "../session/Caller.ts";
+import type { Items } from "../store/Collection.ts";
+import { newId } from "../store/newId.ts";
+import type { Owned } from "../store/records.ts";
+import { Refusal } from "./Refusal.ts";
+
+/** The item of the caller's company with this id; otherwise the request ends. */
+export function ownItem<T extends Owned>(items: Items<T>, { tenantId }: Caller, id: string, name: string): T {
+  const item = items.get(id);
+  if (item?.tenantId !== tenantId) throw new Refusal(404, `This ${name} doesn't exist any more.`);
+  return item;
+}
+
+/** The id for what a request creates. A request that comes again under its key, its answer lost, gets the same one. */
+export function idForNew({ caller, headers }: FastifyRequest): string {
+  const key = headers["idempotency-key"];
+  if (!key) return newId();
+  return createHash("sha256").update([caller.tenantId, caller.userId, key].join()).digest("hex").slice(0, 24);
+}
+
+export function withoutTenant<T extends Owned>({ tenantId, ...item }: T) {
+  return item;
+}

@@ -1,0 +1,61 @@
+import { FormAccess } from "../forms/FormAccess.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
+import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
+import { asks, takes, text } from "../http/schemas.ts";
+import type { Server } from "../Server.ts";
+import { selectTasks, taskQuery } from "../tasks/selectTasks.ts";
+import { sentTask, taskFrom } from "../tasks/taskFrom.ts";
+import { tasksOfForm } from "../tasks/taskLinks.ts";
+
+/** Planned work. Everybody in a company sees and changes its tasks, and of their documents those that they may see. */
+export function taskRoutes(app: Api, { store }: Server): void {
+  app.get("/taskevent", asks(taskQuery.properties), async ({ caller, query }) =>
+    selectTasks(store, caller.tenantId, query).map(withoutTenant),
+  );
+
+  app.get("/taskevent/summary", asks({ formId: text }), async ({ caller, query }) =>
+    tasksOfForm(store, caller.tenantId, query.formId ?? "").map(
+      ({ id, title, taskEventStatusId, isCompleted }) => ({
+        id,
+        title,
+        taskEventStatusId,
+        isCompleted,
+      }),
+    ),
+  );
+
+  app.get("/taskevent/:id", async (request) => withoutTenant(find(request)));
+
+  app.get("/taskevent/:id/form", async (request) => {
+    const { inputFormIds, outputFormIds } = find(request);
+    const access = new FormAccess(store, request.caller);
+    const described = (id: string) => {
+      const form = store.forms.get(id);
+      if (!form || !access.may("view", form)) return [];
+      const { title, templateId } = access.shown(form);
+      return { id, title, templateId };
+    };
+    return { inputForms: inputFormIds.flatMap(described), outputForms: outputFormIds.flatMap(described) };
+  });
+
+  app.post("/taskevent", takes(sentTask), async (request) => {
+    const id = idForNew(request);
+    const access = new FormAccess(store, request.caller);
+    return withoutTenant(store.tasks.get(id) ?? store.tasks.put(taskFrom(access, id, request.body)));
+  });
+
+  app.put("/taskevent/:id", takes(sentTask), async (request) => {
+    const stored = find(request);
+    const access = new FormAccess(store, request.caller);
+    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, request.body, stored)));
+  });
+
+  app.delete("/taskevent/:id", async (request, reply) => {
+    store.tasks.remove(find(request).id);
+    return reply.code(204).send();
+  });
+
+  function find({ caller, params }: ApiRequest) {
+    return ownItem(store.tasks, caller, params.id, "task");
+  }
+}

@@ -1,0 +1,90 @@
+import { type Static, Type } from "typebox";
+import { clock } from "../../src/base/dates/clock.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { anything, flag, list, moment, object, text, texts } from "../http/schemas.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
+import { partnersOf } from "../session/profileOf.ts";
+import { readTaskTime, type Task, taskTime } from "./Task.ts";
+
+export const sentTask = object(
+  { title: Type.String({ maxLength: 200, pattern: "\\S" }), taskEventTypeId: text },
+  {
+    description: text,
+    taskEventStatusId: text,
+    priority: Type.Integer({ minimum: 0, maximum: 4 }),
+    isCompleted: flag,
+    startAt: moment,
+    endAt: moment,
+    assigneeUserId: text,
+    assigneePartnerId: text,
+    memberIds: texts,
+    partners: list(anything),
+    inputFormIds: texts,
+    outputFormIds: texts,
+    createdFromFormId: text,
+  },
+);
+
+type SentTask = Static<typeof sentTask>;
+
+/** The task that a client has sent, as a whole: what it leaves out is cleared. */
+export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?: Task): Task {
+  const { store, caller } = access;
+  mustKnowIds(store, caller, sent, stored);
+  mustFit(access, sent, stored);
+  const type = store.taskEventTypes.get(sent.taskEventTypeId);
+  const status = type?.taskEventStatuses.find((each) => each.taskEventStatusId === sent.taskEventStatusId);
+  // Documents that were made for the task stay with it, also when the client has not heard of them yet.
+  const madeForIt = stored?.outputFormIds.filter(
+    (formId) => store.forms.get(formId)?.content.taskEventId === id,
+  );
+  return {
+    id,
+    tenantId: caller.tenantId,
+    title: sent.title,
+    description: sent.description || undefined,
+    taskEventTypeId: sent.taskEventTypeId,
+    taskEventStatusId: sent.taskEventStatusId || undefined,
+    priority: sent.priority ?? 2,
+    isCompleted: status?.isCompleted ?? sent.isCompleted ?? false,
+    startAt: timeOf(sent.startAt),
+    endAt: timeOf(sent.endAt),
+    assigneeUserId: sent.assigneeUserId || undefined,
+    assigneePartnerId: sent.assigneePartnerId || undefined,
+    memberIds: [...new Set(sent.memberIds)],
+    partners: sent.partners ?? [],
+    inputFormIds: linkable(access, sent.inputFormIds, stored?.inputFormIds),
+    outputFormIds: linkable(
+      access,
+      [...(sent.outputFormIds ?? []), ...(madeForIt ?? [])],
+      stored?.outputFormIds,
+    ),
+    createdFromFormId: linkable(access, [sent.createdFromFormId ?? ""], [stored?.createdFromFormId ?? ""])[0],
+    createdAt: stored?.createdAt ?? taskTime(clock.now()),
+    workflowId: stored?.workflowId,
+  };
+}
+
+function mustFit({ store, caller }: FormAccess, sent: SentTask, stored?: Task): void {
+  const { taskEventTypeId, assigneeUserId, assigneePartnerId: partnerId, startAt = "", endAt = "" } = sent;
+  if (taskEventTypeId !== stored?.taskEventTypeId && !store.taskEventTypes.get(taskEventTypeId))
+    throw new Refusal(400, "This task type doesn't exist any more.");
+  if (assigneeUserId && partnerId) throw new Refusal(400, "A task is assigned to a user or to a partner.");
+  const isNewPartner = partnerId && partnerId !== stored?.assigneePartnerId;
+  if (isNewPartner && !partnersOf(caller.tenantId, store).some(({ tenantId }) => tenantId === partnerId))
+    throw new Refusal(403, "This company is no partner of yours.");
+  if (readTaskTime(startAt) > readTaskTime(endAt))
+    throw new Refusal(400, "A task can't end before it starts.");
+}
+
+/** Documents that are gone are left out. One that is new to the task must be visible to the caller. */
+function linkable(access: FormAccess, formIds: string[] = [], before: string[] = []): string[] {
+  const existing = [...new Set(formIds)].filter((formId) => access.store.forms.get(formId));
+  for (const formId of existing) if (!before.includes(formId)) access.get(formId);
+  return existing;
+}
+
+function timeOf(text: string | undefined): string | undefined {
+  return text ? taskTime(readTaskTime(text)) : undefined;
+}

@@ -1,0 +1,25 @@
+import type { Form } from "../forms/Form.ts";
+import type { Store } from "../store/openStore.ts";
+
+/** A document that names a task of the writer's company becomes one of its outputs. */
+export function joinTask({ tasks }: Store, tenantId: string, { formId, content }: Form): void {
+  const task = typeof content.taskEventId === "string" ? tasks.get(content.taskEventId) : undefined;
+  if (task?.tenantId !== tenantId || task.outputFormIds.includes(formId)) return;
+  tasks.change(task, { outputFormIds: [...task.outputFormIds, formId] });
+}
+
+/** For a document that is deleted. */
+export function leaveTasks({ tasks }: Store, formId: string): void {
+  const isOther = (id: string) => id !== formId;
+  for (const task of tasks.by("form", formId))
+    tasks.change(task, {
+      inputFormIds: task.inputFormIds.filter(isOther),
+      outputFormIds: task.outputFormIds.filter(isOther),
+      createdFromFormId: task.createdFromFormId === formId ? undefined : task.createdFromFormId,
+    });
+}
+
+/** The tasks of one company that a document is an input or an output of. */
+export function tasksOfForm({ tasks }: Store, tenantId: string, formId: string) {
+  return tasks.by("form", formId).filter((task) => task.tenantId === tenantId);
+}

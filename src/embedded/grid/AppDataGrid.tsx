@@ -1,0 +1,44 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Grid } from "../../ui/grid/view/Grid";
+import { LoadingOverlay } from "../controls/LoadingOverlay";
+import { useTranslate } from "../translations/useTranslate";
+import type { DataGridModel } from "./DataGridModel";
+import "./dataGrid.css";
+import { GridFilterPanel } from "./GridFilterPanel";
+import { ReorderTooltip, type RowReordering, useTouchRowReorder } from "./useTouchRowReorder";
+
+interface AppDataGridProps<Row> {
+  grid: DataGridModel<Row>;
+  /** What a screen reader calls it. */
+  label: string;
+  loading?: boolean;
+  hideFooter?: boolean;
+  /** Lets rows be dragged by the handles of a `reorderColumn`. */
+  rowReordering?: RowReordering<Row>;
+}
+
+/** Every table of the embedded pages. */
+export const AppDataGrid = observer(function AppDataGrid<Row>(props: AppDataGridProps<Row>) {
+  const { grid, label, loading, hideFooter, rowReordering } = props;
+  const { t } = useTranslate();
+  const [root, setRoot] = useState<HTMLElement | null>(null);
+  const dragged = useTouchRowReorder(root, grid, rowReordering);
+  const count = grid.shared.rows.all.length;
+  return (
+    <div className="data-grid" ref={setRoot} aria-busy={loading}>
+      <Grid grid={grid.shared} label={label} />
+      {!count && !loading && <p className="data-grid-empty">{t("grid.no-rows")}</p>}
+      {!hideFooter && (
+        <div className="data-grid-footer">
+          {t("grid.footer-total-rows")} {count}
+        </div>
+      )}
+      {loading && <LoadingOverlay />}
+      {root && grid.pendingFilters && (
+        <GridFilterPanel grid={grid} filters={grid.pendingFilters} root={root} />
+      )}
+      {dragged && <ReorderTooltip {...dragged} />}
+    </div>
+  );
+});

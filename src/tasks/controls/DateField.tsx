@@ -1,0 +1,74 @@
+import { reaction } from "mobx";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { parseDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
+import { type FieldProps, useShownError } from "../../embedded/controls/ControlledField";
+import { formatUtcDate } from "../../embedded/dates";
+import type { BaseField } from "../../ui/fields/BaseField";
+import { Field } from "../../ui/fields/Field";
+
+/** What a date field reports for a typed text that is no date. */
+export const INVALID_DATE = "INVALID DATE";
+export const minTaskDate = "2010-01-01T00:00:00Z";
+
+const format = "d/m/Y";
+const altFormats: readonly string[] = [];
+
+interface DateFieldProps extends FieldProps<string> {
+  minDate?: string;
+  maxDate?: string;
+}
+
+/**
+ * A calendar day, the same in every time zone. Its value is a UTC text, for a chosen day that of its midnight;
+ * the empty text without a date; or `INVALID_DATE`.
+ */
+export function DateField({ value, onChange, error, minDate, maxDate, ...rest }: DateFieldProps) {
+  const [field, setField] = useState<BaseField>();
+  const latest = useRef({ value, onChange });
+  latest.current = { value, onChange };
+
+  useLayoutEffect(() => {
+    if (!field || value === INVALID_DATE || dayTyped(field.text) === midnightOf(value)) return;
+    field.set({ typedText: undefined });
+    field.setValue(calendarDayOf(value));
+  }, [field, value]);
+  useShownError(field, error);
+
+  useEffect(() => {
+    const report = (day: string) =>
+      day === midnightOf(latest.current.value) || latest.current.onChange?.(day);
+    return reaction(() => dayTyped(field?.text), report);
+  }, [field]);
+
+  return (
+    <Field
+      type="datefield"
+      format={format}
+      altFormats={altFormats}
+      emptyText="DD/MM/YYYY"
+      startDay={0}
+      checkChangeBuffer={0}
+      validateOnFocusLeave={false}
+      minValue={calendarDayOf(minDate)}
+      maxValue={calendarDayOf(maxDate)}
+      field={setField}
+      {...rest}
+    />
+  );
+}
+
+function dayTyped(text = ""): string {
+  if (!text.trim()) return "";
+  const date = parseDate(text, "j/n/Y");
+  return date ? `${formatDate(date, "Y-m-d")}T00:00:00Z` : INVALID_DATE;
+}
+
+function midnightOf(value: string): string {
+  return value === INVALID_DATE ? value : formatUtcDate(value, "YYYY-MM-DD[T00:00:00Z]");
+}
+
+/** Without a time, so that the field reads it as that day on this device. */
+function calendarDayOf(value: string | undefined): string | null {
+  return value && value !== INVALID_DATE ? formatUtcDate(value, "YYYY-MM-DD") : null;
+}

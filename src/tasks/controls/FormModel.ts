@@ -1,0 +1,100 @@
+import { action, compareStructural, computed, observable, observableRef, runInAction } from "mobx";
+import type { FieldProps } from "../../embedded/controls/ControlledField";
+import { translate as t } from "../../embedded/translations/useTranslate";
+
+export type Errors<Values> = { [Name in keyof Values]?: string };
+
+/** The values of an editor's form. They are checked at every change; a fault shows once its field has been changed. */
+export class FormModel<Values extends object> {
+  @observableRef accessor values: Values;
+  @observable accessor isSubmitting = false;
+  @observableRef private accessor saved: Values;
+  @observableRef private accessor touched: readonly (keyof Values)[] = [];
+
+  /** A stored record shows its faults from the start. */
+  constructor(
+    saved: Values,
+    private readonly check: (values: Values) => Errors<Values>,
+    isStored: boolean,
+  ) {
+    this.values = saved;
+    this.saved = saved;
+    if (isStored) this.touched = this.#names;
+  }
+
+  @computed get isDirty(): boolean {
+    return !compareStructural(this.values, this.saved);
+  }
+
+  @computed get errors(): Errors<Values> {
+    return this.check(this.values);
+  }
+
+  get canSubmit(): boolean {
+    return this.isDirty && !this.isSubmitting && !Object.values(this.errors).some(Boolean);
+  }
+
+  /** Ties a field to one of the values. */
+  field<Name extends keyof Values>(name: Name): FieldProps<Values[Name]> {
+    return {
+      value: this.values[name],
+      error: this.touched.includes(name) ? this.errors[name] : undefined,
+      onChange: (value) => this.change({ ...this.values, [name]: value }, name),
+    };
+  }
+
+  /** Changes values, and shows the faults of the named ones from now on. */
+  @action
+  change(changes: Partial<Values>, ...touched: (keyof Values)[]): void {
+    this.values = { ...this.values, ...changes };
+    this.touched = [...new Set([...this.touched, ...touched])];
+  }
+
+  /** Takes over a newer state of the same record. What the user has changed stays. */
+  @action
+  follow(saved: Values): void {
+    const edited = this.#names.filter((name) => !compareStructural(this.values[name], this.saved[name]));
+    this.values = { ...saved, ...Object.fromEntries(edited.map((name) => [name, this.values[name]])) };
+    this.saved = saved;
+  }
+
+  @action
+  reset(): void {
+    this.values = this.saved;
+  }
+
+  /** After a failure, which the caller gets, the values stay and still count as changed. */
+  async submit(save: (values: Values) => Promise<void>): Promise<void> {
+    if (!this.canSubmit) return;
+    const { values } = this;
+    this.#setSubmitting(true);
+    try {
+      await save(values);
+      runInAction(() => {
+        this.saved = values;
+      });
+    } finally {
+      this.#setSubmitting(false);
+    }
+  }
+
+  get #names(): (keyof Values)[] {
+    return Object.keys(this.saved) as (keyof Values)[];
+  }
+
+  @action
+  #setSubmitting(isSubmitting: boolean): void {
+    this.isSubmitting = isSubmitting;
+  }
+}
+
+/** What is wrong with a name or a title, if anything. */
+export function checkName(
+  text: string,
+  field: string,
+  length = Number.POSITIVE_INFINITY,
+): string | undefined {
+  if (!text) return t("validation.required", { field });
+  if (text.length > length) return t("validation.max-length", { field, length });
+  return text.trim() ? undefined : t("validation.blank", { field });
+}

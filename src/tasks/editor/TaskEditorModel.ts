@@ -1,0 +1,156 @@
+import { action, observable, observableRef, runInAction } from "mobx";
+import { showGhostMessage } from "../../embedded/EventName";
+import type { StoredTask, Task } from "../../embedded/records/Task";
+import { service } from "../../embedded/services";
+import { translate as t } from "../../embedded/translations/useTranslate";
+import { FormModel } from "../controls/FormModel";
+import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
+import type { SelectedForm } from "../screens";
+import { TaskTypeChoice } from "./TaskTypeChoice";
+import { checkTask, type TaskValues, taskToSave, valuesOf } from "./taskValues";
+
+export type Step = "SelectType" | "View" | "Edit";
+
+interface TaskEditorSettings {
+  /** The documents that a new task is made of. */
+  selectedForms?: readonly SelectedForm[];
+  onAfterTaskCreate?(task: Task): void;
+  /** The task was saved or deleted, or the user has left the editor. */
+  onEditorClose(): void;
+}
+
+let lastKey = 0;
+
+/** Creates, shows, changes and deletes one task. Failures are left to the application's error handler. */
+export class TaskEditorModel {
+  /** In shown form. A new one has no id, and whatever is known of it beforehand. */
+  @observableRef accessor task: Partial<Task>;
+  /** A question about the task is open. */
+  @observable accessor isAsking = false;
+  @observable private accessor hasType: boolean;
+  @observable private accessor isDeleting = false;
+  /** Tells editors apart, also those of new tasks. */
+  readonly key = ++lastKey;
+  readonly form: FormModel<TaskValues>;
+  readonly typeChoice: TaskTypeChoice;
+
+  constructor(
+    task: Partial<Task>,
+    private readonly settings: TaskEditorSettings,
+  ) {
+    this.task = task;
+    this.hasType = Boolean(task.id);
+    this.form = new FormModel(valuesOf(task), checkTask, Boolean(task.id));
+    this.typeChoice = new TaskTypeChoice(settings.selectedForms ?? []);
+  }
+
+  get step(): Step {
+    if (!this.hasType) return "SelectType";
+    return this.task.id && !this.form.isDirty ? "View" : "Edit";
+  }
+
+  get isBusy(): boolean {
+    return this.form.isSubmitting || this.isDeleting;
+  }
+
+  /** An editor that can't offer types is closed. */
+  async loadTypes(): Promise<void> {
+    try {
+      await service("ITaskTypeService").loadTaskTypes();
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+  }
+
+  @action
+  confirmType(): void {
+    this.hasType = true;
+    this.follow({ ...this.task, taskEventTypeId: this.typeChoice.selected?.id });
+  }
+
+  /** Takes over a newer record of the same task. What the user has typed stays. */
+  @action
+  follow(task: Partial<Task>): void {
+    this.task = task;
+    this.form.follow(valuesOf(task));
+  }
+
+  async submit(): Promise<void> {
+    if (!this.form.canSubmit) return;
+    await this.form.submit((values) => {
+      const task = taskToSave(this.task, values);
+      return task.id ? this.#update(task) : this.#create(task);
+    });
+    this.close();
+  }
+
+  async delete(): Promise<void> {
+    const { id, title = "" } = this.task;
+    const isConfirmed = await this.#ask({
+      title: t("tasks.editor.confirmation.delete-task-confirmation-title"),
+      content: title && t("tasks.editor.confirmation.delete-task-confirmation-content", { taskTitle: title }),
+      primaryAction: t("dialog.deletion.actions.primary"),
+      secondaryAction: t("dialog.deletion.actions.secondary"),
+      isDestructive: true,
+    });
+    if (!isConfirmed || !id) return;
+    await this.#while("isDeleting", service("ITaskService").removeTask(id));
+    this.close();
+    showGhostMessage(t("ghost-message.delete-success", { type: t("tasks.title.singular"), name: title }));
+  }
+
+  /** Closes without a question. */
+  close(): void {
+    this.settings.onEditorClose();
+  }
+
+  async askToClose(): Promise<void> {
+    if (await this.showCancelEditDialog()) this.close();
+  }
+
+  /** Returns whether the editor may go: at once when nothing would be lost, else as the user answers. */
+  async showCancelEditDialog(reason: "default" | "switch" = "default"): Promise<boolean> {
+    if (!this.form.isDirty) return true;
+    return this.#ask({
+      title: t(`tasks.editor.confirmation.cancel-task-${this.task.id ? "edit" : "creation"}-title`),
+      content: t(`tasks.editor.confirmation.cancel-edit-content-${reason}`),
+      primaryAction: t("tasks.editor.confirmation.cancel-edit-primary-label"),
+      secondaryAction: t("tasks.editor.confirmation.cancel-edit-secondary-label"),
+    });
+  }
+
+  /** The same question, for leaving the task page. */
+  async showBeforeExitDialog(): Promise<boolean> {
+    if (!this.form.isDirty) return true;
+    return this.#ask({
+      title: t("tasks.editor.confirmation.before-exit-title"),
+      content: t("tasks.editor.confirmation.before-exit-content"),
+      primaryAction: t("tasks.editor.confirmation.before-exit-primary-label"),
+      secondaryAction: t("tasks.editor.confirmation.before-exit-secondary-label"),
+    });
+  }
+
+  async #update(task: StoredTask): Promise<void> {
+    const name = this.task.title;
+    await service("ITaskService").updateTask(task);
+    showGhostMessage(t("ghost-message.update-success", { type: t("tasks.title.singular"), name }));
+  }
+
+  async #create({ id: _none, workflowId: _serversOwn, ...task }: StoredTask): Promise<void> {
+    const inputFormIds = (this.settings.selectedForms ?? []).map(({ formId }) => formId);
+    const created = await service("ITaskService").createTask({ ...task, inputFormIds });
+    this.settings.onAfterTaskCreate?.(created);
+    showGhostMessage(t("ghost-message.create-success", { type: t("tasks.title.singular") }));
+  }
+
+  #ask(confirmation: Confirmation): Promise<boolean> {
+    return this.#while("isAsking", showConfirmDialog(confirmation));
+  }
+
+  async #while<T>(flag: "isAsking" | "isDeleting", work: Promise<T>): Promise<T> {
+    const set = (value: boolean) => runInAction(() => Object.assign(this, { [flag]: value }));
+    set(true);
+    return work.finally(() => set(false));
+  }
+}

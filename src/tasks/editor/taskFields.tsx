@@ -1,0 +1,142 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useMemo, useState } from "react";
+import { SelectField } from "../../embedded/controls/SelectField";
+import { UserSelect, UsersSelect } from "../../embedded/controls/UsersSelect";
+import type { Profile } from "../../embedded/records/directory";
+import { service } from "../../embedded/services";
+import {
+  selectProfilesByMemberKey,
+  selectTaskStatusById,
+  selectTaskTypeById,
+  selectTaskTypes,
+} from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import { useTranslate } from "../../embedded/translations/useTranslate";
+import { statusOptions } from "../controls/chips";
+import { DateField, INVALID_DATE, minTaskDate } from "../controls/DateField";
+import type { FormModel } from "../controls/FormModel";
+import { priorityOptions } from "../controls/priorities";
+import { ownUsers } from "../people";
+import { areDatesRequired, type TaskValues } from "./taskValues";
+
+interface TaskFieldProps {
+  form: FormModel<TaskValues>;
+}
+
+const priorities = priorityOptions("value");
+
+/** Only shows the type: it is chosen before the form. */
+export const TaskTypeField = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const { value, error } = form.field("taskEventTypeId");
+  return (
+    <SelectField
+      label={`${t("tasks.fields.task-type-info.label")}*`}
+      readOnly
+      options={selectTaskTypes(store).map(({ id, name }) => ({ value: id, label: name }))}
+      value={selectTaskTypeById(store, value) ? value : ""}
+      error={error}
+    />
+  );
+});
+
+/** Offers the statuses of the task's type in its order. A status that the type doesn't list stays until it is changed. */
+export const TaskStatusField = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const listed = [...(selectTaskTypeById(store, form.values.taskEventTypeId)?.taskEventStatuses ?? [])]
+    .sort((a, b) => a.index - b.index)
+    .flatMap(({ taskEventStatusId }) => selectTaskStatusById(store, taskEventStatusId) ?? []);
+  const present = selectTaskStatusById(store, form.values.taskEventStatusId);
+  const unlisted = present && !listed.includes(present) ? [present] : [];
+  return (
+    <SelectField
+      label={t("tasks.fields.status.label")}
+      placeholder={t("tasks.fields.status.placeholder")}
+      options={[
+        ...statusOptions(listed),
+        ...statusOptions(unlisted).map((option) => ({ ...option, hidden: true })),
+      ]}
+      {...form.field("taskEventStatusId")}
+      value={present?.id ?? ""}
+    />
+  );
+});
+
+export const TaskPriorityField = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  return (
+    <SelectField
+      label={t("tasks.fields.priority.label")}
+      placeholder={t("tasks.fields.priority.placeholder")}
+      options={priorities}
+      value={form.values.priority}
+      onChange={(priority) => priority === "" || form.change({ priority })}
+    />
+  );
+});
+
+/** Offers users. A partner, whom the timeline assigns, is shown until a user or nobody is chosen. */
+export const TaskAssigneeField = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const { assigneeUserId, assigneePartnerId } = form.values;
+  const own = ownUsers();
+  const partner: Profile | undefined = selectProfilesByMemberKey(store)[assigneePartnerId];
+  const users = useMemo(() => (partner ? [partner, ...own] : own), [partner, own]);
+  return (
+    <UserSelect
+      label={t("tasks.fields.task-assignee.label")}
+      placeholder={t("tasks.fields.task-assignee.placeholder")}
+      users={users}
+      keyOf={userOrPartnerId}
+      value={assigneeUserId || assigneePartnerId}
+      onChange={(userId) => form.change({ assigneeUserId: userId, assigneePartnerId: "" })}
+    />
+  );
+});
+
+export const TaskMembersField = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const [loading, setLoading] = useState(true);
+  useEffect(() => {
+    void service("ITenantUserService")
+      .loadUserProfiles()
+      .finally(() => setLoading(false));
+  }, []);
+  return (
+    <UsersSelect
+      label={t("tasks.fields.task-members.label")}
+      placeholder={t("tasks.fields.task-members.placeholder")}
+      users={ownUsers()}
+      loading={loading}
+      {...form.field("memberIds")}
+    />
+  );
+});
+
+/** Each date limits the other, so that a change of one shows the faults of both. */
+export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
+  const { t } = useTranslate();
+  const { startAt, endAt } = form.values;
+  const mark = areDatesRequired() ? "*" : "";
+  return (
+    <div className="form-line">
+      <DateField
+        label={t("tasks.fields.start-at.label") + mark}
+        minDate={minTaskDate}
+        maxDate={endAt}
+        {...form.field("startAt")}
+        onChange={(day) => form.change({ startAt: day }, "startAt", "endAt")}
+      />
+      <DateField
+        label={t("tasks.fields.end-at.label") + mark}
+        minDate={startAt && startAt !== INVALID_DATE ? startAt : minTaskDate}
+        {...form.field("endAt")}
+        onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
+      />
+    </div>
+  );
+});
+
+function userOrPartnerId({ userId, tenantId }: Profile): string {
+  return userId ?? tenantId;
+}

@@ -1,0 +1,187 @@
+import { action, compareStructural, computed, observable, observableRef, reaction, when } from "mobx";
+import { clock } from "../../base/dates/clock";
+import { todayUtcStart } from "../../embedded/dates";
+import { dispatchPageEvent } from "../../embedded/EventName";
+import type { Task, TaskQuery } from "../../embedded/records/Task";
+import { service } from "../../embedded/services";
+import {
+  selectActiveTabKey,
+  selectIsSignedIn,
+  selectIsTasksCollectionLoaded,
+  selectPendingTaskEditorState,
+  selectTaskForDisplayById,
+  selectTasksFormQuery,
+} from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import type { TaskTabKey } from "../../embedded/store/TaskManagementSlice";
+import { appTheme } from "../../ui/theme";
+import { TaskEditorModel } from "../editor/TaskEditorModel";
+import { createTaskGrid } from "../grid/TaskGrid";
+
+/** The task page: which tasks it asks for, and which one is open in its drawer. */
+export class TaskPageModel {
+  /** Stays while the drawer slides shut. */
+  @observableRef accessor editor: TaskEditorModel | undefined;
+  @observable accessor isDrawerOpen = false;
+  @observableRef private accessor gridQuery: TaskQuery = {};
+  @observableRef private accessor searches: Record<TaskTabKey, string> = { Grid: "", Scheduler: "" };
+
+  readonly grid = createTaskGrid({
+    selectedId: () => this.selectedId,
+    onRowClick: ({ id }) => void this.openTask(id),
+    onDeselect: () => void this.editor?.askToClose(),
+    onAfterFilterModelChange: action((query) => {
+      this.gridQuery = query;
+    }),
+  });
+
+  get view(): TaskTabKey {
+    return selectActiveTabKey(store);
+  }
+
+  /** Each view has a search of its own. */
+  get search(): string {
+    return this.searches[this.view];
+  }
+
+  get selectedId(): string | undefined {
+    return this.#openEditor?.task.id;
+  }
+
+  /** Loads, and follows the store, until the returned function is called. */
+  start(): () => void {
+    const running = new AbortController();
+    const { signal } = running;
+    const options = { signal, fireImmediately: true, equals: compareStructural };
+    reaction(
+      () => [this.#query, selectTasksFormQuery(store).id, selectIsSignedIn(store)],
+      () => this.#load(),
+      options,
+    );
+    reaction(
+      () => selectPendingTaskEditorState(store).selectedTaskId,
+      (id) => void this.#openPending(id, signal),
+      options,
+    );
+    reaction(
+      () => selectTaskForDisplayById(store, this.selectedId ?? ""),
+      (task) => task && this.editor?.follow(task),
+      options,
+    );
+    globalThis.addEventListener?.("online", () => this.loadIfMissing(), { signal });
+    void service("IQuickFilterService").loadQuickFilterSettings();
+    void service("IBusinessCategoryService").loadBusinessCategories();
+    return () => {
+      running.abort();
+      store.tasks.setPendingTaskEditorSelectedTaskId(this.selectedId ?? "");
+    };
+  }
+
+  /** Asks again for a list that has not come. */
+  loadIfMissing(): void {
+    if (!selectIsTasksCollectionLoaded(store)) this.#load();
+  }
+
+  @action
+  setSearch(search: string): void {
+    this.searches = { ...this.searches, [this.view]: search };
+  }
+
+  async openTask(id: string): Promise<void> {
+    if (id === this.selectedId || !(await this.#mayDiscard("switch"))) return;
+    const task = selectTaskForDisplayById(store, id);
+    if (!task) return;
+    this.#openEditorFor(task);
+    this.grid.scrollTo(id);
+  }
+
+  /** On the timeline, a new task starts and ends today. */
+  async createTask(given?: Partial<Task>): Promise<void> {
+    const today = todayUtcStart();
+    const task = given ?? (this.view === "Scheduler" ? { startAt: today, endAt: today } : {});
+    if (await this.#mayDiscard("default")) this.#openEditorFor(task);
+  }
+
+  @action
+  closeEditor(): void {
+    this.isDrawerOpen = false;
+    store.tasks.setPendingTaskEditorState({ selectedTaskId: "" });
+    const dropEditor = action(() => {
+      this.editor = this.#openEditor;
+    });
+    clock.setTimeout(dropEditor, appTheme.transitions.duration.persistentDrawerLeavingScreen);
+  }
+
+  /** Whether the portal may show another tab. An editor without changes stays open for the user's return. */
+  mayLeave = async (): Promise<boolean> => {
+    const editor = this.#openEditor;
+    if (editor?.form.isDirty) {
+      if (!(await editor.showBeforeExitDialog())) return false;
+      this.closeEditor();
+    }
+    store.tasks.setTasksFormQuery({});
+    return true;
+  };
+
+  get #openEditor(): TaskEditorModel | undefined {
+    return this.isDrawerOpen ? this.editor : undefined;
+  }
+
+  @computed get #query(): TaskQuery {
+    const { id } = selectTasksFormQuery(store);
+    const search = this.search ? { search: this.search } : {};
+    return this.view === "Grid" ? { ...this.gridQuery, ...search, ...(id && { formId: [id] }) } : search;
+  }
+
+  #load(): void {
+    store.tasks.setTasksQuery(this.#query);
+    void service("ITaskService").reloadTasks();
+  }
+
+  async #mayDiscard(reason: "default" | "switch"): Promise<boolean> {
+    return this.#openEditor?.showCancelEditDialog(reason) ?? true;
+  }
+
+  @action
+  #openEditorFor(task: Partial<Task>): void {
+    const editor = new TaskEditorModel(task, {
+      onAfterTaskCreate: (created) => this.#announce(created),
+      // A save that ends late must not close the task that was opened meanwhile.
+      onEditorClose: () => this.editor === editor && this.closeEditor(),
+    });
+    this.editor = editor;
+    this.isDrawerOpen = true;
+    store.tasks.setPendingTaskEditorSelectedTaskId("");
+  }
+
+  #announce({ id, assigneeUserId, assigneePartnerId }: Task): void {
+    if (this.view === "Scheduler" && !assigneeUserId && !assigneePartnerId)
+      dispatchPageEvent("showNewUnassignedTask", { createdTaskId: id });
+  }
+
+  /** Opens the task that another screen has asked for, in a fresh list from which nothing hides it. */
+  async #openPending(id: string | undefined, signal: AbortSignal): Promise<void> {
+    if (!id || id === this.selectedId) return;
+    this.#dropFilters();
+    await this.#freshList();
+    if (!selectTaskForDisplayById(store, id) && selectTasksFormQuery(store).id) {
+      store.tasks.setTasksFormQuery({});
+      await this.#freshList();
+    }
+    if (signal.aborted || selectPendingTaskEditorState(store).selectedTaskId !== id) return;
+    store.tasks.setPendingTaskEditorSelectedTaskId("");
+    await this.openTask(id);
+  }
+
+  @action
+  #dropFilters(): void {
+    this.setSearch("");
+    if (this.view === "Grid") this.grid.setFilters([]);
+  }
+
+  /** After a failure, it waits for the load that succeeds. */
+  async #freshList(): Promise<void> {
+    this.#load();
+    await when(() => selectIsTasksCollectionLoaded(store));
+  }
+}

@@ -1,0 +1,85 @@
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef } from "react";
+import { LoadingOverlay } from "../../embedded/controls/LoadingOverlay";
+import type { TaskSummary } from "../../embedded/records/Task";
+import { service } from "../../embedded/services";
+import { selectTaskStatusById } from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import { useTranslate } from "../../embedded/translations/useTranslate";
+import { Button } from "../../ui/buttons/Button";
+import { Glyph } from "../../ui/Glyph";
+import { accentColorKey, StatusChip } from "../controls/chips";
+import { useAnswer } from "../controls/useAnswer";
+import "../frames/frames.css";
+import "./page.css";
+
+export interface TaskSummaryPanelProps {
+  formId: string;
+  formTitle?: string;
+  /** The task page has been told what to show: the host shows it. */
+  onRowClick(): void;
+  onOutsideClick(event: MouseEvent): void;
+}
+
+/** The tasks of one document. */
+export const TaskSummaryPanel = observer(
+  ({ formId, formTitle, onRowClick, onOutsideClick }: TaskSummaryPanelProps) => {
+    const { t } = useTranslate();
+    const card = useRef<HTMLDivElement>(null);
+    const taskId = store.localForms.state.forms[formId]?.taskEventId;
+    const { answer: tasks, isLoading } = useAnswer(() => tasksOf(formId, taskId), [formId, taskId]);
+
+    useEffect(() => {
+      const click = (event: MouseEvent) =>
+        card.current?.contains(event.target as Node) || onOutsideClick(event);
+      addEventListener("click", click, { capture: true });
+      return () => removeEventListener("click", click, { capture: true });
+    }, [onOutsideClick]);
+
+    const openTask = (selectedTaskId: string) => {
+      store.tasks.setPendingTaskEditorState({ selectedTaskId });
+      onRowClick();
+    };
+    const showAll = () => {
+      store.tasks.setTasksFormQuery({ id: formId, title: formTitle });
+      onRowClick();
+    };
+    return (
+      <div ref={card} className="task-summary">
+        <div className="task-summary-rows">
+          {isLoading ? (
+            <LoadingOverlay size="sm" hideBackdrop />
+          ) : (
+            tasks?.map((task) => (
+              <TaskSummaryRow key={task.id} task={task} onClick={() => openTask(task.id)} />
+            ))
+          )}
+        </div>
+        <footer>
+          <Button look="text" onClick={showAll}>
+            {t("tasks.summaries-panel.view-in-task-manager-button-label")}
+          </Button>
+        </footer>
+      </div>
+    );
+  },
+);
+
+const TaskSummaryRow = observer(({ task, onClick }: { task: TaskSummary; onClick: () => void }) => {
+  const status = selectTaskStatusById(store, task.taskEventStatusId);
+  return (
+    <button type="button" className="list-entry" onClick={onClick}>
+      <span className="list-entry-icon">{task.isCompleted && <Glyph code="circle-check" />}</span>
+      <span className="ellipsis">{task.title}</span>
+      {status && <StatusChip color={accentColorKey(status.color)} label={status.name} />}
+    </button>
+  );
+});
+
+/** The server knows nothing yet of a document that this device has made for a task. */
+async function tasksOf(formId: string, taskId: string | undefined): Promise<TaskSummary[] | undefined> {
+  const tasks = service("ITaskService");
+  if (!taskId) return tasks.fetchTasksSummariesByFormId({ query: { formId } });
+  const task = await tasks.fetchTaskById(taskId);
+  return task && [task];
+}

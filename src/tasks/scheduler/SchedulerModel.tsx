@@ -1,0 +1,158 @@
+import { action, computed, observable, runInAction } from "mobx";
+import { UserAvatar } from "../../embedded/controls/UserAvatar";
+import { fromApiEndDate } from "../../embedded/dates";
+import { memberKey, type Profile } from "../../embedded/records/directory";
+import type { Task } from "../../embedded/records/Task";
+import { service } from "../../embedded/services";
+import {
+  selectAssignedTasks,
+  selectProfilesByMemberKey,
+  selectUnassignedTasks,
+} from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import { translate as t } from "../../embedded/translations/useTranslate";
+import { ownUsers, partners } from "../people";
+import { type Day, dayOf, formatDay, startOf, sundayOf, today } from "./days";
+import { type Bar, type Resource, type ResourceGroup, TimelineModel } from "./timeline/TimelineModel";
+
+/** The page that the scheduler is a view of. */
+export interface SchedulerPage {
+  readonly selectedId: string | undefined;
+  readonly isDrawerOpen: boolean;
+  openTask(id: string): unknown;
+  createTask(task: Partial<Task>): unknown;
+}
+
+interface Person extends Resource {
+  member: Profile;
+}
+
+/** Tasks as bars in the rows of their assignees. Every change of a bar is saved at once. */
+export class SchedulerModel {
+  @observable accessor isUnassignedOpen = false;
+  /** The unassigned task that has just been created. */
+  @observable accessor highlightedId: string | undefined;
+  /** Bars stand where the user has put them only until their save has ended: then they are the store's again. */
+  readonly #saving = observable.map<string, Bar>({}, { deep: false });
+
+  readonly timeline = new TimelineModel<Person>(
+    {
+      groups: () => this.#groups,
+      bars: () => this.#bars,
+      selectedId: () => this.page.selectedId,
+      drawResource: drawPerson,
+      drawTooltip,
+      onBarClick: ({ id }) => this.openTask(id),
+      onBarChange: (bar) => void this.saveEvent(bar),
+      onEmptyDoubleClick: ({ member }, day) => this.#createTask(member, day),
+    },
+    sundayOf(today()),
+  );
+
+  constructor(readonly page: SchedulerPage) {}
+
+  get isSaving(): boolean {
+    return this.#saving.size > 0;
+  }
+
+  @computed get unassigned(): readonly Task[] {
+    return selectUnassignedTasks(store).filter(({ id }) => !this.#saving.has(id));
+  }
+
+  goToToday(): void {
+    this.timeline.scrollToDay(sundayOf(today()));
+  }
+
+  shift(weeks: number): void {
+    this.timeline.shift(7 * weeks);
+  }
+
+  @action
+  toggleUnassigned(): void {
+    this.highlightedId = undefined;
+    this.isUnassignedOpen = !this.isUnassignedOpen;
+  }
+
+  @action
+  showNewUnassigned(id: string): void {
+    this.highlightedId = id;
+    this.isUnassignedOpen = true;
+  }
+
+  @action
+  openTask(id: string): void {
+    if (id === this.highlightedId) this.highlightedId = undefined;
+    this.page.openTask(id);
+  }
+
+  async saveEvent(bar: Bar): Promise<void> {
+    const tasks = service("ITaskService");
+    const task = tasks.selectTaskById(bar.id);
+    const member = selectProfilesByMemberKey(store)[bar.resourceId];
+    if (!task || !member) return;
+    runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
+    try {
+      await tasks.updateTask({
+        ...task,
+        ...assignmentTo(member),
+        startAt: startOf(bar.start),
+        endAt: startOf(bar.end),
+      });
+    } finally {
+      runInAction(() => this.#saving.delete(bar.id));
+    }
+  }
+
+  @computed get #groups(): ResourceGroup<Person>[] {
+    const personOf = (member: Profile): Person => ({ id: memberKey(member), name: member.name, member });
+    return [
+      { name: t("tasks.scheduler.group-is-partner-false"), resources: ownUsers().map(personOf) },
+      { name: t("tasks.scheduler.group-is-partner-true"), resources: partners().map(personOf) },
+    ];
+  }
+
+  @computed get #storedBars(): Bar[] {
+    return selectAssignedTasks(store).flatMap((task) => barOf(task) ?? []);
+  }
+
+  @computed get #bars(): Bar[] {
+    const saving = new Map(this.#saving);
+    return [...this.#storedBars.filter(({ id }) => !saving.has(id)), ...saving.values()];
+  }
+
+  #createTask(member: Profile, day: Day): void {
+    this.page.createTask({ ...assignmentTo(member), startAt: startOf(day), endAt: startOf(day) });
+  }
+}
+
+/** The bar of a task in stored form covers every day that the task touches. */
+function barOf({ id, title, assignee, startAt, endAt }: Task): Bar | undefined {
+  if (!assignee || !startAt || !endAt || Date.parse(startAt) >= Date.parse(endAt)) return undefined;
+  const start = dayOf(startAt);
+  const lastDay = Math.max(start, dayOf(fromApiEndDate(endAt) ?? endAt));
+  return { id, name: title, resourceId: memberKey(assignee), start, end: lastDay + 1 };
+}
+
+function assignmentTo({ userId, tenantId }: Profile): Partial<Task> {
+  return { assigneeUserId: userId, assigneePartnerId: userId ? undefined : tenantId };
+}
+
+function drawPerson({ member: { name, photoUrl, userId } }: Person) {
+  return (
+    <>
+      <UserAvatar name={name} photoUrl={photoUrl} isCompany={!userId} tooltip />
+      <span className="ellipsis">{name}</span>
+    </>
+  );
+}
+
+function drawTooltip({ name, start, end }: Bar) {
+  const dateOf = (day: Day) => ({ date: formatDay(day, "DD MMM YYYY") });
+  return (
+    <>
+      <b>{name}</b>
+      <span>{t("tasks.scheduler.tooltip.start-date-label", dateOf(start))}</span>
+      <span>{t("tasks.scheduler.tooltip.end-date-label", dateOf(end - 1))}</span>
+    </>
+  );
+}

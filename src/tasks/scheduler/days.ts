@@ -1,0 +1,38 @@
+import dayjs from "dayjs";
+import { clock } from "../../base/dates/clock";
+import { isoWeek } from "../../base/dates/dates";
+import { formatUtcDate, toApiDateTime } from "../../embedded/dates";
+
+/** A UTC day, counted from 1 January 1970. The timeline knows no other time, so that no clock change moves a bar. */
+export type Day = number;
+
+const dayLength = 86_400_000;
+
+export function dayOf(moment: string): Day {
+  return Math.floor(dayjs.utc(moment).valueOf() / dayLength);
+}
+
+/** The day's midnight, as the server takes it. */
+export function startOf(day: Day): string {
+  return toApiDateTime(day * dayLength, false);
+}
+
+export function formatDay(day: Day, format: string): string {
+  return formatUtcDate(day * dayLength, format);
+}
+
+/** The date that the user's calendar shows. */
+export function today(): Day {
+  return dayOf(dayjs(clock.now()).format("YYYY-MM-DD"));
+}
+
+/** Weeks start on Sunday. */
+export function sundayOf(day: Day): Day {
+  return day - new Date(day * dayLength).getUTCDay();
+}
+
+/** The number of the week that the working days of this day's week lie in. */
+export function weekNumberOf(day: Day): number {
+  const monday = new Date((sundayOf(day) + 1) * dayLength);
+  return isoWeek(new Date(monday.getUTCFullYear(), monday.getUTCMonth(), monday.getUTCDate()));
+}

@@ -1,0 +1,54 @@
+import { carry } from "../../../ui/gestures/carry";
+import { type Bar, barHeight, dayWidth } from "./TimelineModel";
+import "./timeline.css";
+
+/** What a pointer is over: a day, with the part of it that lies to its left, and the resource of the row, if any. */
+export interface Spot {
+  day: number;
+  resourceId?: string;
+}
+
+/** Which part of a bar is held. */
+export type Grip = "whole" | "start" | "end";
+
+/** A bar on its way. It knows where it lands for each spot; nothing where it can't. */
+export class BarDrag {
+  private constructor(readonly landingAt: (spot: Spot) => Bar | undefined) {}
+
+  /** A bar of the timeline, taken at a day: it moves, or one of its ends does, by whole days. */
+  static of(bar: Bar, grip: Grip, takenAt: number): BarDrag {
+    return new BarDrag(({ day, resourceId }) => {
+      const by = Math.round(day - takenAt);
+      if (grip === "start") return { ...bar, start: Math.min(bar.start + by, bar.end - 1) };
+      if (grip === "end") return { ...bar, end: Math.max(bar.end + by, bar.start + 1) };
+      return resourceId ? { ...bar, resourceId, start: bar.start + by, end: bar.end + by } : undefined;
+    });
+  }
+
+  /** Something from outside lands with its middle under the pointer. */
+  static ofNew({ id, name, days }: NewBar): BarDrag {
+    return new BarDrag(({ day, resourceId }) => {
+      const isLate = days % 2 === 0 && day - Math.floor(day) >= 0.5;
+      const start = Math.floor(day) - Math.floor(days / 2) + (isLate ? 1 : 0);
+      return resourceId ? { id, name, resourceId, start, end: start + days } : undefined;
+    });
+  }
+}
+
+interface NewBar {
+  id: string;
+  name: string;
+  days: number;
+}
+
+/** Carries something from a press outside to whichever timeline it is dropped on. */
+export function carryToTimeline(press: PointerEvent, bar: NewBar): void {
+  carry(press, () => {
+    const image = Object.assign(document.createElement("div"), {
+      className: "timeline-bar new",
+      textContent: bar.name,
+    });
+    Object.assign(image.style, { width: `${bar.days * dayWidth}px`, height: `${barHeight}px` });
+    return { load: BarDrag.ofNew(bar), text: bar.name, image };
+  });
+}

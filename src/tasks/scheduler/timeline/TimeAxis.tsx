@@ -1,0 +1,43 @@
+import { observer } from "mobx-react-lite";
+import { memo } from "react";
+import { classNames } from "../../../ui/classNames";
+import { type Day, formatDay, today, weekNumberOf } from "../days";
+import type { TimelineModel } from "./TimelineModel";
+
+/** A row of weeks above a row of days. */
+export const TimeAxis = observer(
+  ({ timeline }: { timeline: Pick<TimelineModel, "from" | "to" | "offsetOf"> }) => {
+    const { from, to } = timeline;
+    const sundays = Array.from({ length: (to - from) / 7 }, (_, week) => from + 7 * week);
+    return (
+      <div className="timeline-axis">
+        {sundays.map((sunday) => (
+          <Week key={sunday} sunday={sunday} left={timeline.offsetOf(sunday)} />
+        ))}
+      </div>
+    );
+  },
+);
+
+const Week = memo(({ sunday, left }: { sunday: Day; left: number }) => {
+  const days = Array.from({ length: 7 }, (_, weekday) => sunday + weekday);
+  const present = today();
+  return (
+    <div className="timeline-week" style={{ left }}>
+      <div className="vexo-sch-header-timeaxis-cell-week">
+        <small>{weekNumberOf(sunday)}</small>
+        {formatDay(sunday, "MMMM YYYY")}
+      </div>
+      {days.map((day) => (
+        <div
+          key={day}
+          className={classNames("vexo-sch-header-timeaxis-cell-day-date", day === sunday && "is-sunday")}
+          aria-current={day === present ? "date" : undefined}
+        >
+          <span>{formatDay(day, "dd")}</span>
+          <span>{formatDay(day, "DD")}</span>
+        </div>
+      ))}
+    </div>
+  );
+});

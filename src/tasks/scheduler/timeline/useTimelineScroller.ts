@@ -1,0 +1,74 @@
+import { compareStructural } from "mobx";
+import { type RefObject, useEffect, useLayoutEffect } from "react";
+import { type Carried, dropPlace } from "../../../ui/gestures/carry";
+import { BarDrag, type Spot } from "./BarDrag";
+import { dayWidth, type Resource, type TimelineModel } from "./TimelineModel";
+
+type Scroller = RefObject<HTMLElement | null>;
+
+/** Keeps the model and the element's scroll position alike, also while the axis grows to the left. */
+export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>, scroller: Scroller): void {
+  const { firstDay, goal } = timeline;
+
+  useLayoutEffect(() => {
+    scroller.current?.scrollTo({ left: (timeline.leftDay - firstDay) * dayWidth });
+  }, [timeline, scroller, firstDay]);
+
+  useLayoutEffect(() => {
+    const behavior = matchMedia("(prefers-reduced-motion: reduce)").matches ? "auto" : "smooth";
+    if (goal !== undefined) scroller.current?.scrollTo({ left: (goal - firstDay) * dayWidth, behavior });
+  }, [scroller, goal, firstDay]);
+
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    // A hidden element has no scroll position to tell of.
+    const look = () => element.clientWidth && timeline.look(element.scrollLeft, element.clientWidth);
+    const resizes = new ResizeObserver(look);
+    look();
+    resizes.observe(element);
+    const listening = new AbortController();
+    const options = { passive: true, signal: listening.signal };
+    element.addEventListener("scroll", look, options);
+    for (const input of ["wheel", "pointerdown"])
+      element.addEventListener(input, () => timeline.dropGoal(), options);
+    return () => {
+      listening.abort();
+      resizes.disconnect();
+    };
+  }, [timeline, scroller]);
+}
+
+/** Shows where a dragged bar would land, and tells the source when it has. */
+export function useBarDrops<R extends Resource>(timeline: TimelineModel<R>, scroller: Scroller): void {
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const landingOf = ({ load, ...point }: Carried) =>
+      load instanceof BarDrag ? load.landingAt(spotAt(timeline, element, point)) : undefined;
+    return dropPlace(element, {
+      over: (carried) => {
+        const bar = landingOf(carried);
+        timeline.showPreview(bar && { bar, clientX: carried.clientX, clientY: carried.clientY });
+        return Boolean(bar);
+      },
+      leave: () => timeline.showPreview(),
+      drop: (carried) => {
+        const bar = landingOf(carried);
+        const before = timeline.source.bars().find(({ id }) => id === bar?.id);
+        if (bar && !compareStructural(bar, before)) timeline.source.onBarChange(bar);
+      },
+    });
+  }, [timeline, scroller]);
+}
+
+/** Over the names, which cover the days beneath them, there is no row. */
+export function spotAt(
+  { firstDay }: { firstDay: number },
+  scroller: Element,
+  { clientX, clientY }: { clientX: number; clientY: number },
+): Spot {
+  const axisLeft = scroller.querySelector(".timeline-axis")?.getBoundingClientRect().left ?? 0;
+  const track = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>("[data-resource]");
+  return { day: firstDay + (clientX - axisLeft) / dayWidth, resourceId: track?.dataset.resource };
+}

@@ -1,0 +1,107 @@
+import { action, observable, observableRef, runInAction } from "mobx";
+import { clock, type Timer } from "../../base/dates/clock";
+import { textOperators } from "../../embedded/grid/DataColumn";
+import { DataGridModel } from "../../embedded/grid/DataGridModel";
+import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
+import type { BusinessCategory } from "../../embedded/records/taskSettings";
+import { service } from "../../embedded/services";
+import { selectBusinessCategories } from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import { translate as t } from "../../embedded/translations/useTranslate";
+import { searchDelay } from "../frames/SettingsHeader";
+import type { SettingKind } from "./SettingKind";
+import { SettingsList } from "./SettingsList";
+
+export const categoryKind: SettingKind<BusinessCategory> = {
+  texts: "business-categories",
+  create: (body) => service("IBusinessCategoryService").createBusinessCategory({ body }),
+  update: (body) => service("IBusinessCategoryService").updateBusinessCategory({ body }),
+  remove: ({ id }) => service("IBusinessCategoryService").removeBusinessCategory({ path: { id } }),
+  deleteQuestion: () => ({
+    title: t("business-categories.confirmation.delete-category-title"),
+    content: t("business-categories.confirmation.delete-category-content"),
+    primaryAction: t("business-categories.confirmation.delete-category-button-confirm"),
+    secondaryAction: t("business-categories.confirmation.delete-category-button-cancel"),
+  }),
+};
+
+/** The list of categories, which can also be put in order. Nothing is saved before that is done. */
+export class CategoriesList extends SettingsList<BusinessCategory> {
+  @observable accessor isReorderMode = false;
+  @observable accessor isSendingOrder = false;
+  /** Follows the search field at once, while the rows wait for a pause. */
+  @observable accessor isSearchActive = false;
+  /** The ids in the order that the user has given them; the members are always the store's. */
+  @observableRef private accessor order: readonly string[] = [];
+  #pause: Timer | undefined;
+
+  /** Shown while reordering: all categories, neither sorted nor filtered. */
+  readonly orderGrid = new DataGridModel<BusinessCategory>({
+    columns: [reorderColumn(), { ...nameColumn(), render: ({ name }) => name }],
+    rows: () => this.#ordered,
+    getRowId: ({ id }) => id,
+    rowHeight: 52,
+  });
+
+  constructor() {
+    const value = ({ name }: BusinessCategory) => name;
+    super({
+      kind: categoryKind,
+      records: () => selectBusinessCategories(store),
+      load: () => service("IBusinessCategoryService").loadBusinessCategories(true),
+      columns: [{ ...nameColumn(), value, operators: textOperators(value) }],
+      rowHeight: 52,
+    });
+  }
+
+  @action
+  type(text: string): void {
+    this.isSearchActive = text !== "";
+    clock.clearTimeout(this.#pause);
+    this.#pause = clock.setTimeout(() => this.setSearch(text), searchDelay);
+  }
+
+  override edit(record?: BusinessCategory): void {
+    this.type("");
+    super.edit(record);
+  }
+
+  @action
+  startReordering(): void {
+    this.setOrder(selectBusinessCategories(store).map(({ id }) => id));
+    this.isReorderMode = true;
+  }
+
+  @action
+  setOrder(ids: readonly string[]): void {
+    this.order = ids;
+  }
+
+  /** Afterwards the rows are the store's again: after a failure, in the order that the server still has. */
+  async sendOrder(): Promise<void> {
+    const categories = this.#ordered;
+    runInAction(() => {
+      this.isReorderMode = false;
+      this.isSendingOrder = true;
+    });
+    try {
+      await service("IBusinessCategoryService").updateBusinessCategoriesOrder({
+        body: { ids: categories.map(({ id }) => id) },
+      });
+    } finally {
+      runInAction(() => {
+        this.isSendingOrder = false;
+      });
+    }
+  }
+
+  get #ordered(): BusinessCategory[] {
+    const places = new Map(this.order.map((id, place) => [id, place]));
+    const placeOf = ({ id }: BusinessCategory) => places.get(id) ?? places.size;
+    return [...selectBusinessCategories(store)].sort((a, b) => placeOf(a) - placeOf(b));
+  }
+}
+
+function nameColumn() {
+  return { field: "name", headerName: t("business-categories.fields.name.label"), minWidth: 188, flex: 1 };
+}

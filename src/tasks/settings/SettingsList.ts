@@ -1,0 +1,84 @@
+import { action, computed, observable, observableRef, reaction, runInAction } from "mobx";
+import { searchFor } from "../../base/text/searchFor";
+import { actionsColumn } from "../../embedded/grid/actionsColumn";
+import type { DataColumn } from "../../embedded/grid/DataColumn";
+import { DataGridModel } from "../../embedded/grid/DataGridModel";
+import { selectIsSignedIn } from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
+import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
+
+interface SettingsListSettings<T extends Setting> {
+  kind: SettingKind<T>;
+  records(): readonly T[];
+  /** Asks the server, whatever the store holds. */
+  load(): Promise<unknown>;
+  columns: readonly DataColumn<T>[];
+  rowHeight: number | "auto";
+}
+
+/** A page of the settings: its records in a grid with a search by name, or one of them in the editor. */
+export class SettingsList<T extends Setting> {
+  @observable accessor search = "";
+  /** While the editor is shown: its record, or none for a new one. */
+  @observableRef accessor edited: { record: T | undefined } | undefined;
+  @observable accessor loadState: "loading" | "loaded" | "failed" = "loading";
+  readonly grid: DataGridModel<T>;
+
+  constructor(private readonly settings: SettingsListSettings<T>) {
+    const { kind, columns, rowHeight } = settings;
+    this.grid = new DataGridModel({
+      columns: [...columns, actionsColumn((record) => deleteSetting(kind, record))],
+      rows: () => this.#rows,
+      getRowId: ({ id }) => id,
+      rowHeight,
+      onRowClick: (record) => this.edit(record),
+    });
+  }
+
+  /** Loads now, after each sign-in, and after a failure when the connection is back. Returns how to end that. */
+  start(): () => void {
+    const running = new AbortController();
+    const { signal } = running;
+    reaction(
+      () => selectIsSignedIn(store),
+      (isSignedIn) => void (isSignedIn && this.#load()),
+      { signal, fireImmediately: true },
+    );
+    addEventListener("online", () => void (this.loadState === "failed" && this.#load()), { signal });
+    return () => running.abort();
+  }
+
+  @action
+  setSearch(search: string): void {
+    this.search = search;
+  }
+
+  @action
+  edit(record?: T): void {
+    this.edited = { record };
+    if (this.loadState === "failed") void this.#load();
+  }
+
+  backToGrid = action(() => {
+    this.edited = undefined;
+    this.search = "";
+  });
+
+  @computed get #rows(): readonly T[] {
+    const matches = searchFor(this.search);
+    return this.loadState === "loading" ? [] : this.settings.records().filter(({ name }) => matches(name));
+  }
+
+  async #load(): Promise<void> {
+    const enter = (state: typeof this.loadState) =>
+      runInAction(() => Object.assign(this, { loadState: state }));
+    enter("loading");
+    try {
+      await this.settings.load();
+      enter("loaded");
+    } catch (error) {
+      enter("failed");
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,49 @@
+import { reportFailure } from "../../base/events/reportFailure";
+import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
+import { Account } from "../../core/session/Account";
+import { ResourceService } from "../../data/resources/ResourceService";
+import { type AnyController, view } from "../../ui/screens";
+import type { SettingsMenuKey } from "../screens";
+import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
+
+/** The settings tab. Its page is built anew on every visit. */
+class SettingsPanelController extends AbstractEmbeddedTabViewController {
+  protected readonly alias = "vexo-settings-panel";
+  featuresEnabled = { isTaskManagementEnabled: false };
+
+  constructor(inputs: undefined, parent?: AnyController) {
+    super(inputs, parent);
+    this.followTabs();
+  }
+
+  setActiveMenuItem = (key: SettingsMenuKey): void => this.setInherited("activeMenuItem", key);
+
+  protected override setHasPage(hasPage: boolean): void {
+    if (hasPage) {
+      this.featuresEnabled = { isTaskManagementEnabled: Boolean(this.inherited("enableTaskManagement")) };
+      ResourceService.syncTemplates().catch(reportFailure); // task types offer them
+    }
+    super.setHasPage(hasPage);
+  }
+
+  /** When the session ends, the portal leaves without a question: what was typed waits for the user's return. */
+  protected override deactivate(): void {
+    if (Account.isLoggedIn()) this.setHasPage(false);
+  }
+}
+
+export default view(SettingsPanelController, (tab: SettingsPanelController) => {
+  if (!tab.hasPage) return null;
+  return (
+    <EmbeddedHost
+      key={tab.pageKey}
+      componentName="VexoSettingsPage"
+      props={{
+        activeMenuItem: tab.inherited("activeMenuItem") ?? "TASK_TYPES_SETTINGS",
+        onActiveMenuItemChange: tab.setActiveMenuItem,
+        featuresEnabled: tab.featuresEnabled,
+        setOnBeforeTabChange: tab.setBeforeTabChangeCallback,
+      }}
+    />
+  );
+});

@@ -1,0 +1,39 @@
+import { app } from "../../core/app";
+import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
+import { FloatingPanel } from "../../ui/panels/FloatingPanel";
+import { ViewController, view } from "../../ui/screens";
+import type { CloseReason } from "../../ui/windows/Layer";
+
+class TaskSummaryController extends ViewController<{ at: Element; formId: string; formTitle?: string }> {
+  onRowClick = (): void => {
+    this.end();
+    app.fire("switchtab", "vexo-portal-taskmanagement");
+  };
+
+  /** The click that closes it must not open the document behind it. */
+  onOutsideClick = (event: Event): void => {
+    event.stopPropagation();
+    event.preventDefault();
+    this.end();
+  };
+
+  /** A press beside it leaves it open until that click. */
+  onClose = (reason: CloseReason): void => {
+    if (reason !== "outside") this.end();
+  };
+}
+
+export default view(
+  TaskSummaryController,
+  ({ inputs, onRowClick, onOutsideClick, onClose }: TaskSummaryController) => {
+    const { at, formId, formTitle } = inputs;
+    return (
+      <FloatingPanel at={at} align="tr-br?" label="Tasks" takesFocus onClose={onClose}>
+        <EmbeddedHost
+          componentName="VexoTaskSummaryPanel"
+          props={{ formId, formTitle, onRowClick, onOutsideClick }}
+        />
+      </FloatingPanel>
+    );
+  },
+);
