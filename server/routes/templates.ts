@@ -59,8 +59,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
   app.put("/template/:templateId", takes(sentTemplate, templateLimits), async (request) => {
     const template = designed(request);
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
-    if ((request.body.lastChange ?? "") < template.lastChange)
-      throw new Refusal(409, "The template has been changed by somebody else. Discard your changes first.");
+    if ((request.body.lastChange ?? "") < template.lastChange) throw new Refusal(409);
     return save(request.caller, request.body, template.templateId, template);
   });
 

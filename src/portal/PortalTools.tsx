@@ -11,6 +11,7 @@ import type { PortalController } from "./PortalController";
 /** The tools at the end of the portal's header: chat, notifications, administration, and the user's own menu. */
 export const PortalTools = observer(({ portal }: { portal: PortalController }) => {
   const user = portal.inherited("currentUser");
+  const company = user?.partnerName || user?.tenantName || "";
   const isSmall = portal.inherited("isSmallScreen");
   const hasTools = portal.inherited("userIsLoggedIn") && Boolean(user?.roles.length) && !isSmall;
   return (
@@ -39,12 +40,12 @@ export const PortalTools = observer(({ portal }: { portal: PortalController }) =
       <Button
         look="quiet"
         className="portal-user-tool"
-        aria-label="User menu"
+        aria-label={`User menu ${company}`.trim()}
         data-initials={user?.initials ?? ""}
         menuAlign="tr-br?"
         menu={() => userMenu(portal)}
       >
-        {!isSmall && <span>{user?.partnerName || user?.tenantName}</span>}
+        {!isSmall && <span>{company}</span>}
       </Button>
     </div>
   );

@@ -72,6 +72,7 @@ export function orderBook(lists: Lists): TemplateDraft {
                 key: "pieces",
                 keyName: "Pieces",
                 text: "Pieces",
+                format: "0",
                 width: 100,
                 indexed: true,
               },

@@ -1,21 +1,18 @@
 import { Button } from "../../ui/buttons/Button";
-import { Grid } from "../../ui/grid/view/Grid";
+import { GridWindow } from "../../ui/grid/view/GridWindow";
 import { view } from "../../ui/screens";
-import { Window } from "../../ui/windows/Window";
 import { PrefillEditorController } from "./PrefillEditorController";
 
 export default view(PrefillEditorController, (prefill) => (
-  <Window
+  <GridWindow
     title="Prefill Data"
     width={640}
     height="100%"
-    onClose={() => prefill.close()}
+    grid={prefill.values?.grid}
     buttons={
       <Button look="primary" glyph="plus" disabled={!prefill.values} onClick={prefill.confirm}>
         Create
       </Button>
     }
-  >
-    {prefill.values && <Grid grid={prefill.values.grid} label="Fields" />}
-  </Window>
+  />
 ));

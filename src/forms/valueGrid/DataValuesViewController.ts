@@ -110,7 +110,7 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
       nameColumnConfig: { flex: 0, cellWrap: true, leastWidth: 130, ...options.nameColumn },
       valueColumnConfig: {
         cellWrap: true,
-        minWidth: 180,
+        minWidth: 240,
         emptyCellText: "...",
         value: ({ name }) => this.#rowOf(name).editor.value,
       },
@@ -125,7 +125,8 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
       ),
     );
 
-    const { events } = values.grid;
+    const { events, editing } = values.grid;
+    for (const { editor } of this.rows) editor.on("dataViewListValueUpdate", () => editing.completePick());
     events.on("beforeedit", ({ record }) => this.#limitRange(this.#rowOf(record.name)));
     events.on("canceledit", ({ record }) => this.#rowOf(record.name).editor.reset());
     events.on("click", ({ record, column }) => {

@@ -37,6 +37,7 @@ export class TemplatesController extends ViewController {
     super(inputs, parent);
     const { events } = this.grid;
     events.on("beforeedit", () => this.isEditMode);
+    events.on("click", ({ column }) => column?.id !== "upload"); // an upload leaves the selection alone
     events.on("dragover", ({ target }) => target !== undefined);
     events.on("beforedrop", (drop) => this.#move(drop));
     this.#restoreState();
@@ -137,8 +138,8 @@ export class TemplatesController extends ViewController {
   #add(data: ConstructorParameters<typeof Template>[0]): Template {
     const template = new Template({ ...data, published: false, hidden: true, phantom: true, dirty: true });
     Templates.add(template);
-    this.grid.selection.select(template);
     this.grid.reveal(template);
+    this.grid.selection.select(template);
     return template;
   }
 

@@ -35,7 +35,7 @@ export function templatesGrid(tab: TemplatesController): GridModel<Template> {
   grid.rows.grouping = {
     id: "group",
     value: ({ groupDefault }) => groupDefault,
-    compare: (a, b) => String(a).localeCompare(String(b)),
+    compare: (a, b) => (a === b ? 0 : String(a).localeCompare(String(b))),
     startsClosed: true,
   };
   reaction(
@@ -101,7 +101,7 @@ function actionColumns(tab: TemplatesController): ColumnSettings<Template>[] {
         label: "Upload",
         className: "upload",
         isHidden: ({ dirty, phantom }) => !dirty && !phantom,
-        press: tab.upload,
+        press: (template) => void tab.upload(template),
       },
     ],
     { id: "upload", width: 50, leastWidth: 36 },

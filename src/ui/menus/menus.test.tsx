@@ -107,3 +107,14 @@ test("a menu whose entries can't be loaded closes", async () => {
   fail();
   await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
 });
+
+test("an entry that a key reveals is gone again at the next opening", async () => {
+  await open([{ text: "Edit" }, { text: "Raw", revealedBy: "A" }]);
+  await userEvent.keyboard("a");
+  await expect.element(item("Raw")).not.toBeInTheDocument();
+  await userEvent.keyboard("A");
+  await item("Raw").click();
+  await page.getByRole("button", { name: "Actions" }).click();
+  await expect.element(item("Edit")).toBeVisible();
+  await expect.element(item("Raw")).not.toBeInTheDocument();
+});

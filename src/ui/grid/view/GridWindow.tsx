@@ -10,7 +10,8 @@ import "./gridWindow.css";
 
 interface GridWindowProps<R extends Entity> extends Omit<WindowProps, "children"> {
   title: string;
-  grid: GridModel<R>;
+  /** Missing as long as it is being made. */
+  grid: GridModel<R> | undefined;
   /** Stands above the grid, such as a search field. */
   bar?: ReactNode;
 }
@@ -26,7 +27,7 @@ export function GridWindow<R extends Entity>({ grid, bar, className, ...window }
       {...window}
     >
       {bar && <Toolbar label={window.title}>{bar}</Toolbar>}
-      <Grid grid={grid} label={window.title} />
+      {grid && <Grid grid={grid} label={window.title} />}
     </Window>
   );
 }
