@@ -133,7 +133,7 @@ interface Draft {
 function seedDevelopmentTemplates(store: Store, tenantId: string) {
   const save = (draft: TemplateDraft, settings: Partial<Template> = {}): Template =>
     store.templates.put({
-      ...templateContent({ ...finishTemplate(draft, () => ({})), published: true, hidden: false }),
+      ...templateContent({ ...finishTemplate(draft, () => undefined), published: true, hidden: false }),
       templateId: newId(),
       tenantId,
       lastChange: "2025-02-03T10:00:00.000Z",

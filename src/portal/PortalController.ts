@@ -163,7 +163,7 @@ export class PortalController extends ViewController<PortalInputs> {
     model.refreshRemoteForms = refreshRemoteForms || Boolean(!local && isNewThere);
     model.localBookmark.set(local?.getId());
     model.tabs.id = local && savedTab !== "vexo-portal-taskmanagement" ? "vexo-portal-localforms" : savedTab;
-    if (!local && listed) this.browser.model.set({ bookmark: listed.formId });
+    if (!local && (listed || isNewThere)) this.browser.model.set({ bookmark: formId ?? undefined });
     if (!Account.getUser() || this.#isOnHiddenTab) model.tabs.id = PORTAL_TAB;
   }
 

@@ -3,6 +3,7 @@ import { readRecord } from "../../base/records/readRecord";
 import { record } from "../../base/records/record";
 import { apiStorage } from "../apiStorage";
 import { AbstractForm } from "../documents/AbstractForm";
+import { templateIconOf } from "../templates/findTemplate";
 
 const fromServer = { readOnly: true };
 
@@ -37,6 +38,11 @@ export class FormIO extends record(
   /** Reads one document as the server would list it. */
   static load(formId: string): Promise<FormIO> {
     return readRecord(FormIO, apiStorage<FormIO>("form/"), { id: formId });
+  }
+
+  /** The code point of its template's icon, or of the one that stands in for it. */
+  get faIconUnicode(): string {
+    return templateIconOf(this);
   }
 
   override get(name: string): unknown {

@@ -12,3 +12,8 @@ const byTemplateId = computed(
 export function findTemplate(templateId: string | undefined): Template | undefined {
   return templateId ? byTemplateId.get().get(templateId) : undefined;
 }
+
+/** The code point of the icon of a document's template, or of the one that stands in for it. */
+export function templateIconOf({ templateId }: { templateId?: string }): string {
+  return findTemplate(templateId)?.getFaIconUnicode() || "e404";
+}

@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type MouseEvent, useCallback, useLayoutEffect, useRef, useState } from "react";
 import { watchBoxes } from "../../ui/panels/watchBoxes";
 import { type FormEntry, FormTile } from "./FormTile";
 import "./tiles.css";
@@ -42,7 +42,6 @@ export function FormTiles(props: FormTilesProps) {
 
 function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLElement; perRow: number }) {
   const { forms, selectedForms, initialScrollY } = props;
-  const selected = useMemo(() => new Set(selectedForms), [selectedForms]);
   const onCheckboxChange = useCheckboxChange(props);
   const virtualizer = useVirtualizer({
     count: Math.ceil(forms.length / perRow),
@@ -67,7 +66,7 @@ function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLE
         <FormTile
           key={form.formId}
           form={form}
-          checked={selected.has(form)}
+          checked={selectedForms.includes(form)}
           onClick={props.onFormTileClick}
           onCheckboxChange={onCheckboxChange}
           onEllipsisButtonClick={props.onEllipsisButtonClick}

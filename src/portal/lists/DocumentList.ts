@@ -31,6 +31,8 @@ export interface DocumentListSettings<R extends AbstractForm> {
   menu(form: R): MenuEntries;
   /** A `Thumbnail`, or nothing where the rows leave no room for one. */
   picture(form: R): ReactNode;
+  /** In a flat list: whether the document has the expander of related documents. */
+  hasBranch?(form: R): boolean;
   emptyText?: string;
 }
 
@@ -44,7 +46,8 @@ interface ListState {
  * Draw it as `<Grid grid={list.grid} className="document-list" />`.
  */
 export class DocumentList<R extends AbstractForm> {
-  readonly selection = new FormsModel<R>();
+  // Asking the source, not the rows: those are worked out only while they are drawn, and tiles share these ticks.
+  readonly selection = new FormsModel<R>({ keeps: "listed" });
   readonly grid: GridModel<R>;
   readonly actions: FormActions;
   /** The document that is pressed, pointed at on the map, or whose menu is open. */
@@ -80,7 +83,7 @@ export class DocumentList<R extends AbstractForm> {
   restoreState(find: (id: string) => R | undefined): void {
     const { selected = [], place } = viewState.load<ListState>(this.settings.stateId) ?? {};
     this.selection.select(selected.flatMap((id) => find(id) ?? []));
-    const isListed = place && place.index < this.grid.rows.all.length;
+    const isListed = place?.index || place?.above;
     this.grid.leftAtPlace = isListed ? place : undefined;
   }
 
@@ -93,8 +96,9 @@ export class DocumentList<R extends AbstractForm> {
   /** Ticks every listed document, or none when all are ticked. */
   @action
   checkAll(): void {
-    if (this.selection.all) this.selection.clear();
-    else this.selection.selectAll();
+    const { tree, source } = this.grid.rows;
+    const listed = tree ? this.grid.rows.records : source.records.slice();
+    this.selection.select(this.selected.length < listed.length ? listed : []);
   }
 
   scrollToTop(): void {
@@ -111,7 +115,7 @@ export class DocumentList<R extends AbstractForm> {
   }
 
   #createGrid(): GridModel<R> {
-    const { source, bookmark, picture, emptyText } = this.settings;
+    const { source, bookmark, picture, hasBranch, emptyText } = this.settings;
     const title = withBookmark<R>({ id: "title", render: (_, form) => titleRenderer(form) }, bookmark);
     const press = (form: R, button: Element) => void this.showContextMenu(form, button);
     return new GridModel<R>({
@@ -121,6 +125,7 @@ export class DocumentList<R extends AbstractForm> {
         formsTreeColumn({
           ...title,
           selection: this.selection,
+          hasBranch,
           thumbnail: picture,
           details: rowBodyRenderer,
         }),

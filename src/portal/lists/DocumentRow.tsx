@@ -4,10 +4,10 @@ import { formatDate } from "../../base/dates/formatDate";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { FormIO } from "../../data/remoteForms/FormIO";
-import { findTemplate } from "../../data/templates/findTemplate";
+import { findTemplate, templateIconOf } from "../../data/templates/findTemplate";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, type IconName, storedIcon } from "../../ui/icons";
-import { hasChat, templateIconOf } from "./documentFacts";
+import { hasChat } from "./documentFacts";
 
 // The parts of a row are plain functions: the grid's row observes what they read, and draws them as one.
 

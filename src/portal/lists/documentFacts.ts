@@ -4,11 +4,6 @@ import { findTemplate } from "../../data/templates/findTemplate";
 
 type Document = Pick<AbstractForm, "templateId">;
 
-/** The code point of the icon of a document's template, or of the one that stands in for it. */
-export function templateIconOf({ templateId }: Document): string {
-  return findTemplate(templateId)?.getFaIconUnicode() || "e404";
-}
-
 /** A template has chat unless it says otherwise. */
 export function hasChat({ templateId }: Document): boolean {
   const template = findTemplate(templateId);

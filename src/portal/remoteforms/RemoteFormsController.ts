@@ -1,4 +1,4 @@
-import { action, autorun, computed, observable, reaction, when } from "mobx";
+import { action, autorun, computed, reaction, when } from "mobx";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { isMongoObjectId } from "../../base/values/ids";
 import { app } from "../../core/app";
@@ -15,7 +15,6 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { Templates } from "../../data/templates/Templates";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { RecordMark } from "../../ui/grid/RecordMark";
-import type { TreeSource } from "../../ui/grid/rows/Rows";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { DocumentList, type DocumentListSettings } from "../lists/DocumentList";
@@ -36,7 +35,8 @@ export class RemoteFormsController extends ViewController {
   readonly loader = new FormsLoader(this.search, () => this.signedIn());
   readonly #bookmark = new RecordMark();
   readonly list = this.createList({
-    source: listedForms(),
+    source: FormsRemote,
+    hasBranch: ({ leaf }) => leaf === false,
     stateId: "rf-grid",
     picture: (form) => this.thumbnailVisible && thumbnailRenderer(form),
   });
@@ -65,7 +65,7 @@ export class RemoteFormsController extends ViewController {
     this.whenEnded(() => this.loader.cancelDelayed());
     FormsRemote.events.on("load", (success) => this.#onLoad(success), ended);
     app.on("login", () => this.#onLogin(), ended);
-    app.on("logout", () => this.clearAdvancedFilters({ loads: false }), ended);
+    app.on("logout", () => this.#onLogout(), ended);
     app.on("vexo_form_channel_created", addChatChannel, ended);
   }
 
@@ -106,7 +106,7 @@ export class RemoteFormsController extends ViewController {
 
   /** A list whose rows act as those of the main list do. */
   createList(
-    settings: Pick<DocumentListSettings<FormIO>, "source" | "stateId" | "picture">,
+    settings: Omit<DocumentListSettings<FormIO>, "bookmark" | "open" | "menu">,
   ): DocumentList<FormIO> {
     return new DocumentList<FormIO>(this, {
       ...settings,
@@ -143,9 +143,8 @@ export class RemoteFormsController extends ViewController {
     this.#keepsPlace = false;
   }
 
-  clearAdvancedFilters({ loads = true } = {}): void {
+  clearAdvancedFilters(): void {
     this.search.clear();
-    if (!loads) this.loader.cancelDelayed();
   }
 
   onToggleAdvancedFilter(): void {
@@ -208,24 +207,20 @@ export class RemoteFormsController extends ViewController {
   }
 
   #onLogin(): void {
-    this.model.set({ expandedFormId: false });
-    this.loader.reset();
+    this.#forgetDocuments();
     this.#loadFilters({ force: true });
   }
-}
 
-/** The listed documents as a tree that never opens: those with related documents show its expander. */
-function listedForms(): TreeSource<FormIO> {
-  return {
-    get records() {
-      return FormsRemote.records;
-    },
-    expanded: observable.map(),
-    indexOf: (form) => FormsRemote.indexOf(form),
-    childrenOf: () => [],
-    ancestorsOf: () => [],
-    isLeaf: (form) => form.leaf !== false,
-  };
+  #onLogout(): void {
+    this.clearAdvancedFilters();
+    this.model.set({ prefilterVisible: false });
+    this.#forgetDocuments();
+  }
+
+  #forgetDocuments(): void {
+    this.model.set({ expandedFormId: false });
+    this.loader.reset();
+  }
 }
 
 function addChatChannel(formId: string, channelId: string): void {

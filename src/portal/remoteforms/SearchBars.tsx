@@ -52,6 +52,7 @@ const SearchBar = observer(({ browser }: BarProps) => {
       />
       <Field
         type="numberfield"
+        cls="search-limit"
         width={75}
         ariaLabel="Limit"
         emptyText="Last 100"

@@ -90,6 +90,7 @@ export class FiltersController {
     FormFilters.add(filter);
     filter.set({ ...query, count: FormsRemote.total ?? null, index: FormFilters.records.length });
     search.set({ searchQueryId: null });
+    this.#applied = search.conditions;
     model.set({ prefilterVisible: true });
     this.renameFilter(filter);
   }
@@ -104,11 +105,9 @@ export class FiltersController {
 
   async saveAdvancedFilter(filter: FormQuery): Promise<void> {
     const { search } = this.browser;
-    const { conditions } = search;
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
-    if (!(await this.#write(() => FormFilters.save(filter))) || search.conditions !== conditions) return;
-    search.applyFilter(filter);
-    this.#applied = search.conditions;
+    if (!(await this.#write(() => FormFilters.save(filter)))) return;
+    if (search.conditions === this.#applied) search.set({ searchQueryId: filter.queryId });
   }
 
   async onSelectFilterIcon(filter: FormQuery, icon: string): Promise<void> {

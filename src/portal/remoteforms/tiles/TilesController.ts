@@ -3,71 +3,40 @@ import type { MouseEvent } from "react";
 import { viewState } from "../../../base/page/viewState";
 import type { FormIO } from "../../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../../data/remoteForms/FormsRemote";
-import type { FormEntry } from "../../../embedded/tiles/FormTile";
-import { templateIconOf } from "../../lists/documentFacts";
 import type { RemoteFormsController } from "../RemoteFormsController";
 
 const STATE_ID = "rf-tiles";
 
-/** A document as a tile reads it. It is no copy: a change of the document redraws its tile and no other. */
-class Tile implements FormEntry {
-  constructor(readonly form: FormIO) {}
-
-  get formId(): string {
-    return this.form.formId ?? "";
-  }
-
-  get thumbnail(): string | undefined {
-    return this.form.thumbnail;
-  }
-
-  get faIconUnicode(): string {
-    return templateIconOf(this.form);
-  }
-
-  get templateName(): string | undefined {
-    return this.form.templateName;
-  }
-
-  get title(): string | undefined {
-    return this.form.title;
-  }
-
-  get sortDate(): string | undefined {
-    return this.form.sortDate;
-  }
-}
-
-/** Feeds the tiles with the listed documents. Their ticks are those of the list. */
+/** Feeds the tiles with the listed records themselves, so that a change redraws one tile. Their ticks are the list's. */
 export class TilesController {
   /** How far the tiles are scrolled, also while they aren't drawn. */
   scrollY = FormsRemote.isLoaded ? (viewState.load<{ scrollY: number }>(STATE_ID)?.scrollY ?? 0) : 0;
   /** Known once it has been scrolled. */
   #scrollArea: Element | undefined;
-  readonly #tiles = new WeakMap<FormIO, Tile>();
 
   constructor(readonly browser: RemoteFormsController) {
     browser.whenEnded(() => viewState.save(STATE_ID, { scrollY: this.scrollY }));
   }
 
-  @computed get forms(): readonly Tile[] {
-    return FormsRemote.records.map((form) => this.#tileOf(form));
+  /** Another list whenever documents come or go. */
+  @computed get forms(): readonly FormIO[] {
+    return FormsRemote.records.slice();
   }
 
-  @computed get selectedForms(): readonly Tile[] {
-    return this.browser.list.selected.map((form) => this.#tileOf(form));
+  get selectedForms(): readonly FormIO[] {
+    return this.browser.list.selected;
   }
 
-  viewForm = (_: MouseEvent, { form }: Tile): void => {
+  viewForm = (_: MouseEvent, form: FormIO): void => {
     void this.browser.viewForm(form);
   };
 
-  showContextMenu = ({ currentTarget }: MouseEvent, { form }: Tile): void => {
+  showContextMenu = ({ currentTarget }: MouseEvent, form: FormIO): void => {
     void this.browser.list.showContextMenu(form, currentTarget);
   };
 
-  onSelectedFormsChange = (tiles: readonly Tile[]): void => {
-    this.browser.list.selection.select(tiles.map(({ form }) => form));
+  onSelectedFormsChange = (forms: readonly FormIO[]): void => {
+    this.browser.list.selection.select(forms);
   };
 
   onScroll = ({ target }: { target: EventTarget }): void => {
@@ -78,11 +47,5 @@ export class TilesController {
   scrollToTop(): void {
     this.scrollY = 0;
     this.#scrollArea?.scrollTo(0, 0);
-  }
-
-  #tileOf(form: FormIO): Tile {
-    const tile = this.#tiles.get(form) ?? new Tile(form);
-    this.#tiles.set(form, tile);
-    return tile;
   }
 }

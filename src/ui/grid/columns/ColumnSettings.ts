@@ -60,6 +60,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   cellWrap?: boolean;
   /** Draws the tree's lines and openers. */
   tree?: boolean;
+  /** Gives a row of a flat list an opener. It opens nothing: a listener to "beforeexpand" shows the branch elsewhere. */
+  hasBranch?(record: R): boolean;
   /** Its cells stand for their rows: they hold nothing that can be copied. */
   isRowHeader?: boolean;
 

@@ -122,6 +122,12 @@ export class Rows<R extends Entity> {
     return this.#places.get(key) ?? -1;
   }
 
+  /** Those of the records that are shown. */
+  shownOf(records: readonly R[]): R[] {
+    const places = this.#places;
+    return records.filter(({ key }) => places.has(key));
+  }
+
   /** A record's place in the source, whatever is shown; -1 for one that the source doesn't hold. */
   sourceIndexOf(record: R): number {
     return this.source.indexOf?.(record) ?? this.source.records.indexOf(record);

@@ -55,7 +55,7 @@ function readBranches<R extends Entity>(
 export function joinLevels<R extends Entity>(parts: readonly Level<R>[]): Level<R> {
   if (parts.length === 1) return parts[0];
   return {
-    records: parts.flatMap(({ records }) => records),
+    records: ([] as R[]).concat(...parts.map(({ records }) => records)), // many times faster than flatMap
     keys: parts[0].keys.map((_, order) => parts.flatMap(({ keys }) => keys[order])),
     branches: new Map(parts.flatMap(({ branches }) => [...branches])),
   };

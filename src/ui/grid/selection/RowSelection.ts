@@ -1,7 +1,8 @@
-import { action, computed, observable, observableRef, reaction } from "mobx";
+import { action, computed, observableRef, reaction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
+import { SelectedRecords } from "./SelectedRecords";
 import type { Area, Mark, Selection } from "./Selection";
 
 export interface RowSelectionSettings<R extends Entity> {
@@ -21,7 +22,7 @@ export interface RowSelectionSettings<R extends Entity> {
 /** Selects whole rows. */
 export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   @observableRef accessor mode: NonNullable<RowSelectionSettings<R>["mode"]>;
-  readonly #selected = observable.map<string, R>({}, { deep: false });
+  readonly #selected = new SelectedRecords<R>();
   protected grid: GridModel<R> | undefined;
   /** Where a range that is extended with the shift key starts. */
   #start: R | undefined;
@@ -32,7 +33,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   /** In the order in which they were selected. */
   @computed get records(): readonly R[] {
-    return [...this.#selected.values()].filter((record) => this.#isKept(record));
+    return this.#kept([...this.#selected.all.values()]);
   }
 
   /** The one selected record; nothing when there are several. */
@@ -44,7 +45,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   get area(): Area<R> | undefined {
     const grid = this.grid;
     if (!grid || !this.records.length) return undefined;
-    const records = grid.rows.records.filter((record) => this.has(record));
+    const records = this.#among(grid.rows.records);
     return { records, columns: grid.columns.shown };
   }
 
@@ -68,7 +69,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
 
   follow(): () => void {
     return reaction(
-      () => this.#selected.size - this.records.length,
+      () => this.#selected.all.size - this.records.length,
       (gone) => gone && this.select(this.records),
     );
   }
@@ -78,9 +79,10 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   select(records: R | readonly R[], { silent = false } = {}): void {
     const wished = (Array.isArray(records) ? records : [records]) as readonly R[];
     const allowed = this.mode === "multi" ? wished : wished.slice(0, this.mode === "none" ? 0 : 1);
-    const isSame = allowed.length === this.#selected.size && allowed.every((record) => this.has(record));
-    if (isSame) return;
-    this.#selected.replace(allowed.map((record) => [this.#keyOf(record), record]));
+    if (allowed.length === this.#selected.all.size && this.#among(allowed).length === allowed.length) return;
+    const selected = new Map<string, R>();
+    for (const record of allowed) selected.set(this.#keyOf(record), record);
+    this.#selected.replace(selected);
     if (!silent) this.#tell();
   }
 
@@ -90,6 +92,11 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     if (!isSelected && !this.maySelect(record)) return;
     if (isSelected) this.select(this.records.filter((other) => this.#keyOf(other) !== this.#keyOf(record)));
     else this.select(this.mode === "multi" ? [...this.records, record] : record);
+  }
+
+  /** Lets the next range that is extended with the shift key start here, as a click on the row would. */
+  startRangeAt(record: R): void {
+    this.#start = record;
   }
 
   clear(silent = false): void {
@@ -105,7 +112,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
   /** True or false for all or none of the shown rows, nothing for some: the look of a check box over them. */
   @computed get all(): boolean | undefined {
     const selectable = this.#selectable;
-    const selected = selectable.filter((record) => this.has(record)).length;
+    const selected = this.#among(selectable).length;
     if (!selected) return false;
     return selected === selectable.length || undefined;
   }
@@ -166,11 +173,18 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     return (this.settings.keeps === "all" && record.getId()) || record.key;
   }
 
-  #isKept(record: R): boolean {
+  /** The selected ones among these. */
+  #among(records: readonly R[]): R[] {
+    const selected = this.#selected.all;
+    return selected.size ? records.filter((record) => selected.has(this.#keyOf(record))) : [];
+  }
+
+  #kept(records: R[]): R[] {
     const rows = this.grid?.rows;
     const keeps = this.settings.keeps ?? (rows?.tree ? "listed" : "shown");
-    if (!rows || keeps === "all") return true;
-    return keeps === "listed" ? rows.sourceIndexOf(record) >= 0 : rows.indexOf(record.key) >= 0;
+    if (!rows || keeps === "all") return records;
+    if (keeps === "listed") return records.filter((record) => rows.sourceIndexOf(record) >= 0);
+    return records.length ? rows.shownOf(records) : records;
   }
 
   #tell(): void {

@@ -58,7 +58,7 @@ export const Grid = observer(function Grid<R extends Entity>({
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles that it can have support them
     <div
       ref={root}
-      role={grid.rows.tree ? "treegrid" : "grid"}
+      role={grid.rows.tree || columns.shown.some((column) => column.settings.hasBranch) ? "treegrid" : "grid"}
       aria-label={label}
       aria-rowcount={all.length}
       aria-colcount={columns.shown.length}

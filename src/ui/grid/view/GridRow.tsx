@@ -113,7 +113,13 @@ function contentOf<R extends Entity>(cell: Cell<R>, value: unknown): ReactNode {
   const isEmpty = content === "" || content === null || content === undefined;
   const shown =
     isEmpty && settings.emptyCellText ? <i className="grid-blank">{settings.emptyCellText}</i> : content;
-  return settings.tree ? <TreeCell row={cell.row}>{shown}</TreeCell> : shown;
+  return settings.tree ? (
+    <TreeCell row={cell.row} hasBranch={settings.hasBranch?.(cell.record)}>
+      {shown}
+    </TreeCell>
+  ) : (
+    shown
+  );
 }
 
 /** Most cells need no style of their own: their place in the row says it all. */

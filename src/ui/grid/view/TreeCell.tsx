@@ -2,8 +2,15 @@ import type { ReactNode } from "react";
 import { classNames } from "../../classNames";
 import type { RecordRow } from "../rows/Row";
 
+interface TreeCellProps {
+  row: RecordRow;
+  hasBranch?: boolean;
+  children: ReactNode;
+}
+
 /** Content of a tree's column, behind the lines that lead to its ancestors. */
-export function TreeCell({ row, children }: { row: RecordRow; children: ReactNode }) {
+export function TreeCell({ row, hasBranch, children }: TreeCellProps) {
+  const isLeaf = row.isLeaf && !hasBranch;
   return (
     <span className="grid-tree">
       {[...row.lines.slice(0, -1)].map((line, level) => (
@@ -11,8 +18,8 @@ export function TreeCell({ row, children }: { row: RecordRow; children: ReactNod
         <span key={level} className={classNames("grid-indent", line === "1" && "line")} />
       ))}
       <span
-        data-part={row.isLeaf ? undefined : "opener"}
-        className={classNames("grid-opener", row.isLeaf && "leaf", row.isOpen && "open")}
+        data-part={isLeaf ? undefined : "opener"}
+        className={classNames("grid-opener", isLeaf && "leaf", row.isOpen && "open")}
       />
       <span className="grid-tree-text">{children}</span>
     </span>

@@ -29,7 +29,8 @@ function opensOrCloses<R extends Entity>(grid: GridModel<R>, { key }: KeyboardEv
     grid.rows.toggleGroup(row);
     return true;
   }
-  if (row?.kind !== "record" || row.isLeaf || !column?.settings.tree) return false;
+  if (row?.kind !== "record" || !column?.settings.tree) return false;
+  if (row.isLeaf && !column.settings.hasBranch?.(row.record)) return false;
   if (key !== (row.isOpen ? "ArrowLeft" : "ArrowRight")) return false;
   grid.toggle(row);
   return true;

@@ -1,0 +1,101 @@
+import { expect, test, vi } from "vitest";
+import { viewState } from "../base/page/viewState";
+import { app } from "../core/app";
+import { Form } from "../data/documents/Form";
+import { Forms } from "../data/documents/Forms";
+import type { MergeResult } from "../data/documents/mergeForms";
+import { Notifications } from "../data/notifications/Notifications";
+import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import { found, id, setUpPortal } from "./testing/setUpPortal";
+
+const [PORTAL, LOCAL, TEMPLATES] = [
+  "vexo-portal-remoteforms",
+  "vexo-portal-localforms",
+  "vexo-portal-templates",
+] as const;
+
+test("who comes back from a document finds list, ticks and bookmark without a request", async () => {
+  const { open, last, asked, settle } = setUpPortal(LOCAL);
+  const first = open();
+  void first.browser.loader.loadForms();
+  await (await last()).answer(found(1, 2, 3));
+  first.browser.list.selection.select(FormsRemote.records.slice(0, 2));
+  app.fire("openform", new Form({ formId: id(3) }));
+  first.end();
+
+  const { browser, model } = open();
+  await settle();
+  expect([model.activeTab, browser.model.bookmark, browser.loader.illustration]).toEqual([
+    PORTAL,
+    id(3),
+    undefined,
+  ]);
+  expect(browser.selected.map(({ formId }) => formId)).toEqual([id(1), id(2)]);
+  expect(asked).toHaveLength(1);
+});
+
+test("a new document refreshes the list, which keeps its ticks; one that stays on the device is shown there", async () => {
+  const { open, last, clock } = setUpPortal(LOCAL);
+  FormsRemote.loadData(found(1, 2).forms);
+  viewState.save("rf-grid", { selected: [id(1), id(2)] });
+  const sent = open({ focusedForm: new Form({ formId: id(9) }) });
+  await (await last()).answer(found(9, 1));
+  expect([sent.browser.selected, sent.model.refreshRemoteForms]).toEqual([[FormsRemote.find(id(1))], false]);
+
+  const kept = new Form({ formId: id(1) });
+  Forms.add(kept);
+  app.fire("opensavedform", kept);
+  sent.end();
+  const { model } = open();
+  expect(model.activeTab).toBe(LOCAL);
+  Forms.remove(kept);
+  await clock.advance(299);
+  expect(model.activeTab).toBe(LOCAL);
+  await clock.advance(1);
+  expect(model.activeTab).toBe(PORTAL);
+});
+
+test("edit mode brings its tab and takes it away; a guard keeps its tab; old states hold positions", async () => {
+  const { open, clock } = setUpPortal(LOCAL, TEMPLATES);
+  Forms.add(new Form());
+  viewState.save("portal", { activeTab: 1 });
+  const portal = open();
+  expect(portal.model.activeTab).toBe(LOCAL);
+  portal.model.tabGuards.set(LOCAL, async () => false);
+  await portal.switchTab(PORTAL);
+  expect(portal.model.activeTab).toBe(LOCAL);
+
+  portal.model.tabGuards.clear();
+  for (const tab of [TEMPLATES, PORTAL]) {
+    portal.toggleEditMode();
+    await clock.advance(300);
+    expect(portal.model.activeTab).toBe(tab);
+  }
+});
+
+test("new documents are shown where they are", async () => {
+  const { open, last, viewport, settle } = setUpPortal(LOCAL);
+  const opened = vi.fn();
+  app.on("opensavedform", opened, viewport.ended);
+  const form = new Form({ formId: id(1) });
+  const made = (result: Partial<MergeResult>) =>
+    open({ mergeResult: { form, forms: [], ...result } as MergeResult });
+  made({ createRemote: true });
+  expect((await last()).params.getAll("form")).toEqual([id(1)]);
+  Forms.add(form);
+  const batch = made({ isBatchCreate: true });
+  await settle();
+  expect([batch.model.activeTab, opened.mock.calls]).toEqual([LOCAL, []]);
+  made({});
+  expect(opened).toHaveBeenCalledExactlyOnceWith(form);
+});
+
+test.each([
+  [0, undefined],
+  [99, "99"],
+  [100, "99+"],
+])("%i unread notifications show as %s", (length, counter) => {
+  const unread = Array.from({ length }, (_, index) => ({ notificationId: id(index), status: 0 }));
+  Notifications.loadData([...unread, { notificationId: "read", status: 1 }]);
+  expect(setUpPortal().open().unreadCounter).toBe(counter);
+});

@@ -1,0 +1,70 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { FormQuery } from "../../data/filters/FormQuery";
+import { Templates } from "../../data/templates/Templates";
+import { filterPills } from "./filterPills";
+import { SearchState } from "./SearchState";
+
+const keyMap = [
+  { key: "due", label: "Due", type: "date" },
+  { key: "code", name: "Code", type: "string" },
+];
+Templates.loadData([{ id: "t", templateId: "t", name: "Audit", keyMap }]);
+
+afterEach(() => void vi.unstubAllEnvs());
+
+test("the To day comes back as it was saved, also where the clocks change on it", () => {
+  vi.stubEnv("TZ", "Europe/Oslo");
+  const search = new SearchState();
+  search.set({ searchStart: new Date(2026, 2, 29), searchEnd: new Date(2026, 2, 3) });
+  const { queryId, ...query } = search.getFormQuery();
+  expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
+  search.clear();
+  search.applyFilter(new FormQuery(query));
+  expect(search.values).toMatchObject({
+    searchStart: new Date(2026, 2, 3),
+    searchEnd: new Date(2026, 2, 29),
+  });
+});
+
+test("tags exclude missing tags, and field conditions need exactly one template", () => {
+  const search = new SearchState();
+  search.applyFilter(
+    new FormQuery({
+      template: ["t"],
+      tag: ["a", "b"],
+      fieldValues: ["code:a:b--c", "due:--2026-01-31", "gone:1"],
+    }),
+  );
+  search.set({ searchNTags: ["a"] });
+  expect(search.getFormQuery()).toMatchObject({
+    tag: ["b"],
+    ntag: ["a"],
+    fieldValues: ["code:a:b--c", "due:--2026-01-31"],
+  });
+  search.set({ searchTemplates: ["t", "u"] });
+  expect(search.values.searchFieldValues).toEqual([]);
+});
+
+test("every condition is a pill that removes it; a term alone is none", () => {
+  const search = new SearchState();
+  const fieldValues = ["due:2026-01-02--", "code:7"];
+  search.applyFilter(
+    new FormQuery({ search: "x", template: ["t"], ntag: ["gone"], limit: 5, locked: true, fieldValues }),
+  );
+  const pills = () => filterPills(search.values, false);
+  expect(pills().map(({ text }) => text)).toEqual([
+    "x",
+    "Due: on or after 02 Jan 2026",
+    "Code: 7",
+    "Limit: 5",
+    "Locked",
+    "Audit",
+    "Not: gone",
+  ]);
+  for (let left = 6; left > 0; left--) {
+    const { conditions } = search;
+    search.set(pills()[1].removal);
+    expect(search.conditions).not.toBe(conditions);
+  }
+  expect([pills().length, filterPills(search.values, true).length]).toEqual([0, 1]);
+});

@@ -1,0 +1,94 @@
+import { expect, test, vi } from "vitest";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { Templates } from "../../data/templates/Templates";
+import { isItem } from "../../ui/menus/MenuEntry";
+import type { Inputs } from "../../ui/screens/directory";
+import { UI } from "../../ui/UI";
+import { found, id, setUpPortal } from "../testing/setUpPortal";
+import { contextMenu } from "./contextMenu";
+
+const populates = { templateId: "target", action: 16 };
+const partner = { name: "Lotus", canSendToPartner: true };
+
+test.each<[object, object | undefined, string[]]>([
+  [{ editable: true, permissible: true }, {}, ["Edit", "Share To Partner", "Delete"]],
+  [{ editable: true, permissible: true, lockedBy: "u" }, {}, ["Edit", "Unlock"]],
+  [{ lockedBy: "u" }, { mergeSettings: { target: 1 } }, ["New"]],
+  [{ permissible: true, sync: partner }, { syncFrom: {} }, ["Send to Lotus", "Delete"]],
+  [{ permissible: true, sync: { ...partner, canSendToPartner: false } }, {}, ["Delete"]],
+  [{}, { mergeTemplates: [populates, { action: 1, pluckKey: "rows" }] }, ["Copy To Clipboard", "Delete"]],
+  [{ permissible: true }, undefined, ["Delete"]],
+])("the menu of %j with the template %j offers %j", (values, template, offered) => {
+  const { browser } = setUpPortal("vexo-form-sharing").open();
+  Templates.loadData(template ? [{ id: "t", templateId: "t", ...template }] : []);
+  FormsRemote.loadData([{ formId: id(1), templateId: "t", ...values }]);
+  const always = ["Tags", "Attachments", "Watch", "Copy Link"];
+  const shown = contextMenu(FormsRemote.records[0], browser)
+    .filter(isItem)
+    .filter(({ hidden }) => !hidden);
+  expect(shown.map(({ text }) => String(text)).filter((text) => !always.includes(text))).toEqual(offered);
+});
+
+test("deleting leaves locked documents out, and goes on after a refusal", async () => {
+  const { open, last, notices, clock } = setUpPortal();
+  const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
+  const { browser } = open();
+  void browser.loader.loadForms();
+  await (await last()).answer({ ...found(1, 2, { formId: id(3), lockedBy: "u" }), total: 500 });
+  browser.list.checkAll();
+  const removed = browser.actions.onRemoveForms();
+  await clock.advance(100);
+  await (await last(`DELETE form/${id(1)}`)).answer({}, 423);
+  await (await last(`DELETE form/${id(2)}`)).answer({});
+  await removed;
+  expect([notices.mock.calls, confirm.mock.lastCall?.[1]]).toEqual([
+    [["Cannot delete locked documents."]],
+    "Delete 2 selected documents?",
+  ]);
+  expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 499]);
+});
+
+test("exports take the ticked documents, else the search, else the linked documents", async () => {
+  const { open, last, notices } = setUpPortal();
+  const { browser } = open();
+  const { exports } = browser.actions;
+  const jobs = vi.spyOn(exports, "openDownloads").mockImplementation(() => undefined);
+  void browser.loader.loadForms();
+  await (await last()).answer({
+    ...found(...Array.from({ length: 101 }, (_, number) => number)),
+    total: 2500,
+  });
+  exports.getExcel({ flat: false });
+  browser.list.checkAll();
+  exports.getPdf();
+  expect(notices).toHaveBeenLastCalledWith("Select 1-100 documents.");
+  browser.list.selection.select(FormsRemote.records[1]);
+  exports.getPdf();
+  browser.loadSearchFilter({ form: [id(200), id(201)] });
+  await (await last()).answer(found(200, 201));
+  exports.getExcel({ flat: true });
+
+  expect(jobs.mock.calls.flat(2).map((job) => [job?.kind, job?.body, job?.description])).toEqual([
+    ["xls", { formQuery: browser.search.getFormQuery(), formIds: [] }, "1000x Excel"],
+    ["pdf", { formIds: [id(1)], language: null }, undefined],
+    ["xls", { formQuery: null, formIds: [id(200), id(201)], flat: true }, "2x Excel"],
+  ]);
+});
+
+test("an e-mail's pages go under its template's id", async () => {
+  const { open, last } = setUpPortal();
+  Templates.loadData([{ id: "t", templateId: "t" }]);
+  FormsRemote.loadData([1, 2].map((number) => ({ formId: id(number), templateId: "t" })));
+  const { browser } = open();
+  const opened = vi.spyOn(browser, "open").mockResolvedValue(undefined);
+  browser.list.checkAll();
+  await browser.actions.exports.emailPdf();
+  const { title, subject, send } = opened.mock.lastCall?.[1] as Inputs<"email">;
+  const email = { to: ["a@b.example"], cc: [], bcc: [], language: "de", attachmentIds: [] };
+  void send({ ...email, printRangePageIds: ["p"] });
+  expect([title, subject, (await last("POST export/emailpdf/")).body]).toEqual([
+    "Send 2 PDFs",
+    "Vexo Pdf Reports",
+    { formIds: [id(1), id(2)], email, language: "de", printRangePageIds: { t: ["p"] } },
+  ]);
+});

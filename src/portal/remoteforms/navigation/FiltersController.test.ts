@@ -1,0 +1,64 @@
+import { expect, test } from "vitest";
+import { FormFilters } from "../../../data/filters/FormFilters";
+import { found, id, setUpPortal } from "../../testing/setUpPortal";
+
+function withFilters() {
+  const around = setUpPortal();
+  FormFilters.loadData(
+    ["All", "B", "C"].map((name, index) => ({ queryId: id(index), name, index, search: index ? name : "" })),
+  );
+  const names = () => FormFilters.shown.map(({ name }) => name);
+  return { ...around, browser: around.open().browser, names };
+}
+
+test("a filter that changes no control is loaded and counted, and a change by hand ends it", async () => {
+  const { browser, clock, last } = withFilters();
+  const [all] = FormFilters.records;
+  browser.filters.onFilterSelect(all);
+  await clock.advance(300);
+  await (await last()).answer(found(1, 2));
+  expect([browser.filters.selected, all.count]).toEqual([all, 2]);
+
+  browser.search.set({ searchTerm: "other" });
+  await clock.advance(300);
+  await (await last()).answer(found(1));
+  expect([browser.filters.selected, all.count, (await last()).params.get("queryId")]).toEqual([
+    undefined,
+    2,
+    "",
+  ]);
+});
+
+test("Save As makes one new filter, however often it is left without a name", async () => {
+  const { browser, last, names } = withFilters();
+  const { filters } = browser;
+  const { editing } = filters.grid;
+  filters.onFilterSelect(FormFilters.records[1]);
+  filters.onSaveAs();
+  editing.edit?.field.setValue("  ");
+  expect(editing.complete()).toBe(false);
+  editing.cancel();
+  browser.search.set({ searchFormGroups: ["g"] });
+  filters.onSaveAs();
+  editing.edit?.field.setValue("Mine");
+  editing.complete();
+  const saved = await last("POST userfilter/");
+  expect(saved.body).toMatchObject({ name: "Mine", index: 3, search: "B", formgroup: ["g"] });
+  await saved.answer({ queryId: id(7), index: 3 });
+  expect([names(), filters.selected?.name]).toEqual([["All", "B", "C", "Mine"], "Mine"]);
+});
+
+test("a move stays when the server agrees; a failure puts everything back", async () => {
+  const { browser, last, names } = withFilters();
+  const [all, b, c] = FormFilters.records;
+  void browser.filters.onReorderFilter(all, { target: c, position: "after" });
+  const move = await last(`GET userfilter/${id(0)}/move/`);
+  await move.answer({});
+  expect([move.params.get("newIndex"), names()]).toEqual(["2", ["B", "C", "All"]]);
+
+  browser.filters.onSaveAs();
+  void browser.filters.onSelectFilterIcon(c, "f005");
+  void browser.filters.onReorderFilter(b, { target: all, position: "before" });
+  await (await last(`GET userfilter/${id(1)}/move/`)).drop();
+  expect([names(), c.icon, FormFilters.isLoaded]).toEqual([["B", "C", "All"], undefined, false]);
+});
