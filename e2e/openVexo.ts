@@ -23,7 +23,7 @@ export interface Vexo {
 }
 
 /** The built application in a real browser against a server of its own. */
-export async function openVexo(): Promise<Vexo> {
+export async function openVexo(moreArguments: readonly string[] = []): Promise<Vexo> {
   const dataFolder = await mkdtemp(join(tmpdir(), "vexo-data-"));
   const start = (port: number): Promise<RunningServer> =>
     startServer({
@@ -36,7 +36,10 @@ export async function openVexo(): Promise<Vexo> {
     });
   let server = await start(0);
   const { address } = server;
-  const browser = await chromium.launch({ executablePath: browserPath(), args: browserArguments });
+  const browser = await chromium.launch({
+    executablePath: browserPath(),
+    args: [...browserArguments, ...moreArguments],
+  });
 
   return {
     address,

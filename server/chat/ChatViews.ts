@@ -88,6 +88,20 @@ export function chatRole(store: Store, { tenantId, roleId }: RoleIdentity): Chat
 /** Nothing for a topic that is gone, or that the caller may no longer see. */
 function topicDetails(store: Store, request: FastifyRequest, topic: TopicReference): Item | undefined {
   if (!maySeeTopic(store, request.caller, topic)) return undefined;
+  const task = store.tasks.get(topic.topicId);
+  if (task) {
+    const { id, tenantId, title, description, startAt, endAt, taskEventTypeId } = task;
+    return {
+      eventId: id,
+      taskEventId: id,
+      tenants: [tenantId],
+      title,
+      description,
+      startAt,
+      endAt,
+      taskEventTypeId,
+    };
+  }
   const form = store.forms.get(topic.topicId);
   if (!form) return undefined;
   const { formId, templateId, title, templateName, thumbnail } = new FormViews(store, request).listed(form);

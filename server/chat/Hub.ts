@@ -1,6 +1,6 @@
 import type { WebSocket } from "@fastify/websocket";
 import type { FastifyRequest } from "fastify";
-import { type HubMessage, heartbeatInterval } from "../../src/base/transfer/hubProtocol.ts";
+import { type HubMessage, heartbeatInterval } from "../../src/platform/hub/hubProtocol.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";

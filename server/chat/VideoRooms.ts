@@ -1,6 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { RoomAccess, VideoRoom } from "../../src/base/transfer/chatProtocol.ts";
-import type { RoomEntry, RoomHubEvents, RoomMember } from "../../src/base/transfer/hubProtocol.ts";
+import type { RoomEntry, RoomHubEvents, RoomMember } from "../../src/platform/hub/hubProtocol.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";

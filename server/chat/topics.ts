@@ -5,7 +5,8 @@ import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 
 export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }: TopicReference): boolean {
-  const form = topicType === "form" ? store.forms.get(topicId) : undefined;
+  if (topicType === "taskEvent") return store.tasks.get(topicId)?.tenantId === caller.tenantId;
+  const form = store.forms.get(topicId);
   return form !== undefined && new FormAccess(store, caller).may("view", form);
 }
 
@@ -16,7 +17,7 @@ export function mustAllowChat(store: Store, caller: Caller, topic: TopicReferenc
     throw new Refusal(403, "The chat is switched off for documents of this template.");
 }
 
-/** Who has worked on it. */
+/** Who has worked on a document. */
 export function contributorsOf(store: Store, { topicId }: TopicReference): UserIdentity[] {
   const versions = store.formVersions.each("form", topicId);
   const users = [...new Set(Array.from(versions, ({ userId }) => userId))].flatMap(

@@ -1,17 +1,12 @@
 import { Emitter } from "../../base/events/Emitter";
-import type {
-  ConnectionEvents,
-  HubConnection,
-  HubSettings,
-  HubState,
-} from "../../platform/hub/HubConnection";
+import type { HubConnection, HubSettings, HubState } from "../../platform/hub/HubConnection";
 
 /** Owns one connection to a hub. Its code loads, and it starts, with the first call. */
 export class HubClient<Events extends { [Name in keyof Events]: unknown[] }> {
   /** What the server tells. */
   readonly events = new Emitter<Events>();
   /** What becomes of the connection. */
-  readonly lifecycle = new Emitter<Omit<ConnectionEvents, "event">>();
+  readonly lifecycle = new Emitter<Record<"reconnecting" | "reconnected" | "close", []>>();
   readonly #beforeStop: (() => Promise<void>)[] = [];
   #making: Promise<HubConnection> | undefined;
   #connection: HubConnection | undefined;
@@ -63,29 +58,20 @@ export class HubClient<Events extends { [Name in keyof Events]: unknown[] }> {
     (await this.start()).send(method, ...args);
   }
 
-  protected async createConnection(): Promise<HubConnection> {
-    const { HubConnection } = await import("../../platform/hub/HubConnection");
-    return new HubConnection(this.settings);
-  }
-
   #getConnection(): Promise<HubConnection> {
-    this.#making ??= this.createConnection().then(
-      (connection) => this.#adopt(connection),
-      (error) => {
-        this.#making = undefined; // the next need tries again
-        throw error;
-      },
-    );
+    this.#making ??= this.#createConnection().catch((error) => {
+      this.#making = undefined; // the next need tries again
+      throw error;
+    });
     return this.#making;
   }
 
-  #adopt(connection: HubConnection): HubConnection {
-    connection.events.on("event", (name, data) =>
-      this.events.fire(name as keyof Events, ...([data] as never)),
-    );
-    for (const name of ["reconnecting", "reconnected", "close"] as const)
-      connection.events.on(name, () => this.lifecycle.fire(name));
-    this.#connection = connection;
-    return connection;
+  async #createConnection(): Promise<HubConnection> {
+    const { HubConnection } = await import("../../platform/hub/HubConnection");
+    this.#connection = new HubConnection(this.settings, {
+      onEvent: (name, data) => this.events.fire(name as keyof Events, ...([data] as never)),
+      onChange: (change) => this.lifecycle.fire(change),
+    });
+    return this.#connection;
   }
 }

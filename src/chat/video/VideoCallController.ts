@@ -132,6 +132,7 @@ export class VideoCallController extends ViewController<VideoCallInputs> {
       if (room.roomId === this.room?.roomId) this.room = room;
     }, ended);
     events.on("connected", () => this.#enter("incall"), ended);
+    events.on("disconnected", () => this.end(), ended); // a page that was hidden may come back
     events.on("deviceChanged", () => this.#offerDevices().catch(reportFailure), ended);
     events.on("videoServiceError", ({ errorMessage }) => UI.ghostMsg(errorMessage), ended);
     events.on(

@@ -86,7 +86,7 @@ export class VideoCallService {
   /** After a failure it is in no room, and its listeners stay for the next try. */
   async connect(token: string, roomId: string, withMicrophone = true, withCamera = true): Promise<void> {
     if (!navigator.mediaDevices) return;
-    const room = new Room(`${Config.apiUrl}videohub`, roomId);
+    const room = this.#createRoom(roomId);
     const inputs = [...(withMicrophone ? [this.#microphone] : []), ...(withCamera ? [this.#camera] : [])];
     const tracks = () => inputs.flatMap(({ track }) => track ?? []);
     this.#joining = room;
@@ -99,7 +99,7 @@ export class VideoCallService {
     for (const track of tracks()) room.publish(track); // one may have been made meanwhile
     this.#room = room;
     this.events.fire("connected", { roomId });
-    this.#follow(room);
+    for (const peer of room.participants.values()) this.#welcome(peer);
   }
 
   /** Leaves the room, releases every device and forgets all listeners. */
@@ -151,28 +151,26 @@ export class VideoCallService {
     this.events.fire("localTrackCancelled", { ...changeOf(track), isEnabled: false });
   }
 
-  #follow(room: Room): void {
-    for (const peer of room.participants.values()) this.#welcome(peer);
-    room.events.on("participantConnected", (peer) => this.#welcome(peer));
-    room.events.on("participantDisconnected", ({ sid, identity }) =>
-      this.events.fire("participantDisconnected", { sid, user: JSON.parse(identity) }),
-    );
-    room.events.on("dominantSpeakerChanged", (peer) =>
-      this.events.fire("dominantSpeakerChanged", { sid: peer?.sid }),
-    );
+  #createRoom(roomId: string): Room {
+    return new Room(`${Config.apiUrl}videohub`, roomId, {
+      participantConnected: (peer) => this.#welcome(peer),
+      participantDisconnected: ({ sid, identity }) =>
+        this.events.fire("participantDisconnected", { sid, user: JSON.parse(identity) }),
+      dominantSpeakerChanged: (peer) => this.events.fire("dominantSpeakerChanged", { sid: peer?.sid }),
+    });
   }
 
-  #welcome({ sid, identity, tracks, events }: Peer): void {
+  #welcome(peer: Peer): void {
+    const { sid, identity, tracks } = peer;
     this.events.fire("participantConnected", { sid, user: JSON.parse(identity) });
     for (const track of tracks.values()) this.#play(sid, track);
-    events.on("subscribed", (track) => this.#play(sid, track));
-    events.on("switched", (track) =>
-      this.events.fire("participantTrackUpdated", { ...changeOf(track), sid }),
-    );
-    events.on("unsubscribed", (track) => {
+    peer.onTrack = (change, track) => {
+      if (change === "subscribed") return this.#play(sid, track);
+      if (change === "switched")
+        return this.events.fire("participantTrackUpdated", { ...changeOf(track), sid });
       track.detach();
       this.events.fire("participantTrackUnpublished", { ...changeOf(track), sid });
-    });
+    };
   }
 
   #play(sid: string, track: Track): void {

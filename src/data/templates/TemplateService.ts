@@ -1,3 +1,4 @@
+import { TaskRunner } from "../../base/events/TaskRunner";
 import { RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -25,6 +26,8 @@ export const TemplateService = {
   upload: uploadTemplate,
   removeLocal: removeLocalTemplate,
   getMergeTemplates,
+  /** For work on templates that must not overlap. */
+  tasks: new TaskRunner(),
 
   /** Deletes a template on the server, then on this device. */
   async remove(template: Template): Promise<void> {

@@ -1,7 +1,5 @@
 import ReconnectingWebSocket, { type Options } from "partysocket/ws";
-import { clock, type Timer, wait } from "../../base/dates/clock";
-import { Emitter } from "../../base/events/Emitter";
-import { type HubCall, type HubMessage, heartbeatInterval } from "../../base/transfer/hubProtocol";
+import { type HubCall, type HubMessage, heartbeatInterval } from "./hubProtocol";
 
 export type HubState = "disconnected" | "connecting" | "connected" | "reconnecting";
 
@@ -12,13 +10,11 @@ export interface HubSettings {
   socketOptions?: Options;
 }
 
-export interface ConnectionEvents {
+export interface HubListeners {
   /** What the server tells. */
-  event: [name: string, data: unknown];
-  reconnecting: [];
-  reconnected: [];
-  /** It was lost, and is not tried any more. A stop fires nothing. */
-  close: [];
+  onEvent(name: string, data: unknown): void;
+  /** The connection is lost, is back, or is not tried any more. A stop calls nothing. */
+  onChange(change: "reconnecting" | "reconnected" | "close"): void;
 }
 
 const usualPolicy = [0, 2000, 10_000, 30_000];
@@ -26,7 +22,6 @@ const callTimeout = 10_000;
 
 /** A web socket to a hub of the server, which answers calls and tells of events. */
 export class HubConnection {
-  readonly events = new Emitter<ConnectionEvents>();
   state: HubState = "disconnected";
   connectionId: string | undefined;
   #socket: ReconnectingWebSocket | undefined;
@@ -34,11 +29,14 @@ export class HubConnection {
   #endStart: (() => void) | undefined;
   /** The pauses before the attempts that are left. */
   #pauses: number[] = [];
-  #silence: Timer | undefined;
+  #silence: ReturnType<typeof setTimeout> | undefined;
   readonly #calls = new Map<number, (answer: { result?: unknown; error?: string }) => void>();
   #lastCall = 0;
 
-  constructor(readonly settings: HubSettings) {}
+  constructor(
+    readonly settings: HubSettings,
+    readonly listeners: HubListeners,
+  ) {}
 
   /** Resolves when the first attempt has ended, however: a call tells whether it is connected. */
   start(): Promise<void> {
@@ -74,13 +72,13 @@ export class HubConnection {
     return new Promise((resolve, reject) => {
       if (this.state !== "connected") throw new Error("The hub is not connected.");
       const id = ++this.#lastCall;
-      const timer = clock.setTimeout(
+      const timer = setTimeout(
         () => this.#calls.get(id)?.({ error: "The hub doesn't answer." }),
         callTimeout,
       );
       this.#calls.set(id, ({ result, error }) => {
         this.#calls.delete(id);
-        clock.clearTimeout(timer);
+        clearTimeout(timer);
         if (error === undefined) resolve(result as Result);
         else reject(new Error(error));
       });
@@ -99,17 +97,17 @@ export class HubConnection {
 
   // The socket asks for the address before each attempt. Its own delays can only grow by a factor.
   async #addressAfterPause(): Promise<string> {
-    await wait(this.#pauses.shift() ?? 0);
+    await new Promise((resolve) => setTimeout(resolve, this.#pauses.shift()));
     return this.settings.url.replace(/^http/, "ws");
   }
 
   #receive(message: HubMessage): void {
     // A line that is cut on the way, as when a phone changes its network, never closes by itself.
-    clock.clearTimeout(this.#silence);
-    this.#silence = clock.setTimeout(() => this.#socket?.reconnect(), 3 * heartbeatInterval);
+    clearTimeout(this.#silence);
+    this.#silence = setTimeout(() => this.#socket?.reconnect(), 3 * heartbeatInterval);
     if (message.type === "greeting") this.#connected(message.connectionId);
     else if (message.type === "answer") this.#calls.get(message.id)?.(message);
-    else if (message.type === "event") this.events.fire("event", message.name, message.data);
+    else if (message.type === "event") this.listeners.onEvent(message.name, message.data);
   }
 
   #connected(connectionId: string): void {
@@ -118,7 +116,7 @@ export class HubConnection {
     this.connectionId = connectionId;
     this.#pauses = [...(this.settings.reconnectPolicy ?? usualPolicy)];
     this.#endStart?.();
-    if (isBack) this.events.fire("reconnected");
+    if (isBack) this.listeners.onChange("reconnected");
   }
 
   #lost(): void {
@@ -126,16 +124,16 @@ export class HubConnection {
     this.#abandonCalls();
     if (!this.#pauses.length) {
       this.stop();
-      if (before !== "connecting") this.events.fire("close");
+      if (before !== "connecting") this.listeners.onChange("close");
     } else if (before === "connected") {
       this.state = "reconnecting";
-      this.events.fire("reconnecting");
+      this.listeners.onChange("reconnecting");
     }
   }
 
   #abandonCalls(): void {
     this.connectionId = undefined;
-    clock.clearTimeout(this.#silence);
+    clearTimeout(this.#silence);
     for (const answer of this.#calls.values()) answer({ error: "The connection to the hub has ended." });
   }
 }

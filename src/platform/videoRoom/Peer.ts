@@ -1,5 +1,3 @@
-import { Emitter } from "../../base/events/Emitter";
-import { reportFailure } from "../../base/events/reportFailure";
 import { type LocalTrack, Track, type TrackName } from "./Track";
 
 /** What two browsers tell each other. */
@@ -25,7 +23,8 @@ const lines: readonly TrackName[] = ["audio", "video", "screenshare"];
 
 /** Another participant of a room, and the direct connection to that browser. */
 export class Peer {
-  readonly events = new Emitter<Record<"subscribed" | "unsubscribed" | "switched", [track: Track]>>();
+  /** Called when one of the participant's tracks has come, has gone, or was switched on or off. */
+  onTrack: ((change: "subscribed" | "unsubscribed" | "switched", track: Track) => void) | undefined;
   readonly tracks = new Map<TrackName, Track>();
   readonly #connection: RTCPeerConnection;
   #steps = Promise.resolve();
@@ -102,10 +101,10 @@ export class Peer {
     track.isEnabled = Boolean(isEnabled);
     if (isEnabled === undefined) {
       this.tracks.delete(name);
-      this.events.fire("unsubscribed", track);
+      this.onTrack?.("unsubscribed", track);
     } else {
       this.tracks.set(name, track);
-      this.events.fire(known ? "switched" : "subscribed", track);
+      this.onTrack?.(known ? "switched" : "subscribed", track);
     }
   }
 
@@ -115,8 +114,9 @@ export class Peer {
 
   #inTurn(step: () => Promise<void>): void {
     const isOpen = () => this.#connection.signalingState !== "closed";
-    this.#steps = this.#steps
-      .then(() => (isOpen() ? step() : undefined))
-      .catch((error) => (isOpen() ? reportFailure(error) : undefined));
+    const run = this.#steps.then(() => (isOpen() ? step() : undefined));
+    this.#steps = run.catch(() => undefined);
+    // The page reports what nobody handles. A step that the end of the call has cut short is no failure.
+    void run.catch((error) => isOpen() && Promise.reject(error));
   }
 }

@@ -1,14 +1,12 @@
-import { clock, type Timer } from "../../base/dates/clock";
-import { Emitter } from "../../base/events/Emitter";
-import type { RoomEntry, RoomHubEvents, RoomMember } from "../../base/transfer/hubProtocol";
 import { HubConnection } from "../hub/HubConnection";
+import type { RoomEntry, RoomHubEvents, RoomMember } from "../hub/hubProtocol";
 import { Peer, type Signal } from "./Peer";
 import type { LocalTrack, TrackName } from "./Track";
 
-interface RoomEvents {
-  participantConnected: [participant: Peer];
-  participantDisconnected: [participant: Peer];
-  dominantSpeakerChanged: [participant: Peer | undefined];
+interface RoomListeners {
+  participantConnected(participant: Peer): void;
+  participantDisconnected(participant: Peer): void;
+  dominantSpeakerChanged(participant: Peer | undefined): void;
 }
 
 const listenEvery = 500;
@@ -17,35 +15,36 @@ const leastSpeech = 0.02;
 
 /** A video room for a few people: each browser connects to every other, and the server passes their offers on. */
 export class Room {
-  readonly events = new Emitter<RoomEvents>();
   readonly participants = new Map<string, Peer>();
   readonly #localTracks = new Map<TrackName, LocalTrack>();
   readonly #hub: HubConnection;
   #iceServers: RTCIceServer[] = [];
   #dominant: Peer | undefined;
-  #listening: Timer | undefined;
+  #listening: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     url: string,
     readonly name: string,
+    readonly listeners: RoomListeners,
   ) {
-    this.#hub = new HubConnection({ url, reconnectPolicy: [] });
-    const told = new Emitter<RoomHubEvents>();
-    this.#hub.events.on("event", (event, data) =>
-      told.fire(event as keyof RoomHubEvents, ...([data] as never)),
+    const heard: { [Name in keyof RoomHubEvents]: (...data: RoomHubEvents[Name]) => void } = {
+      ParticipantJoined: (member) => listeners.participantConnected(this.#meet(member, false)),
+      ParticipantLeft: ({ sid }) => this.#part(sid),
+      Signal: ({ from, signal }) => this.participants.get(from)?.receive(signal as Signal),
+    };
+    this.#hub = new HubConnection(
+      { url, reconnectPolicy: [] },
+      {
+        onEvent: (event, data) => heard[event as keyof RoomHubEvents]?.(data as never),
+        // The line is lost, and the others have been told that this browser has left.
+        onChange: () => {
+          for (const sid of [...this.participants.keys()]) this.#part(sid);
+        },
+      },
     );
-    told.on("ParticipantJoined", (member) =>
-      this.events.fire("participantConnected", this.#meet(member, false)),
-    );
-    told.on("ParticipantLeft", ({ sid }) => this.#part(sid));
-    told.on("Signal", ({ from, signal }) => this.participants.get(from)?.receive(signal as Signal));
-    // The others have been told that this browser has left.
-    this.#hub.events.on("close", () => {
-      for (const sid of [...this.participants.keys()]) this.#part(sid);
-    });
   }
 
-  /** Those who were there before are in `participants` then; no event tells of them. */
+  /** Those who were there before are in `participants` then; no listener hears of them. */
   async connect(token: string, tracks: readonly LocalTrack[]): Promise<void> {
     for (const track of tracks) this.publish(track);
     await this.#hub.start();
@@ -69,7 +68,7 @@ export class Room {
 
   /** The local tracks go on: they belong to the caller. */
   disconnect(): void {
-    clock.clearTimeout(this.#listening);
+    clearTimeout(this.#listening);
     this.#hub.stop();
     for (const peer of this.participants.values()) peer.close();
     this.participants.clear();
@@ -94,7 +93,7 @@ export class Room {
     if (!peer) return;
     this.participants.delete(sid);
     peer.close();
-    this.events.fire("participantDisconnected", peer);
+    this.listeners.participantDisconnected(peer);
   }
 
   #sendTracks(): void {
@@ -104,8 +103,8 @@ export class Room {
   #listen(): void {
     const speaking = [...this.participants.values()].filter((peer) => peer.audioLevel > leastSpeech);
     const [loudest] = speaking.sort((a, b) => b.audioLevel - a.audioLevel);
-    if (loudest !== this.#dominant) this.events.fire("dominantSpeakerChanged", loudest);
+    if (loudest !== this.#dominant) this.listeners.dominantSpeakerChanged(loudest);
     this.#dominant = loudest;
-    this.#listening = clock.setTimeout(() => this.#listen(), listenEvery);
+    this.#listening = setTimeout(() => this.#listen(), listenEvery);
   }
 }

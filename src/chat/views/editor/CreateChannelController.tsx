@@ -43,7 +43,10 @@ export class CreateChannelController extends ViewController<CreateChannelInputs>
   /** Ticks belong to people, not to rows: they outlast a search and a change of partner. */
   readonly #ticks = new RowSelection<User>({ mode: "multi", simple: true, keeps: "all" });
   readonly people = new GridModel<User>({
-    source: new View(this.chat.userStore, { filter: (user) => this.#isOffered(user) }),
+    source: new View(this.chat.userStore, {
+      filter: (user) => this.#isOffered(user),
+      sort: [{ by: "name" }],
+    }),
     selection: this.#ticks,
     columns: [
       tickColumn(this.#ticks, { width: 40, hasHeaderBox: false }),

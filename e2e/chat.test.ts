@@ -1,0 +1,178 @@
+import type { Locator, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { expectAccessible } from "./accessibility.ts";
+import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
+
+const phone = { width: 390, height: 800 };
+
+let vexo: Vexo;
+
+beforeAll(async () => {
+  vexo = await openVexo([
+    "--use-fake-device-for-media-stream",
+    "--use-fake-ui-for-media-stream",
+    "--allow-loopback-in-peer-connection",
+  ]);
+});
+afterEach(() => Promise.all(vexo.browser.contexts().map((device) => device.close())));
+afterAll(() => vexo.end());
+
+const button = (within: Page | Locator, name: string) => within.getByRole("button", { name, exact: true });
+const grid = (page: Page, name: string) => page.getByRole("grid", { name, exact: true });
+const bubble = (page: Page, text: string) => grid(page, "Messages").getByText(text, { exact: true });
+const box = (page: Page) => page.getByRole("textbox", { name: "Your message" });
+const unreadMark = (page: Page) => page.locator(".portal-chat-tool__unread");
+
+async function openChat(page: Page, channel?: string): Promise<Page> {
+  await page.locator(".portal-chat-tool").click();
+  if (channel) await grid(page, "Direct Messages").getByText(channel, { exact: true }).click();
+  return page;
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await box(page).fill(text);
+  await box(page).press("Enter");
+}
+
+test("one creates a channel and writes; the other, on a phone, sees it at once and answers", async () => {
+  const [minh, clara] = await Promise.all([
+    signIn(await vexo.newDevice(), "inspector@vexo.example"),
+    signIn(await vexo.newDevice(phone), "designer@vexo.example"),
+  ]);
+  await openChat(clara, "Ingrid Solberg, Jonas Lindqvist");
+  await unreadMark(clara).waitFor({ state: "detached" });
+  await button(clara, "Close").click();
+
+  await openChat(minh);
+  await button(minh, "Create").click();
+  await grid(minh, "Users").getByText("Clara Nyberg").click();
+  await expectAccessible(minh);
+  await button(minh, "Create with 1 user").click();
+  await button(minh, "Create with 1 user").click();
+  await write(minh, "Is <b>this</b> field needed?");
+
+  await unreadMark(clara).waitFor();
+  await openChat(clara, "Minh Tran");
+  await bubble(clara, "Is <b>this</b> field needed?").waitFor();
+  await unreadMark(clara).waitFor({ state: "detached" });
+  await box(clara).fill("Yes & no.");
+  await button(clara, "Send").click();
+  await bubble(minh, "Yes & no.").waitFor();
+  await expectAccessible(minh);
+});
+
+test("a document gets a channel after a question, and opens from it", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await page.getByLabel("Search documents").fill("FO-10231");
+  await page.keyboard.press("Enter");
+  const row = page.getByRole("treegrid", { name: "Documents" }).getByRole("row", { name: "FO-10231" }).last();
+  await row.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Chat" }).click();
+  await button(page, "Yes").click();
+  await write(page, "Why was this rejected?");
+  await bubble(page, "Why was this rejected?").waitFor();
+
+  await button(page.getByRole("dialog"), "Close").click();
+  await row.locator("[data-part=chat]").click();
+  await bubble(page, "Why was this rejected?").waitFor();
+  await button(page, "Options").click();
+  await page.getByRole("menuitem", { name: "Topics" }).click();
+  await page.getByRole("menuitem", { name: "FO-10231" }).click();
+  await expect.poll(() => page.title()).toContain("FO-10231");
+});
+
+test("what is written while the server is away, or whose answer is lost, arrives once", async () => {
+  const [ingrid, lan] = await Promise.all([
+    openChat(await signIn(await vexo.newDevice()), "Lan Pham"),
+    openChat(await signIn(await vexo.newDevice(), "admin@partner.example")),
+  ]);
+  await grid(lan, "Direct Messages").getByText("Good, I'll tell him.").click();
+  await bubble(lan, "Good, I'll tell him.").waitFor();
+  await vexo.stopServer();
+  await write(ingrid, "Thursday is fine.");
+  await ingrid.getByText("Your message was not sent.").waitFor();
+  await vexo.startAgain();
+
+  await vexo.order({ method: "POST", path: "chat/channels/*/messages", drop: "answer" });
+  await expect
+    .poll(async () => {
+      await box(ingrid).press("Enter");
+      return box(ingrid).inputValue();
+    })
+    .toBe("");
+  await bubble(lan, "Thursday is fine.").waitFor({ timeout: 50_000 }); // the hub takes its time to come back
+  await openChat(await ingrid.reload().then(() => ingrid), "Lan Pham");
+  await bubble(ingrid, "Good, I'll tell him.").waitFor();
+  expect(await bubble(ingrid, "Thursday is fine.").count()).toBe(1);
+}, 120_000);
+
+test("another company has its own channels, ready to use, and nothing else", async () => {
+  const page = await openChat(await signIn(await vexo.newDevice()), "Minh Tran");
+  await chooseForAccount(page, "Switch Account");
+  await page.getByLabel("Your Account").click();
+  await page.getByRole("option", { name: "Fjellheim Sourcing Asia" }).click();
+  await button(page, "Switch Account").click();
+  await grid(page, "Direct Messages").waitFor({ state: "detached" });
+
+  await openChat(page, "Lan Pham");
+  await write(page, "The parcel has arrived.");
+  await bubble(page, "The parcel has arrived.").waitFor();
+  expect(await grid(page, "Direct Messages").getByRole("row").count()).toBe(1);
+});
+
+test("two people see and hear each other, share a screen, and every device is released at the end", async () => {
+  const join = async (userName: string, other: string, size?: typeof phone) => {
+    const device = await vexo.newDevice(size);
+    await device.addInitScript(noteCapturedTracks);
+    const page = await openChat(await signIn(device, userName), other);
+    await button(page, "Video call").click();
+    await expect.poll(() => page.getByRole("combobox", { name: "Microphone" }).inputValue()).not.toBe("");
+    return page;
+  };
+  const [ingrid, minh] = await Promise.all([
+    join("admin@vexo.example", "Minh Tran"),
+    join("inspector@vexo.example", "Ingrid Solberg", phone),
+  ]);
+  await expectAccessible(ingrid);
+  await ingrid.getByRole("combobox", { name: "Microphone" }).click();
+  await ingrid.getByRole("option").last().click();
+
+  await vexo.order({ path: "videohub", status: 503 });
+  await button(ingrid, "Join Now").click();
+  await ingrid.getByText("Could not join Video Room.").waitFor();
+  for (const page of [ingrid, minh]) await button(page, "Join Now").click();
+  const tile = (page: Page, name: string) => page.locator(".vexo-videocall-tile", { hasText: name });
+  const plays = (media: Locator) =>
+    expect.poll(() => media.evaluate((element: HTMLMediaElement) => element.currentTime)).toBeGreaterThan(0);
+  await plays(tile(ingrid, "Minh Tran").locator("video"));
+  await tile(minh, "Ingrid Solberg").locator(".-dominant").waitFor(); // her voice arrives
+
+  await button(minh, "Mute microphone").click();
+  await tile(ingrid, "Minh Tran").getByRole("img", { name: "Muted" }).waitFor();
+  await button(ingrid, "Share screen").click();
+  await tile(minh, "Minh Tran").waitFor({ state: "hidden" });
+  await plays(tile(minh, "Ingrid Solberg").locator("video:visible"));
+
+  await button(minh, "Leave").click();
+  await tile(ingrid, "Minh Tran").waitFor({ state: "detached" });
+  await chooseForAccount(ingrid, "Sign Out");
+  await button(ingrid, "Leave").waitFor({ state: "detached" });
+  for (const page of [ingrid, minh])
+    expect(await page.evaluate("[...new Set(capturedTracks.map((track) => track.readyState))]")).toEqual([
+      "ended",
+    ]);
+}, 120_000);
+
+/** Runs in the page. */
+function noteCapturedTracks(): void {
+  const capturedTracks: MediaStreamTrack[] = [];
+  Object.assign(window, { capturedTracks });
+  for (const name of ["getUserMedia", "getDisplayMedia"] as const) {
+    const capture = navigator.mediaDevices[name].bind(navigator.mediaDevices);
+    navigator.mediaDevices[name] = async (wishes?: MediaStreamConstraints) => {
+      const stream = await capture(wishes);
+      capturedTracks.push(...stream.getTracks());
+      return stream;
+    };
+  }
+}

@@ -1,0 +1,199 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { HubTestClient } from "../testing/HubTestClient.ts";
+import { startTestServer, TestClient } from "../testing/TestClient.ts";
+
+type Person = TestClient & { userId: string; tenantId: string };
+
+let server: Awaited<ReturnType<typeof startTestServer>>;
+let ingrid: Person;
+let minh: Person;
+let clara: Person;
+let lan: Person;
+
+beforeAll(async () => {
+  server = await startTestServer();
+  const names = [
+    "admin@vexo.example",
+    "inspector@vexo.example",
+    "designer@vexo.example",
+    "admin@partner.example",
+  ];
+  [ingrid, minh, clara, lan] = await Promise.all(names.map(signIn));
+});
+afterAll(() => server.end());
+
+async function signIn(userName: string): Promise<Person> {
+  const client = new TestClient(server.address);
+  const { userId, tenantId } = (await client.signIn(userName)).json;
+  return Object.assign(client, { userId, tenantId });
+}
+
+async function listen(person: TestClient): Promise<HubTestClient> {
+  const hub = await HubTestClient.connect(person, "chathub");
+  await hub.call("JoinUserHubGroups");
+  return hub;
+}
+
+const invite = (founder: Person, { tenantId, userId }: Person, type = "private") =>
+  founder.post(`chat/channels/${type}`, { members: [{ tenantId, memberId: userId }] });
+const pathBetween = async (founder: Person, other: Person) =>
+  `chat/channels/${(await invite(founder, other)).json.channel.channelId}`;
+const names = async (hub: HubTestClient) => (await hub.takeEvents()).map(({ name }) => name);
+const identity = ({ tenantId, userId }: Person) => ({ tenantId, userId });
+
+test("two people write to each other; nobody else hears or reads it, and each keeps an own marker", async () => {
+  const [ofIngrid, ofMinh, ofClara] = await Promise.all([ingrid, minh, clara].map(listen));
+  const path = await pathBetween(ingrid, minh);
+  expect(await pathBetween(minh, ingrid)).toBe(path);
+  const sent = { body: "One", createdAt: "2020-01-01T00:00:00Z", userId: clara.userId };
+  const first = (await ingrid.post(`${path}/messages`, sent)).json.message;
+  expect((await ingrid.post(`${path}/messages`, sent)).json.message).toEqual(first);
+  expect(first).toMatchObject({ userId: ingrid.userId, createdAt: expect.not.stringContaining("2020") });
+  const second = (await ingrid.post(`${path}/messages`, { body: "Two" })).json.message;
+
+  expect(await names(ofMinh)).toEqual(["ReceiveChannelCreated", "ReceiveMessage", "ReceiveMessage"]);
+  const hasUnread = async (person: Person) => (await person.get("chat/status")).json.hasUnread;
+  expect([await hasUnread(ingrid), await hasUnread(minh)]).toEqual([false, true]);
+  await ofIngrid.takeEvents();
+  for (const { messageId } of [second, first]) await minh.post(`${path}/messages/${messageId}/lastseen`);
+  expect((await minh.get(path)).json.readMessageId).toBe(second.messageId);
+  expect([await names(ofMinh), await names(ofIngrid)]).toEqual([["ReceiveLastSeenMessageUpdated"], []]);
+
+  const texts = async (query: string) =>
+    (await minh.get(`${path}/messages?${query}`)).json.messages.map(({ body }: typeof first) => body);
+  expect([await texts(""), await texts("take=1"), await texts(`startFrom=${second.createdAt}`)]).toEqual([
+    ["One", "Two"],
+    ["Two"],
+    ["One"],
+  ]);
+
+  const attempts = [
+    clara.get(path),
+    clara.get(`${path}/messages`),
+    clara.post(`${path}/messages`, { body: "Me too" }),
+    clara.post(`${path}/members`, identity(clara)),
+    clara.get(path.replace("channels", "video/access")),
+    ingrid.post(`${path}/members`, identity(clara)),
+    minh.send("DELETE", `${path}/members`, identity(ingrid)),
+    minh.post(`${path}/messages`, { body: " \n" }),
+    minh.post("chat/channels/private", { members: [{ tenantId: minh.tenantId, memberId: lan.userId }] }),
+  ];
+  expect((await Promise.all(attempts)).map(({ status }) => status)).toEqual([
+    404, 404, 404, 404, 404, 403, 403, 400, 404,
+  ]);
+  expect(await names(ofClara)).toEqual([]);
+});
+
+test("who may see a document reads its channel, and writes after joining", async () => {
+  const { formId } = (await minh.get("form/?search=FO-10231")).json.forms[0];
+  const topics = [{ topicId: formId, topicType: "form" }];
+  expect((await lan.post("chat/channels/topic", { topics })).status).toBe(404);
+  const { channel } = (await minh.post("chat/channels/topic", { topics })).json;
+  const path = `chat/channels/${channel.channelId}`;
+  expect(channel.topics[0].topicDetails).toMatchObject({ title: expect.stringContaining("FO-10231") });
+  expect((await clara.get(`form/${formId}`)).json.chatChannels).toEqual([channel.channelId]);
+
+  const write = async () => (await clara.post(`${path}/messages`, { body: "A question" })).status;
+  expect([(await clara.get(path)).json.access.permission, await write()]).toEqual(["read", 403]);
+  await clara.post(`${path}/members`, identity(clara));
+  expect([await write(), await write()]).toEqual([200, 200]);
+  const inbox: { messageId?: string }[] = (await minh.get("notification")).json;
+  expect(inbox.filter(({ messageId }) => messageId)).toMatchObject([{ formIds: [formId] }]);
+
+  expect([(await lan.get(path)).status, (await clara.post(`${path}/members`, identity(lan))).status]).toEqual(
+    [404, 403],
+  );
+  expect((await clara.send("DELETE", `${path}/members`, identity(clara))).json.access.permission).toBe(
+    "read",
+  );
+});
+
+test("a role brings its holders into a channel, and takes them out again", async () => {
+  const path = `chat/channels/${(await invite(ingrid, clara, "public")).json.channel.channelId}`;
+  const { roles } = (await ingrid.get(`chat/usersroles?ids=${ingrid.tenantId}`)).json.tenants[0];
+  const role = {
+    tenantId: ingrid.tenantId,
+    userRoleId: roles.find(({ name }: { name: string }) => /Inspector/.test(name)).roleId,
+  };
+  const ofMinh = await listen(minh);
+  await ingrid.post(`${path}/roles`, role);
+  await ingrid.post(`${path}/messages`, { body: "Welcome" });
+  await ingrid.send("DELETE", `${path}/roles`, role);
+  await ingrid.post(`${path}/messages`, { body: "Gone" });
+  expect(await names(ofMinh)).toEqual([
+    "ReceiveChannelCreated",
+    "ReceiveMemberRoleAdded",
+    "ReceiveMessage",
+    "ReceiveMemberRoleRemoved",
+  ]);
+});
+
+test.each([
+  ["readReply", [200, 200, 403]],
+  ["read", [200, 403, 403]],
+  ["none", [404, 404, 403]],
+  ["readReplyInitiate", [200, 200, 200]],
+])(
+  "a partner that is granted %s reads, replies and starts conversations accordingly",
+  async (chatPermission, statuses) => {
+    await ingrid.put(`partner/${lan.tenantId}`, { chatPermission });
+    const path = await pathBetween(ingrid, lan);
+    const answers = [
+      await lan.get(`${path}/messages`),
+      await lan.post(`${path}/messages`, { body: "Hi" }),
+      await invite(lan, minh),
+    ];
+    expect(answers.map(({ status }) => status)).toEqual(statuses);
+  },
+);
+
+test("a connection belongs to the page, the session and the company that opened it", async () => {
+  await expect(HubTestClient.connect(new TestClient(server.address), "chathub")).rejects.toThrow("401");
+  await expect(HubTestClient.connect(minh, "chathub", "https://elsewhere.example")).rejects.toThrow("403");
+  await minh.order({ path: "chathub", status: 503 });
+  await expect(HubTestClient.connect(minh, "chathub")).rejects.toThrow("503");
+
+  const path = await pathBetween(minh, ingrid);
+  const [switching, leaving] = await Promise.all([
+    signIn("admin@vexo.example"),
+    signIn("admin@vexo.example"),
+  ]);
+  const hubs = [
+    await listen(switching),
+    await listen(leaving),
+    await HubTestClient.connect(ingrid, "chathub"),
+  ];
+  const { tenants } = (await switching.post("account/switch", { tenantId: ingrid.tenantId })).json;
+  await switching.post(
+    "account/switch",
+    tenants.find(({ tenantId }: Person) => tenantId !== ingrid.tenantId),
+  );
+  await leaving.post("account/logout");
+  await minh.post(`${path}/messages`, { body: "For the first company only" });
+  expect(await Promise.all(hubs.map(names))).toEqual([[], [], []]);
+  expect((await switching.get("chat/channels")).json.channels).toEqual([]);
+});
+
+test("a room lets in whom its token names, once, and passes signals on within itself", async () => {
+  const accessPath = (await pathBetween(ingrid, minh)).replace("channels", "video/access");
+  const [ofIngrid, ofMinh, ofClara] = await Promise.all(
+    [ingrid, minh, clara].map((each) => HubTestClient.connect(each, "videohub")),
+  );
+  const { token, room } = (await ingrid.get(accessPath)).json;
+  expect((await ofMinh.call("JoinRoom", room.roomId, token)).error).toBeDefined();
+  expect((await ofIngrid.call("JoinRoom", "another", token)).error).toBeDefined();
+  await ofIngrid.call("JoinRoom", room.roomId, token);
+  expect(
+    (await (await HubTestClient.connect(ingrid, "videohub")).call("JoinRoom", room.roomId, token)).error,
+  ).toBeDefined();
+
+  const { members } = (await ofMinh.call("JoinRoom", room.roomId, (await minh.get(accessPath)).json.token))
+    .result;
+  expect(JSON.parse(members[0].identity)).toEqual(identity(ingrid));
+  for (const sender of [ofClara, ofMinh]) await sender.call("Signal", members[0].sid, { offer: 1 });
+  expect(await names(ofIngrid)).toEqual(["ParticipantJoined", "Signal"]);
+  await minh.post("test/hubs/cut");
+  await expect
+    .poll(async () => (await minh.get(`chat/channels/${room.roomId}`)).json.videoRoomParticipants)
+    .toBe(0);
+});

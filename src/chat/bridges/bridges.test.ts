@@ -1,0 +1,65 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import { Message } from "../records/Message";
+import { message, minh, userChannel } from "../testing/examples";
+import { serveChat } from "../testing/serveChat";
+import { ViewBridge } from "./ViewBridge";
+
+afterEach(() => setClock());
+
+test("the first message shows at once, those that follow it in one update, and emptying never waits", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const { state, hub, viewModel } = serveChat([userChannel()]);
+  const { messageStore, userChannelStore } = viewModel();
+  const { channel } = userChannelStore.records[0];
+  const updates: number[] = [];
+  messageStore.events.on("change", () => updates.push(messageStore.records.length));
+
+  for (let number = 1; number <= 10; number++) {
+    hub.fire("ReceiveMessage", { message: message(number), user: minh });
+    await clock.advance(30);
+  }
+  await clock.advance(200);
+  expect(userChannelStore.records[0].latestMessage?.body).toBe("Text 10");
+  expect(userChannelStore.records[0].channel).toBe(channel);
+  state.removeItem("messages");
+  expect(updates).toEqual([1, 10, 0]);
+});
+
+test("members of a model follow the state both ways, and everything is read again from a new cache", () => {
+  const { state, service, viewport, viewModel } = serveChat([userChannel()]);
+  const chat = viewModel();
+  const changed = vi.fn();
+  state.events.on("add", changed);
+  service.updateChannelSelection("settings");
+  chat.channelId = "x";
+  expect([chat.targetType, state.getItem("selected.channelId")]).toEqual(["settings", "x"]);
+  expect(() => new ViewBridge(service, viewport.ended).bindViewModel(chat, {})).toThrow(
+    "bound to some bridge already",
+  );
+
+  state.initCache();
+  expect([chat.targetType, chat.channelId, chat.userChannelStore.records.length]).toEqual([
+    "private",
+    null,
+    0,
+  ]);
+});
+
+test.each([
+  ["is stored", { body: { message: message(1, { body: "Hello" }) } }, "m1"],
+  ["is refused", { status: 503 }, undefined],
+  ["is answered by a web page", { body: "<html>Sign in to this network</html>" }, undefined],
+  ["is answered by something else", { body: {} }, undefined],
+])(
+  "a message that %s keeps its text, and has an id only if it is stored",
+  async (_case, reply, messageId) => {
+    const { viewModel, sent } = serveChat([userChannel()], { "chat/channels/c/messages": reply });
+    const record = await viewModel().messageApi.sendChatMessage(
+      new Message({ channelId: "c", body: "Hello" }),
+    );
+    expect([record.messageId, record.body]).toEqual([messageId, "Hello"]);
+    expect(sent[0].body).not.toHaveProperty("messageId");
+  },
+);

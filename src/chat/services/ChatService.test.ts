@@ -1,0 +1,132 @@
+import { expect, test, vi } from "vitest";
+import { handleErrorsWith } from "../../base/events/raise";
+import { me, message, minh, userChannel } from "../testing/examples";
+import { serveChat } from "../testing/serveChat";
+
+const latest = (number: number) => ({ latestMessage: { message: message(number), user: minh } });
+
+test("loads wait until the chat is available, and equal ones share a request", async () => {
+  const { state, service, sent } = serveChat([], {
+    "chat/channels": { body: { channels: [userChannel()] } },
+  });
+  state.setItem("chatAvailable", false);
+  const loads = [
+    service.loadUserChannels({ type: "private" }),
+    service.loadUserChannels({ type: "private" }),
+  ];
+  await Promise.resolve();
+  expect([sent.length, state.getItem("channels.private.loading")]).toEqual([0, true]);
+
+  state.setItem("chatAvailable", true);
+  expect((await Promise.all(loads)).map((entries) => entries.length)).toEqual([1, 1]);
+  expect([sent.length, state.getItem("channels.private.loading")]).toEqual([1, false]);
+});
+
+test("when another user takes over, what waits or runs is dropped without a notice", async () => {
+  const { state, service } = serveChat([]);
+  const answers: ((channels: unknown[]) => void)[] = [];
+  const fetch = vi.fn(
+    () => new Promise((answer) => answers.push((channels) => answer(Response.json({ channels })))),
+  );
+  vi.stubGlobal("fetch", fetch);
+  const notice = vi.fn();
+  const handler = handleErrorsWith(notice);
+  const running = service.loadUserChannels({ type: "private" });
+  await vi.waitUntil(() => answers.length === 1);
+  state.setItem("chatAvailable", false);
+  const waiting = service.sendChatMessage({ channelId: "c", body: "For the first company" });
+
+  state.initCache();
+  answers[0]([userChannel({ channelId: "old" })]);
+  expect(await Promise.allSettled([running, waiting])).toMatchObject([
+    { status: "rejected" },
+    { status: "rejected" },
+  ]);
+  state.setItem("chatAvailable", true);
+  await vi.waitUntil(() => answers.length === 3);
+  for (const answer of answers.slice(1)) answer([userChannel({ channelId: "new" })]);
+  await vi.waitUntil(() => state.getItem("channels.private.loaded"));
+
+  handleErrorsWith(handler);
+  expect(state.getItem("userChannels").map(({ channelId }) => channelId)).toEqual(["new"]);
+  expect([fetch.mock.calls.length, notice.mock.calls]).toEqual([3, []]);
+});
+
+test("a channel that somebody else creates gets its real access, and the event never lowers one", async () => {
+  const { state, service, hub, sent } = serveChat([], { "chat/channels/c": { body: userChannel() } });
+  const announced = vi.fn();
+  service.events.on("vexo_form_channel_created", announced);
+  const { channel } = userChannel({ type: "topic", topics: [{ topicId: "f", topicType: "form" }] });
+  const permission = () => state.getItem("userChannels", "c")?.access.permission;
+
+  hub.fire("ReceiveChannelCreated", channel);
+  expect([permission(), announced.mock.calls]).toEqual(["none", [["f", "c"]]]);
+  await expect.poll(permission).toBe("readReply");
+  expect(sent).toHaveLength(1);
+  hub.fire("ReceiveChannelCreated", channel);
+  expect(permission()).toBe("readReply");
+});
+
+test("a change of members keeps the later message, and its read marker", () => {
+  const { state, hub } = serveChat([userChannel(latest(1))]);
+  hub.fire("ReceiveMessage", { message: message(2) });
+  hub.fire("ReceiveLastSeenMessageUpdated", { channelId: "c", messageId: "m2" });
+  hub.fire("ReceiveLastSeenMessageUpdated", { channelId: "c", messageId: "m1" });
+  hub.fire("ReceiveMemberAdded", { channelId: "c", userId: "lan", name: "Lan", tenantId: "elsewhere" });
+  hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" });
+
+  expect(state.getItem("userChannels", "c")).toMatchObject({
+    latestMessage: { messageId: "m2" },
+    readMessageId: "m2",
+    isChannelMember: false,
+    participants: [minh, me],
+    channel: { users: [minh] },
+  });
+  expect([state.getItem("unreadMessages"), state.getItem("users", "minh")]).toEqual([false, minh]);
+});
+
+test("a message brings its channel in, and a selection waits for that", async () => {
+  const { state, service, hub, sent } = serveChat([], {
+    "chat/channels/c": { body: userChannel(latest(2)) },
+    "chat/channels/c/messages": { body: { messages: [message(1), message(2), message(3)] } },
+  });
+  service.updateChannelSelection("private", "c");
+  hub.fire("ReceiveMessage", { message: message(2), user: minh });
+  hub.fire("ReceiveMessage", { message: message(3), user: minh });
+  await vi.waitUntil(() => state.getItem("userChannels", "c")?.areMessagesLoaded);
+  expect(sent.map(({ path }) => path)).toEqual(["chat/channels/c", "chat/channels/c/messages"]);
+  expect(state.getItem("userChannels", "c")?.latestMessage?.messageId).toBe("m3");
+});
+
+test("when the hub is back, what was written meanwhile is fetched", async () => {
+  const { state, service, replies } = serveChat([userChannel(latest(1))], {
+    "chat/channels/c/messages": { body: { messages: [message(1)] } },
+    "chat/channels": { body: { channels: [userChannel(latest(3))] } },
+  });
+  await service.loadChannelMessages("c");
+  replies["chat/channels/c/messages"] = { body: { messages: [message(1), message(2), message(3)] } };
+  state.setItem("chatIsReady", false);
+  state.setItem("chatIsReady", true);
+  await expect.poll(() => state.hasItem("messages", "m2")).toBe(true);
+});
+
+test("of a channel that may not be read, no messages are asked for", async () => {
+  const { service, sent } = serveChat([userChannel({}, { access: undefined })]);
+  await service.loadChannelMessages("c");
+  expect([sent, service.isAllowedForVideoCall("c")]).toEqual([[], false]);
+});
+
+test.each([
+  ["private", { members: [{ tenantId: "own", memberId: "minh" }] }],
+  ["public", { members: [{ tenantId: "own", memberId: "minh" }], title: "News" }],
+  ["topic", { topics: [{ topicId: "f", topicType: "form" }] }],
+] as const)("a %s channel is created with what belongs to its type", async (type, body) => {
+  const { service, sent } = serveChat([], { [`chat/channels/${type}`]: { body: userChannel({ type }) } });
+  await service.createChannel({
+    type,
+    title: "News",
+    users: [minh],
+    topics: [{ topicId: "f", topicType: "form" }],
+  });
+  expect(sent[0].body).toEqual(body);
+});

@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { drawScreen } from "../../ui/testing/draw";
+import { me, message, minh, userChannel } from "../testing/examples";
+import { serveChat } from "../testing/serveChat";
+import ChatWindow from "./ChatWindow";
+import CreateChannel from "./editor/CreateChannel";
+
+const history = Array.from({ length: 40 }, (_, index) => message(index + 1));
+const box = page.getByLabelText("Your message");
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const bubble = (text: string) =>
+  page.getByRole("grid", { name: "Messages", exact: true }).getByText(text, { exact: true });
+
+async function openChat(changes: Parameters<typeof userChannel>[1] = {}, highlighted?: string) {
+  await page.viewport(1100, 700);
+  const served = serveChat([userChannel({ latestMessage: { message: message(40) } }, changes)], {
+    "chat/channels/c/messages": { body: { users: [minh], messages: history } },
+    ...Object.fromEntries(
+      [...history, message(41)].map(({ messageId }) => [
+        `chat/channels/c/messages/${messageId}/lastseen`,
+        {},
+      ]),
+    ),
+  });
+  if (highlighted) served.service.highlightedMessages.add(highlighted);
+  served.service.updateChannelSelection("private", "c");
+  drawScreen(ChatWindow, { chat: served.viewModel() }, { parent: served.viewport });
+  return { ...served, marker: () => served.state.getItem("userChannels", "c")?.readMessageId };
+}
+
+test("a conversation opens on a highlighted message once, and counts as read only as far as it is seen", async () => {
+  const { marker, hub } = await openChat({}, "m5");
+  await expect
+    .poll(() => document.querySelector(".vexo-chat-highlight-msg")?.textContent)
+    .toContain("Text 5");
+  await expect.poll(marker).toMatch(/^m(\d|1\d)$/);
+
+  await button("Topic Channels").click();
+  const seen = marker();
+  hub.fire("ReceiveMessage", { message: message(41, { body: "<b>Bold</b> & more" }), user: minh });
+  await expect.element(page.getByText("Select Topic Channel")).toBeVisible();
+  expect(marker()).toBe(seen);
+  await button("Direct Messages").click();
+  await expect.element(bubble("<b>Bold</b> & more")).toBeInViewport();
+  await expect.poll(marker).toBe("m41");
+});
+
+test("a text that was not stored stays in the box, and goes again as the same message", async () => {
+  const { replies, sent } = await openChat();
+  await expect.element(box).toHaveFocus();
+  replies["chat/channels/c/messages"] = { status: 503 };
+  await userEvent.keyboard("One{Shift>}{Enter}{/Shift}Two {Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("not sent");
+  await expect.element(box).toHaveValue("One\nTwo");
+
+  replies["chat/channels/c/messages"] = {
+    body: { message: message(41, { userId: "me", body: "Stored" }), user: me },
+  };
+  await userEvent.keyboard("{Enter}");
+  await expect.element(bubble("Stored")).toBeInViewport();
+  await expect.element(box).toHaveValue("");
+  const [first, second] = sent.filter(({ body }) => body);
+  expect(second.body).toEqual(first.body);
+
+  await box.fill("line\n".repeat(30));
+  expect(box.element().getBoundingClientRect().height).toBe(180);
+});
+
+test.each(["none", "read"] as const)(
+  "a member with the permission %s can't write, and meets no mask",
+  async (permission) => {
+    await openChat({ access: { permission, canVideoCall: false } });
+    await expect.element(box).toBeDisabled();
+    await expect.element(page.getByText("Loading...")).not.toBeInTheDocument();
+  },
+);
+
+test("the wizard keeps ticks through a search and a change of partner, and through a failed creation", async () => {
+  await page.viewport(1100, 700);
+  const lan = { userId: "lan", name: "Lân Phạm", tenantId: "lotus" };
+  const partners = [
+    { tenantId: "own", tenantName: "Fjellheim", canInitiateWith: true },
+    { tenantId: "lotus", tenantName: "Lotus", canInitiateWith: true },
+  ];
+  const tenants = [
+    { tenantId: "own", users: [me, minh] },
+    { tenantId: "lotus", users: [lan, { ...lan, userId: "bao", name: "Bao" }] },
+  ];
+  const { viewModel, viewport, replies, sent } = serveChat([], {
+    "chat/partners": { body: { partners } },
+    "chat/usersroles": { body: { tenants } },
+    "chat/channels/public": { status: 503 },
+  });
+  const chat = viewModel();
+  const channel = chat.channelApi.createChannelStarter("public");
+  const { closed } = drawScreen(CreateChannel, { chat, channel }, { parent: viewport });
+  const people = page.getByRole("grid", { name: "Users" });
+
+  await button("Next").click();
+  await page.getByPlaceholder("Give this channel a name").fill("News");
+  await button("Next").click();
+  await expect.element(button("Create with 0 users")).toBeDisabled();
+  await people.getByText("Minh Tran").click();
+  await page.getByPlaceholder("Select Partner").click();
+  await page.getByRole("option", { name: "Lotus" }).click();
+  await people.getByText("Bao").click();
+  await page.getByPlaceholder("Search Users").fill("LAN");
+  await expect.element(people.getByText("Bao")).not.toBeInTheDocument();
+  await people.getByText("Lân Phạm").click();
+  await button("Create with 3 users").click();
+  await button("Remove Bao").click();
+  await button("Create with 2 users").click();
+  await expect.poll(() => sent.at(-1)?.path).toBe("chat/channels/public");
+
+  replies["chat/channels/public"] = { body: userChannel({ type: "public" }) };
+  await button("Create with 2 users").click();
+  await closed;
+  expect(sent.at(-1)?.body).toMatchObject({
+    title: "News",
+    members: [
+      { tenantId: "own", memberId: "minh" },
+      { tenantId: "lotus", memberId: "lan" },
+    ],
+  });
+});
