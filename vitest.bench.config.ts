@@ -8,6 +8,7 @@ process.env.NODE_ENV = "production";
 /** Measures one file after another, so that nothing else takes its time. */
 export default defineConfig({
   mode: "production",
+  cacheDir: "node_modules/.vite-bench", // tests that run meanwhile need the development builds in theirs
   plugins: [react()],
   oxc: { target: "es2022" }, // as the build has it
   test: {

@@ -35,9 +35,11 @@ test("the portal, and a document with its attachments", async () => {
 test("every page of a new inspection", async () => {
   const page = await signIn(await vexo.newDevice());
   await newDocument(page, "Final Inspection", "Standard");
-  await page.getByRole("tab", { name: "Findings" }).waitFor();
-  for (const tab of await page.getByRole("tab").all()) {
-    await tab.click();
+  const next = page.getByRole("navigation", { name: "Pages" }).getByRole("button", { name: "Next" });
+  await next.waitFor();
+  await expectAccessible(page);
+  while (await next.isEnabled()) {
+    await next.click();
     await expectAccessible(page);
   }
 });

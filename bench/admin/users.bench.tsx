@@ -86,23 +86,23 @@ test("the users window with 3,000 users and 50 roles", async () => {
   let turn = 0;
   const next = () => levels[1 + (turn++ % 3)];
   const setBare = (from: number, to: number) => {
-    const create = next();
+    const view = next();
     bare.rows.batch(() => {
-      for (const user of bare.rows.records.slice(from, to)) user.set({ create });
+      for (const user of bare.rows.records.slice(from, to)) user.set({ view });
     });
   };
   await compare("Change a level of a role that every user has", {
     "bare grid, the rows in view": () => now(() => setBare(0, 25)),
-    users: () => now(() => Roles.records[0].set({ create: next() })),
+    users: () => now(() => Roles.records[0].set({ view: next() })),
   });
 
   const { records } = grid.rows;
-  const columns = grid.columns.shown.filter(({ id }) => id === "create");
+  const columns = grid.columns.shown.filter(({ id }) => id === "view");
   await compare("Fill a right down 500 rows", {
     "bare grid": () => now(() => setBare(0, 501)),
     users: () =>
       now(() => {
-        records[0].set({ create: next() });
+        records[0].set({ view: next() });
         grid.events.fire(
           "beforeselectionextend",
           { records: [records[0]], columns },

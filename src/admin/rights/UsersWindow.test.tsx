@@ -86,7 +86,7 @@ test("a filter that is only partly valid is refused; an emptied one is sent", as
   await page.getByRole("menuitemcheckbox", { name: "Filter" }).click();
   await userEvent.keyboard("{Escape}{Escape}");
   await cell(1, "restrictor").click();
-  const editor = cell(1, "restrictor").getByRole("textbox");
+  const editor = page.getByRole("grid", { name: "Manage User Roles" }).getByRole("textbox");
   await editor.fill("a:1 AND nonsense");
   await userEvent.tab();
   await expect.element(page.getByRole("status").getByText("Invalid filter")).toBeVisible();

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import type { MouseEvent } from "react";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { Account } from "../../core/session/Account";
 import type { Form } from "../../data/documents/Form";
 import { UserService } from "../../data/users/UserService";
@@ -34,8 +34,6 @@ export const Properties = observer(({ panel }: { panel: PanelController }) => {
 async function showTagger({ target }: MouseEvent, { formId = "", phantom }: Form): Promise<void> {
   const tagId = (target as Element).getAttribute("data-tagId");
   if (!tagId) return;
-  const name = phantom
-    ? encodeHtml(Account.getUser()?.name ?? "")
-    : await UserService.getInfoByFormTag(formId, tagId);
+  const name = phantom ? html`${Account.getUser()?.name}` : await UserService.getInfoByFormTag(formId, tagId);
   UI.ghostMsg(`Tagged by<br>${name}`);
 }

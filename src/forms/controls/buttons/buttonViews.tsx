@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Info } from "../../../core/settings/Info";
 import { Button, type ButtonProps } from "../../../ui/buttons/Button";
 import { FileButton } from "../../../ui/buttons/FileButton";
-import { FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";
+import { aroundFileInput, FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";
 import { classNames } from "../../../ui/classNames";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
@@ -71,12 +71,12 @@ function draw(button: FormButton, drawing: Drawing = {}): ReactNode {
     className: classNames("form-button", !text && "button-medium-glyph", className, button.cls),
     style: boxStyle(button),
     tip,
-    "aria-label": text ? undefined : label,
+    "aria-label": text || files ? undefined : label,
     disabled: isInert,
     onClick: () => button.press(),
   };
   return (
-    <Button {...props} {...(files && { component: "span", tabIndex: -1 })}>
+    <Button {...props} {...(files && aroundFileInput)}>
       <Glyph code={button.glyph} style={{ color }} data-counter={counter || undefined} />
       {text && <span className="form-button-text">{text}</span>}
       {files && <FileInput {...files} disabled={isInert} label={label} />}

@@ -1,6 +1,6 @@
 import { compareStructural, reaction } from "mobx";
 import { RecordList } from "../../../../base/records/RecordList";
-import { encodeHtml } from "../../../../base/text/encodeHtml";
+import { html } from "../../../../base/text/html";
 import { Component, optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -214,7 +214,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
 /** What a question calls a row or column: by its header, else by its place, counted from 1. */
 function nameOf(text: unknown, place: number): string {
-  return text ? encodeHtml(String(text)) : String(place);
+  return text ? html`${String(text)}` : String(place);
 }
 
 registerType("flextable", FlexTable);
