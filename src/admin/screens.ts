@@ -1,4 +1,5 @@
 import type { Template } from "../data/templates/Template";
+import type { CreateTenant } from "../data/tenants/CreateTenant";
 import type { RawEndpoint } from "../data/tenants/RawEndpoint";
 import type { Directory } from "../ui/screens";
 import type { RolesInputs } from "./rights/RolesController";
@@ -22,7 +23,11 @@ declare module "../ui/screens/directory" {
       inputs: { entity?: Template; endpoints: readonly RawEndpoint[] };
       answer: undefined;
     };
-    "vexo-invite-partner": { inputs: undefined; answer: undefined };
+    /** Answers the invitation once the server has accepted it. `form` is shared with the partner. */
+    "vexo-invite-partner": {
+      inputs: { form?: { formId?: string }; template?: Template; allowExistingPartner?: boolean };
+      answer: CreateTenant;
+    };
   }
 }
 

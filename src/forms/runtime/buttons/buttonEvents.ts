@@ -25,7 +25,7 @@ export const buttonEvents: FormEvents = {
   mergeform: { mergeform: onMergeForm },
   invitepartner: {
     invitepartner(form) {
-      if (form.mode !== "design") void form.panel?.open("vexo-invite-partner");
+      if (form.mode !== "design") void form.panel?.open("vexo-invite-partner", {});
     },
   },
   printlabel: { printlabel: onPrintLabel },
