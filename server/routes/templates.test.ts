@@ -54,6 +54,34 @@ test("a template is created, locked, changed and published", async () => {
   expect((await admin.delete(`template/${templateId}`)).status).toBe(200);
 });
 
+test("all that the designer writes is kept as it was sent, and what it clears is gone", async () => {
+  const parts = {
+    pages: [
+      { xtype: "page", itemId: "_p", items: [{ xtype: "hologram", itemId: "_h", key: "a", beam: [0] }] },
+    ],
+    keyMap: [{ key: "a", name: null, type: "string" }],
+    repeaters: [{ from: "b", to: ["a"] }],
+    lists: [{ key: "_h", property: null, listId: "countries", type: "default" }],
+    calculations: [{ type: null, display: "{a}", formula: "" }],
+    conditionalStyles: [{ rule: "", fields: [], style: { color: null }, config: { tooltip: null, rows: 0 } }],
+    defaultData: [{ name: "", data: [{ k: "a", v: null }] }],
+    translations: { de: [{ k: "a", tr: { text: "Größe" } }] },
+    titleTpl: "{a}",
+    fileTpl: "{a}",
+    thumbnailKey: "a",
+    nextKey: "c",
+  };
+  const { templateId } = (await designer.post("template/", parts)).json;
+  const stored = (await designer.get(`template/${templateId}`)).json;
+  expect(stored).toMatchObject(parts);
+  const cleared = { ...stored, titleTpl: "", fileTpl: null, thumbnailKey: null, translations: {} };
+  const { titleTpl, fileTpl, thumbnailKey, translations } = (
+    await designer.put(`template/${templateId}`, cleared)
+  ).json;
+  expect([titleTpl, fileTpl ?? null, thumbnailKey ?? null, translations]).toEqual(["", null, null, {}]);
+  await designer.delete(`template/${templateId}`);
+});
+
 test("an access restriction reaches only those whom it is for, and outlives the work of others", async () => {
   const { admin, inspector, partner } = examples;
   const all: Status[] = (await admin.get("template/status/")).json;

@@ -1,8 +1,10 @@
+import { whenPageHides } from "../base/page/whenPageHides";
 import type { Entity } from "../base/records/Entity";
 import { copyPages } from "../base/templates/copyPages";
 import type { PageComponent } from "../base/templates/PageComponent";
 import { walkPages } from "../base/templates/walkPages";
 import { autoId } from "../base/values/ids";
+import { app } from "../core/app";
 import { Form } from "../data/documents/Form";
 import type { Template } from "../data/templates/Template";
 import { TemplateService } from "../data/templates/TemplateService";
@@ -40,6 +42,8 @@ export class DesignerController extends ViewController<{ template: Template }> {
     // Tree and canvas know each other's components by these.
     walkPages(template.pages, (component) => (component.itemId ??= autoId(true)));
     void formController.setup("design", form, template);
+    app.on("backbutton", () => this.#keepTyped(), this.ended); // heard before the canvas leaves
+    whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
     this.canvas = new PanelController(
       {
         mode: "design",
@@ -151,7 +155,11 @@ export class DesignerController extends ViewController<{ template: Template }> {
     const page = this.tree.serializeTree();
     const { pages } = this.template;
     const index = pages.findIndex(({ itemId }) => itemId === page.itemId);
-    this.template.set({ pages: index < 0 ? [...pages, page] : pages.with(index, page), dirty: true });
+    this.template.set({
+      pages: index < 0 ? [...pages, page] : pages.with(index, page),
+      repeaters: this.tree.followKeys(),
+      dirty: true,
+    });
     return page;
   }
 
@@ -171,6 +179,11 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (!component) return [];
     const node = this.tree.nodeOf(designedId(component));
     return [...(node ? [{ component, node }] : []), ...this.#nodesAround(component.owner)];
+  }
+
+  #keepTyped(): void {
+    this.editor.inspector.editing.complete();
+    this.properties.sheet.grid.editing.complete();
   }
 
   /** A changed template stays locked until it is uploaded. */

@@ -74,18 +74,19 @@ test("a new template gets a page, and the toolbox fills it", () => {
   ]);
 });
 
-test("a list stays with its field when that is moved or gets another key", () => {
+test("list and source stay with a field that is moved or gets another key", () => {
   const table = { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "c" }] };
   const lists = ["_a", "_c"].map((key) => ({ key, listId: "countries", type: "default" }));
   const { editor, template, node } = openDesigner(
-    [pageOf([{ xtype: "combo", key: "a" }, { xtype: "dynamicpanel", key: "d" }, table])],
-    { lists },
+    [pageOf([{ xtype: "combo", key: "a" }, { xtype: "dynamicpanel", key: "d" }, table, text("s")])],
+    { lists, repeaters: [{ from: "s", to: ["a", "t.c"] }] },
   );
   drop(editor, node("_a"), node("_d"));
   expect(edit(editor, node("_c"), "ownKey", "z")).toBe(false);
   editor.rawSettingsEnabled = true;
   edit(editor, node("_c"), "ownKey", "z");
   expect(template.keyMap.filter((row) => row.listReference).map(({ key }) => key)).toEqual(["d.a", "t.z"]);
+  expect(template.repeaters).toEqual([{ from: "s", to: ["d.a", "t.z"] }]);
 });
 
 test("flags reach the fields that may have them, and outlast a change of page", () => {

@@ -5,6 +5,7 @@ import type { RowDrop } from "../../ui/grid/drag/RowDrop";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import type { Hit } from "../../ui/grid/GridEvents";
 import type { GridModel } from "../../ui/grid/GridModel";
+import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { Region } from "../../ui/layouts/Region";
 import { openMenu } from "../../ui/menus/openMenu";
 import { pageSize } from "../../ui/pageSize";
@@ -34,6 +35,7 @@ export class FormEditorController {
     stateId: "design-editor",
   });
   readonly toolbox = toolboxGrid();
+  readonly #selection = new RowSelection<FormEditorNode>({ mode: "multi" });
   readonly inspector: GridModel<FormEditorNode>;
   @observable accessor toolboxVisible = viewState.load<boolean>("design-btn-toolbox") ?? true;
   @observable accessor advancedDataColumnsVisible =
@@ -43,23 +45,24 @@ export class FormEditorController {
 
   constructor(readonly designer: DesignerController) {
     const signal = designer.ended;
-    this.inspector = pageGrid(designer.tree);
+    this.inspector = pageGrid(designer.tree, this.#selection);
     this.#listen();
     autorun(() => this.#showColumns(), { signal });
     globalThis.document?.addEventListener("keydown", (event) => this.#onPageKey(event), { signal });
   }
 
   get selected(): readonly FormEditorNode[] {
-    return this.inspector.selection.records;
+    return this.#selection.records;
   }
 
   /** Selects these nodes and no others, and brings them into view. */
   @action
   select(nodes: readonly FormEditorNode[]): void {
-    const { selection, focus, columns } = this.inspector;
+    const { focus, columns } = this.inspector;
     const last = nodes.at(-1);
-    selection.select(nodes);
+    this.#selection.select(nodes);
     if (!last) return;
+    this.#selection.startRangeAt(last);
     focus.set({ row: last, column: columns.shown[0] });
     this.inspector.rows.reveal(last);
     void painted().then(() => this.inspector.reveal(last)); // only a row that is drawn can be scrolled to

@@ -7,7 +7,7 @@ import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { toolboxGroups } from "../catalogue/toolbox";
-import { type DataFlag, FormEditorNode, newNodeData } from "../page/FormEditorNode";
+import { type DataFlag, FormEditorNode, type NodeData, newNodeData } from "../page/FormEditorNode";
 import type { PageTree } from "../page/PageTree";
 import { isFlaggable } from "./dataFlags";
 
@@ -17,7 +17,8 @@ const looks = { rowHeight: isMobile ? undefined : 28, trackOver: true, dragsRows
 /** The types of components, by group, to be dragged onto a page. */
 export function toolboxGrid(): GridModel<FormEditorNode> {
   const source = new TreeCollection(FormEditorNode);
-  const rowOf = (data: ReturnType<typeof newNodeData>) => ({ ...data, leaf: true });
+  // A box shows an opener only for what it starts with.
+  const rowOf = (data: NodeData): NodeData => ({ ...data, leaf: true, items: data.items.map(rowOf) });
   source.loadData(
     Object.entries(toolboxGroups).map(([label, xtypes]) => ({
       label,
@@ -47,12 +48,15 @@ export function toolboxGrid(): GridModel<FormEditorNode> {
 }
 
 /** The components of a page. All columns but the first are hidden until they are asked for. */
-export function pageGrid(source: PageTree): GridModel<FormEditorNode> {
+export function pageGrid(
+  source: PageTree,
+  selection: RowSelection<FormEditorNode>,
+): GridModel<FormEditorNode> {
   const data = { hidden: true, sortable: false };
   return new GridModel<FormEditorNode>({
     ...looks,
     source,
-    selection: new RowSelection({ mode: "multi" }),
+    selection,
     takesRows: true,
     holdsRows: ({ leaf }) => !leaf,
     treeLines: true,

@@ -54,7 +54,12 @@ test("in the designer, components are picked and moved, and boxes take another s
     ...absolute,
     items: [],
   };
-  const pages = [{ xtype: "page", itemId: "_page", caption: "One", ...absolute, items: [name, box] }];
+  const off = { xtype: "textfield", itemId: "_off", key: "off", fieldLabel: "Off", disabled: true, y: 220 };
+  const columns = [{ xtype: "gridcol", itemId: "_column", key: "c", text: "Header" }];
+  const table = { xtype: "table", itemId: "_table", key: "t", y: 260, columns };
+  const pages = [
+    { xtype: "page", itemId: "_page", caption: "One", ...absolute, items: [name, box, off, table] },
+  ];
   const form = new Form({});
   const template = new Template({ pages });
   void formController.setup("design", form, template);
@@ -68,6 +73,10 @@ test("in the designer, components are picked and moved, and boxes take another s
   await browser.getByLabelText("Name").click();
   const field = onPick.mock.calls[0][0] as Component;
   expect(field.itemId).toBe("_name");
+
+  await browser.getByLabelText("Off").click({ force: true });
+  await browser.getByText("Header").click();
+  expect(onPick.mock.calls.map(([{ itemId }]) => itemId)).toEqual(["_name", "_off", "_column"]);
 
   drag(field.element!, [10, 10], [33, 18]);
   expect(onDragged).toHaveBeenCalledExactlyOnceWith(

@@ -16,6 +16,7 @@ import {
   convertTranslationsToData,
   fieldOf,
   isTranslatable,
+  languageOf,
   originalsOf,
   TranslationRow,
 } from "./translationRows";
@@ -28,6 +29,8 @@ const NOT_PARSED = "Some records wasn't parsed";
 export class TranslationsController extends ViewController<{ template: Template }> {
   readonly template = this.inputs.template;
   readonly #originals = originalsOf(this.template.pages);
+  /** The languages that the next store builds anew. The first one takes all, and drops what has lost its component. */
+  readonly #unsaved = new Set(Object.keys(this.template.translations));
   #timer: Timer | undefined;
   /** The languages whose columns are shown. */
   @observableRef accessor trMenuSelection: LanguageSelection = Object.fromEntries(
@@ -66,6 +69,9 @@ export class TranslationsController extends ViewController<{ template: Template 
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     this.grid.source.insert(0, convertTranslationsToData(this.template.translations, this.#originals));
+    this.grid.source.events.on("update", (_row, fields) => {
+      for (const field of fields) this.#unsaved.add(languageOf(field));
+    });
     this.whenEnded(() => this.#saveNow());
     whenPageHides(() => this.#saveNow(), { first: true, until: this.ended });
   }
@@ -118,10 +124,14 @@ export class TranslationsController extends ViewController<{ template: Template 
     if (stale.length > 0) UI.ghostMsg(NOT_PARSED);
     source.remove(stale);
 
-    // Those that are stored keep their order, and stay when this version doesn't know them.
-    const languages = new Set([...Object.keys(template.translations), ...Object.keys(this.trMenuSelection)]);
-    const translations = convertDataToTranslations(source.records, [...languages]);
-    if (JSON.stringify(translations) !== JSON.stringify(template.translations))
-      template.set({ translations, dirty: true });
+    const { translations: stored } = template;
+    const languages = [...this.#unsaved];
+    const built = convertDataToTranslations(source.records, languages);
+    this.#unsaved.clear();
+    if (languages.every((code) => JSON.stringify(built[code]) === JSON.stringify(stored[code]))) return;
+    const kept = Object.entries({ ...stored, ...built }).filter(
+      ([code]) => built[code] || !languages.includes(code),
+    );
+    template.set({ translations: Object.fromEntries(kept), dirty: true });
   }
 }

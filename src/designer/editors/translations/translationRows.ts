@@ -24,6 +24,10 @@ export function fieldOf(language: string): string {
   return `tr-${language}`;
 }
 
+export function languageOf(field: string): string {
+  return field.slice(fieldOf("").length);
+}
+
 /** What a box holds comes before the box. */
 export function originalsOf(pages: readonly PageComponent[]): Originals {
   const originals = new Map<string, Record<string, string>>();
