@@ -150,6 +150,7 @@ function seedDevelopmentTemplates(store: Store, tenantId: string) {
         templateId: test.templateId,
         name: "Lab Test of This Sample",
         action: Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE,
+        rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT }],
         map: ["style", "color"].map((key) => ({ sourceKey: key, targetKey: key })),
       },
     ],

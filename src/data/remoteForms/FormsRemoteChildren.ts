@@ -47,16 +47,17 @@ function syncRecord(source: FormIO, names: readonly string[], reason: Reason): v
   for (const twin of listedAs(source.formId)) if (twin !== source) twin.load(values);
 }
 
-/** The topmost documents come open. Where one has a thumbnail, all beside it leave room for theirs. */
+/** The topmost documents come open. */
 function prepareRoots(roots: Row[]): Row[] {
-  return alike(roots).map((root) => ({
-    ...root,
-    expanded: true,
-    ...(Array.isArray(root.children) && { children: alike(root.children) }),
-  }));
+  return alike(roots).map((root) => ({ ...root, expanded: true }));
 }
 
+/** At every level: where one document has a thumbnail, all beside it leave room for theirs. */
 function alike(siblings: Row[]): Row[] {
   const thumbnailVisible = siblings.some(({ thumbnail }) => thumbnail);
-  return siblings.map((sibling) => ({ ...sibling, thumbnailVisible }));
+  return siblings.map((sibling) => ({
+    ...sibling,
+    thumbnailVisible,
+    ...(Array.isArray(sibling.children) && { children: alike(sibling.children) }),
+  }));
 }

@@ -83,7 +83,7 @@ test("an e-mail's pages go under its template's id", async () => {
   const opened = vi.spyOn(browser, "open").mockResolvedValue(undefined);
   browser.list.checkAll();
   await browser.actions.exports.emailPdf();
-  const { title, subject, send } = opened.mock.lastCall?.[1] as Inputs<"email">;
+  const { title, subject, send } = opened.mock.calls[0][1] as Inputs<"email">;
   const email = { to: ["a@b.example"], cc: [], bcc: [], language: "de", attachmentIds: [] };
   void send({ ...email, printRangePageIds: ["p"] });
   expect([title, subject, (await last("POST export/emailpdf/")).body]).toEqual([

@@ -24,7 +24,7 @@ export class TreeController {
     this.list = browser.createList({
       source: Children,
       stateId: "rf-grid-children",
-      picture: (node) => this.#hasThumbnails(node) && thumbnailRenderer(node),
+      picture: (node) => node.thumbnailVisible && thumbnailRenderer(node),
     });
     this.list.grid.events.on("expand", (row) => this.#onExpanderClick(row));
     this.list.grid.events.on("collapse", (row) => this.#onExpanderClick(row));
@@ -83,7 +83,13 @@ export class TreeController {
     const form =
       Children.find(formId) ?? FormsRemote.find(formId) ?? (await FormIO.load(formId).catch(reportFailure));
     if (!form || !this.#isOpenFor(formId)) return undefined;
-    Children.loadData([{ ...form.getData(), children: undefined, leaf: false, expanded: true }]);
+    const place = {
+      children: undefined,
+      leaf: false,
+      expanded: true,
+      thumbnailVisible: Boolean(form.thumbnail),
+    };
+    Children.loadData([{ ...form.getData(), ...place }]);
     return Children.records[0];
   }
 
@@ -170,11 +176,6 @@ export class TreeController {
     if (!isFresh || node === Children.records[0]) return;
     rows.open(node);
     this.list.setHighlight(node);
-  }
-
-  /** Where one document has a thumbnail, all beside it leave room for theirs. */
-  #hasThumbnails(node: FormIO): boolean {
-    return Children.childrenOf(Children.parentOf(node)).some(({ thumbnail }) => thumbnail);
   }
 
   #isOpenFor(formId: string): boolean {
