@@ -10,6 +10,7 @@ export default defineConfig({
   mode: "production",
   cacheDir: "node_modules/.vite-bench", // tests that run meanwhile need the development builds in theirs
   plugins: [react()],
+  optimizeDeps: { entries: ["{src,bench}/**/*.{ts,tsx}", "!**/*.test.*", "!bench/{start,server}/**"] }, // found late, they make the page reload
   oxc: { target: "es2022" }, // as the build has it
   test: {
     fileParallelism: false,

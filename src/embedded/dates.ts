@@ -7,7 +7,8 @@ dayjs.extend(utc);
 /** A text without a zone is read as UTC. */
 type Moment = string | number | Date;
 
-const apiFormat = "YYYY-MM-DDTHH:mm:ss[Z]";
+/** In milliseconds. */
+export const dayLength = 86_400_000;
 const displayFormat = "D MMM YYYY";
 
 /** The moment as the server takes it. A whole day ends at the next midnight, unless `shiftMidnight` is false. */
@@ -41,13 +42,22 @@ export function formatUtcDate(value: Moment | undefined, format = displayFormat)
 }
 
 export function todayUtcStart(): string {
-  return dayjs.utc(clock.now()).startOf("day").format(apiFormat);
+  return apiText(Math.floor(clock.now() / dayLength) * dayLength);
 }
 
 function moveMidnight(value: Moment, days: number): string {
-  const moment = dayjs.utc(value);
-  const isMidnight = moment.hour() === 0 && moment.minute() === 0;
-  return (isMidnight ? moment.add(days, "day") : moment).format(apiFormat);
+  const time = utcTimeOf(value);
+  const isMidnight = time - Math.floor(time / dayLength) * dayLength < 60_000;
+  return Number.isNaN(time) ? "" : apiText(isMidnight ? time + days * dayLength : time);
+}
+
+/** In milliseconds. Read without the date library, which takes too long for thousands of tasks. */
+export function utcTimeOf(value: Moment): number {
+  return typeof value === "string" ? Date.parse(value.replace(/T[\d:.]+$/, "$&Z")) : Number(value);
+}
+
+function apiText(time: number): string {
+  return `${new Date(time).toISOString().slice(0, 19)}Z`;
 }
 
 function isGiven(value: Moment | undefined | null): value is Moment {

@@ -5,7 +5,12 @@ import { ControlledField, type FieldProps } from "./ControlledField";
 import { type Option, useListOf } from "./SelectField";
 
 /** A tag field in whose list Enter chooses. */
-class ChipsField extends TagField {}
+class ChipsField extends TagField {
+  /** Only what is chosen ever leaves the list: without it, thousands of options need no look. */
+  override get hasFilters(): boolean {
+    return this.filterPickList && this.chosen.length > 0;
+  }
+}
 
 registerType("chipsfield", ChipsField);
 

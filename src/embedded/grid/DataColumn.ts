@@ -10,6 +10,8 @@ export interface DataColumn<Row> {
   width?: number;
   minWidth?: number;
   flex?: number;
+  /** Where the columns don't fit, it gives way down to this width before the grid scrolls. */
+  leastWidth?: number;
   /** Stays in view at the left, or at the right. */
   pinned?: "left" | "right";
   /** What the rows are sorted by; without it, they can't be. Shown as text where the column draws nothing else. */

@@ -182,12 +182,13 @@ export class DataGridModel<Row> {
 const nothing = Number.NEGATIVE_INFINITY;
 
 function sharedColumn<Row>(column: DataColumn<Row>): ColumnSettings<PlainRow<Row>> {
-  const { field, headerName, width, minWidth, flex, pinned, value, render } = column;
+  const { field, headerName, width, minWidth, leastWidth, flex, pinned, value, render } = column;
   return {
     id: field,
     text: headerName,
     width,
     minWidth,
+    leastWidth,
     flex,
     locked: pinned === "left" || pinned,
     resizable: !pinned,

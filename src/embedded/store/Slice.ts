@@ -33,6 +33,11 @@ export class Slice<State extends object> {
     return load;
   }
 
+  /** Resolves when the load under way has ended, however: its failure is for its own caller. */
+  async whenSettled(): Promise<void> {
+    await Promise.allSettled([this.#newestLoad]);
+  }
+
   protected update(changes: Partial<State>): void {
     runInAction(() => {
       this.state = { ...this.state, ...changes };

@@ -1,4 +1,4 @@
-import { reaction } from "mobx";
+import { reaction, runInAction } from "mobx";
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
@@ -30,8 +30,10 @@ export function DateField({ value, onChange, error, minDate, maxDate, ...rest }:
 
   useLayoutEffect(() => {
     if (!field || value === INVALID_DATE || dayTyped(field.text) === midnightOf(value)) return;
-    field.set({ typedText: undefined });
-    field.setValue(calendarDayOf(value));
+    runInAction(() => {
+      field.set({ typedText: undefined });
+      field.setValue(calendarDayOf(value));
+    });
   }, [field, value]);
   useShownError(field, error);
 

@@ -32,6 +32,7 @@ export function taskColumns(): DataColumn<Task>[] {
       field: "priority",
       headerName: t("tasks.fields.priority.label"),
       width: 150,
+      leastWidth: 116,
       value: ({ priority }) => priority,
       render: ({ priority }) => typeof priority === "number" && <PriorityIcon priority={priority} />,
       operators: [{ name: "contains", Input: PriorityFilterInput }],
@@ -42,6 +43,7 @@ export function taskColumns(): DataColumn<Task>[] {
       field: "assignee",
       headerName: t("tasks.fields.task-assignee.label"),
       width: 150,
+      leastWidth: 116,
       value: ({ assignee }) => assignee?.name.charAt(0),
       render: ({ assignee }) =>
         assignee && (
@@ -58,6 +60,7 @@ export function taskColumns(): DataColumn<Task>[] {
       field: "taskMembers",
       headerName: t("tasks.fields.task-members.label"),
       width: 200,
+      leastWidth: 124,
       value: ({ taskMembers }) => taskMembers.length,
       render: ({ taskMembers }) => <AvatarStack avatars={taskMembers} />,
       operators: [{ name: "contains", Input: MembersFilterInput }],
@@ -82,6 +85,7 @@ export function statusColumn(accepts?: FilterOperator<Task>["accepts"]): DataCol
     field: "taskEventStatusId",
     headerName: t("tasks.fields.status.label"),
     width: 150,
+    leastWidth: 116,
     value: ({ taskEventStatusId }) => taskEventStatusId,
     render: ({ taskEventStatusId }) => {
       const status = selectTaskStatusById(store, taskEventStatusId);
@@ -96,6 +100,7 @@ function dateColumn(field: "startAt" | "endAt", headerName: string): DataColumn<
     field,
     headerName,
     width: 150,
+    leastWidth: 116,
     value: (task) => Date.parse(task[field] ?? "") || undefined,
     render: (task) => formatUtcDate(task[field]),
     operators: (["is", "before", "after"] as const).map((name) => ({ name, Input: DateFilterInput })),

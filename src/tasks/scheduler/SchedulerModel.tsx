@@ -34,6 +34,8 @@ export class SchedulerModel {
   @observable accessor highlightedId: string | undefined;
   /** Bars stand where the user has put them only until their save has ended: then they are the store's again. */
   readonly #saving = observable.map<string, Bar>({}, { deep: false });
+  /** A task that is as it was keeps its bar, which then is not drawn again. */
+  readonly #known = new WeakMap<Task, Bar | undefined>();
 
   readonly timeline = new TimelineModel<Person>(
     {
@@ -112,7 +114,10 @@ export class SchedulerModel {
   }
 
   @computed get #storedBars(): Bar[] {
-    return selectAssignedTasks(store).flatMap((task) => barOf(task) ?? []);
+    return selectAssignedTasks(store).flatMap((task) => {
+      if (!this.#known.has(task)) this.#known.set(task, barOf(task));
+      return this.#known.get(task) ?? [];
+    });
   }
 
   @computed get #bars(): Bar[] {

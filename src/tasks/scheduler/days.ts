@@ -1,15 +1,13 @@
 import dayjs from "dayjs";
 import { clock } from "../../base/dates/clock";
 import { isoWeek } from "../../base/dates/dates";
-import { formatUtcDate, toApiDateTime } from "../../embedded/dates";
+import { dayLength, formatUtcDate, toApiDateTime, utcTimeOf } from "../../embedded/dates";
 
 /** A UTC day, counted from 1 January 1970. The timeline knows no other time, so that no clock change moves a bar. */
 export type Day = number;
 
-const dayLength = 86_400_000;
-
 export function dayOf(moment: string): Day {
-  return Math.floor(dayjs.utc(moment).valueOf() / dayLength);
+  return Math.floor(utcTimeOf(moment) / dayLength);
 }
 
 /** The day's midnight, as the server takes it. */

@@ -88,6 +88,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
       await service("IBusinessCategoryService").updateBusinessCategoriesOrder({
         body: { ids: categories.map(({ id }) => id) },
       });
+      await store.businessCategories.whenSettled();
     } finally {
       runInAction(() => {
         this.isSendingOrder = false;

@@ -9,7 +9,6 @@ import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewCont
 /** The settings tab. Its page is built anew on every visit. */
 class SettingsPanelController extends AbstractEmbeddedTabViewController {
   protected readonly alias = "vexo-settings-panel";
-  featuresEnabled = { isTaskManagementEnabled: false };
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -18,11 +17,15 @@ class SettingsPanelController extends AbstractEmbeddedTabViewController {
 
   setActiveMenuItem = (key: SettingsMenuKey): void => this.setInherited("activeMenuItem", key);
 
+  /** A signed-out user has no features, but an open editor must outlast the end of the session. */
+  get featuresEnabled() {
+    return {
+      isTaskManagementEnabled: this.inherited("enableTaskManagement") || !this.inherited("userIsLoggedIn"),
+    };
+  }
+
   protected override setHasPage(hasPage: boolean): void {
-    if (hasPage) {
-      this.featuresEnabled = { isTaskManagementEnabled: Boolean(this.inherited("enableTaskManagement")) };
-      ResourceService.syncTemplates().catch(reportFailure); // task types offer them
-    }
+    if (hasPage) ResourceService.syncTemplates().catch(reportFailure); // task types offer them
     super.setHasPage(hasPage);
   }
 

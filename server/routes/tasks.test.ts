@@ -1,0 +1,129 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Task } from "../tasks/Task.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+let seeded: Task[];
+
+const called = (title: string) => seeded.filter((task) => task.title.includes(title))[0];
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  seeded = (await examples.admin.get("taskevent")).json;
+});
+afterAll(() => examples.server.end());
+
+test("tasks are found by every condition together, and by days as users see them", async () => {
+  const found = async (query: string) =>
+    (await examples.inspector.get(`taskevent/?${query}`)).json.map(({ title }: Task) => title.split(" ")[0]);
+  const { endAt: midnight, assigneeUserId, inputFormIds } = called("Inspect the next");
+  expect(await found("search=REWORKED")).toEqual(["Rework"]);
+  expect(await found("title=visit&title=needle&priority=low&priority=2")).toEqual([
+    "Visit",
+    "Check",
+    "First",
+  ]);
+  expect(await found(`formId=${inputFormIds[0]}&assigneeId=${assigneeUserId}`)).toEqual(["Final", "Inspect"]);
+  expect(await found(`memberId=${assigneeUserId}`)).toEqual(["Rework"]);
+  expect(await found(`endAt.eq=${midnight}`)).toEqual(["Inspect", "Check"]);
+  expect(await found(`endAt.lte=${midnight}&startAt.gte=${called("needle").startAt?.slice(0, 10)}`)).toEqual([
+    "Check",
+  ]);
+});
+
+test("a task is replaced as a whole, ends with its status, and keeps the documents that were made for it", async () => {
+  const { admin } = examples;
+  const task = called("Inspect the next");
+  const { json: audit } = await admin.get(`form/${task.inputFormIds[0]}`);
+  const { json: form } = await admin.post("form", {
+    templateId: audit.templateId,
+    title: "Made",
+    taskEventId: task.id,
+  });
+  expect(form.hasTaskEvents).toBe(true);
+
+  const { taskEventStatusId } = called("Final");
+  const sent = {
+    ...task,
+    taskEventStatusId,
+    assigneeUserId: undefined,
+    startAt: "2020-05-03T10:00:00.123+02:00",
+  };
+  const { json: stored } = await admin.put(`taskevent/${task.id}`, sent);
+  expect(stored).toMatchObject({
+    isCompleted: true,
+    startAt: "2020-05-03T08:00:00Z",
+    outputFormIds: [form.formId],
+  });
+  expect(stored).not.toHaveProperty("assigneeUserId");
+  expect((await admin.get(`taskevent/${task.id}/form`)).json.outputForms).toMatchObject([{ title: "Made" }]);
+  expect((await admin.get(`taskevent/summary?formId=${form.formId}`)).json).toMatchObject([{ id: task.id }]);
+
+  await admin.delete(`form/${form.formId}`);
+  expect((await admin.get(`taskevent/${task.id}`)).json.outputFormIds).toEqual([]);
+  expect((await admin.put(`taskevent/${task.id}`, stored)).json.outputFormIds).toEqual([]);
+  expect((await admin.delete(`taskevent/${task.id}`)).text).toBe("");
+  expect((await admin.get(`taskevent/${task.id}`)).status).toBe(404);
+});
+
+test("another company reaches no task, and puts none of this one's ids into its own", async () => {
+  const { admin, partner } = examples;
+  const task = called("Final");
+  const { json: type } = await partner.post("taskeventtype", { name: "Own" });
+  const own = { title: "Own", taskEventTypeId: type.id };
+  const foreign = [
+    { taskEventTypeId: task.taskEventTypeId },
+    { taskEventStatusId: task.taskEventStatusId },
+    { assigneeUserId: task.assigneeUserId },
+    { memberIds: [task.assigneeUserId] },
+    { assigneePartnerId: called("Rework").assigneePartnerId },
+    { inputFormIds: task.inputFormIds },
+  ];
+  for (const ids of foreign)
+    expect([403, 404]).toContain((await partner.post("taskevent", { ...own, ...ids })).status);
+  expect((await partner.put(`taskevent/${task.id}`, own)).status).toBe(404);
+  expect((await partner.get(`taskevent/summary?formId=${task.inputFormIds[0]}`)).json).toEqual([]);
+
+  const { json: created } = await partner.post("taskevent", own);
+  const { json: audit } = await admin.get(`form/${task.inputFormIds[0]}`);
+  await admin.post("form", { templateId: audit.templateId, taskEventId: created.id });
+  expect((await partner.get("taskevent")).json).toEqual([created]);
+});
+
+test("types and statuses take their role, keep what others know of them, and stay while tasks have them", async () => {
+  const { admin, inspector } = examples;
+  const [{ icon: _cleared, color, ...type }] = (await inspector.get("taskeventtype")).json;
+  expect((await inspector.put(`taskeventtype/${type.id}`, type)).status).toBe(403);
+  expect((await inspector.post("taskeventstatus", { name: "Mine" })).status).toBe(403);
+
+  const { json: status } = await admin.post("taskeventstatus", { name: "Hold" });
+  await admin.put("taskeventstatus", { ...status, name: "On Hold" });
+  const taskEventStatuses = [{ taskEventStatusId: status.id }];
+  const { json: saved } = await admin.put(`taskeventtype/${type.id}`, { ...type, taskEventStatuses });
+  expect([saved.icon, saved.color, saved.statusNames]).toEqual([undefined, color, ["On Hold"]]);
+
+  await admin.delete(`taskeventstatus/${status.id}`);
+  expect((await admin.get("taskeventtype")).json[0].taskEventStatuses).toEqual([]);
+  expect((await admin.delete(`taskeventstatus/${called("Final").taskEventStatusId}`)).status).toBe(409);
+  expect((await admin.delete(`taskeventtype/${type.id}`)).status).toBe(409);
+});
+
+test("categories keep their order; everybody reads them and the filters, administrators write", async () => {
+  const { admin, inspector } = examples;
+  const [first, second, third] = (await inspector.get("businessCategories")).json;
+  expect((await inspector.put("businessCategories/reorder", { ids: [] })).status).toBe(403);
+  await admin.put("businessCategories/reorder", { ids: [third.id, first.id] });
+  expect((await admin.get("businessCategories/")).json).toEqual([third, first, second]);
+
+  expect((await inspector.post("navigation/filter", {})).status).toBe(403);
+  const { json: filter } = await admin.post("navigation/filter/", {
+    businessCategoryId: first.id,
+    name: "Late",
+  });
+  await admin.delete(`businessCategories/${first.id}`);
+  const { businessCategoryId: _gone, ...left } = filter;
+  expect((await inspector.get(`navigation/filter/${filter.filterId}`)).json).toEqual({
+    ...left,
+    id: filter.filterId,
+  });
+});

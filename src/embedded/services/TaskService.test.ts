@@ -1,0 +1,110 @@
+import { expect, test } from "vitest";
+import type { StoredTask } from "../records/Task";
+import { service } from "../services";
+import { selectProfiles, selectTasks, selectTaskTypes, selectUnassignedTasks } from "../store/selectors";
+import { resetStore, store } from "../store/store";
+import { connectLayer } from "../testing/connectLayer";
+
+const layer = connectLayer();
+const tasks = service("ITaskService");
+const titles = () => selectTasks(store).map(({ title }) => title);
+const taskCalled = (title: string) => selectTasks(store).filter((task) => task.title.includes(title))[0];
+
+async function newTask(title: string): Promise<StoredTask> {
+  await tasks.loadTasks();
+  return { ...taskCalled("Visit Nordvik"), title };
+}
+
+test("tasks come with their people and types, and follow them without a request", async () => {
+  await tasks.loadTasks();
+  expect(taskCalled("Rework")).toMatchObject({
+    assignee: { name: "Lotus Garment Works" },
+    taskTypeInfo: { name: "Corrective Action" },
+    taskMembers: [{ name: "Ingrid Solberg" }, { name: "Minh Tran" }],
+  });
+  expect(selectUnassignedTasks(store).map(({ title }) => title.slice(0, 5))).toEqual(["Catch", "First"]);
+
+  layer.server.requests.length = 0;
+  store.tenantUsers.setProfiles(selectProfiles(store).filter(({ name }) => name !== "Minh Tran"));
+  expect(taskCalled("Rework").taskMembers).toMatchObject([{ name: "Ingrid Solberg" }]);
+  expect(layer.server.requests).toEqual([]);
+});
+
+test("a due date that is filtered for finds the tasks shown with it", async () => {
+  await tasks.loadTasks();
+  const day = taskCalled("needle").endAt?.slice(0, 10);
+  await tasks.loadTasks({ query: { "endAt.eq": day } });
+  expect(titles()).toEqual(["Inspect the next order of Lotus", "Check the needle records"]);
+});
+
+test("only the newest answer counts, and none from before a reset", async () => {
+  await layer.server.client.order({ path: "taskevent", delay: 300 });
+  const slow = tasks.loadTasks({ query: { search: "Nordvik" } });
+  await expect.poll(() => layer.server.requests).toContain("GET taskevent");
+  await Promise.all([slow, tasks.loadTasks({ query: { search: "needle" } })]);
+  expect(titles()).toEqual(["Check the needle records"]);
+
+  const former = [tasks.loadTasks(), service("ITaskTypeService").loadTaskTypes(true)];
+  resetStore();
+  await Promise.all(former);
+  expect([titles(), selectTaskTypes(store)]).toEqual([[], []]);
+});
+
+test("the reload after a write joins no read from before it", async () => {
+  const task = await newTask("Visit Nordvik again");
+  await layer.server.client.order({ path: "taskevent", method: "GET", delay: 400, status: 200, body: [] });
+  const earlier = tasks.reloadTasks();
+  await Promise.all([earlier, tasks.updateTask(task)]);
+  expect(titles()).toContain("Visit Nordvik again");
+});
+
+test("a task that is stored counts as saved, also when the reload fails", async () => {
+  const task = await newTask("Stored");
+  await layer.server.client.order({ path: "taskevent", method: "GET", status: 500 });
+  expect(await tasks.createTask(task)).toMatchObject({
+    title: "Stored",
+    assignee: { name: "Ingrid Solberg" },
+  });
+  expect(layer.reported).toMatchObject([{ response: { status: 500 } }]);
+});
+
+test("a task that is sent again after its answer was lost is there once", async () => {
+  const task = await newTask("Only once");
+  await layer.server.client.order({ path: "taskevent", method: "POST", drop: "answer" });
+  await expect(tasks.createTask(task)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+  await tasks.createTask(task);
+  expect(titles().filter((title) => title === "Only once")).toHaveLength(1);
+  await tasks.createTask(task);
+  expect(titles().filter((title) => title === "Only once")).toHaveLength(2);
+});
+
+test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
+  "an answer of status 200 that isn't the server's is a failure: %j",
+  async (body) => {
+    const task = await newTask("Not stored");
+    await layer.server.client.order({ path: "taskevent*", status: 200, body, times: 3 });
+    for (const attempt of [
+      () => tasks.createTask(task),
+      () => tasks.updateTask(task),
+      () => tasks.loadTasks(),
+    ])
+      await expect(attempt()).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+    await layer.server.client.order({ path: "taskevent/*", status: 200, body: "<html></html>" });
+    await expect(tasks.removeTask(task.id)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+  },
+);
+
+test("signed out, loads do nothing and writes fail", async () => {
+  const task = await newTask("Too late");
+  layer.server.requests.length = 0;
+  store.currentUser.setUser({ tenantId: "any", timeout: 0 });
+  expect(await tasks.fetchTaskById(task.id)).toBeUndefined();
+  const writes = [
+    tasks.createTask(task),
+    tasks.removeTask(task.id),
+    service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0]),
+    service("IBusinessCategoryService").updateBusinessCategoriesOrder({ body: { ids: [] } }),
+  ];
+  for (const write of writes) await expect(write).rejects.toMatchObject({ name: "HTTP_ERROR", status: 401 });
+  expect(layer.server.requests).toEqual([]);
+});

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from "vitest";
+import { resetStore, store } from "../../embedded/store/store";
+import { INVALID_DATE } from "../controls/DateField";
+import { TaskTypeChoice } from "./TaskTypeChoice";
+import { checkTask, taskToSave, valuesOf } from "./taskValues";
+
+const task = { title: "Visit", taskEventTypeId: "visit" };
+const may = (day: number, time = "00:00") => `2024-05-${day}T${time}:00Z`;
+
+beforeEach(resetStore);
+
+test.each([
+  [{ title: "x".repeat(200), startAt: may(12), endAt: may(12) }, []],
+  [{ startAt: may(12, "14:00"), endAt: may(12) }, []],
+  [{ title: "x".repeat(201) }, ["Title cannot be longer than 200 characters"]],
+  [{ title: " ", taskEventTypeId: "" }, ["Type is required", "Title cannot be blank"]],
+  [
+    { startAt: INVALID_DATE, endAt: "2009-12-31T00:00:00Z" },
+    ["Invalid date", "Minimum end date is 01/01/2010"],
+  ],
+  [{ startAt: may(12), endAt: INVALID_DATE }, ["Invalid date"]],
+  [
+    { startAt: may(13), endAt: may(12) },
+    ["Start date must be before or same as end date", "End date must be after or same as start date"],
+  ],
+])("the form judges %j", (values, faults) => {
+  expect(Object.values(checkTask(valuesOf({ ...task, ...values }))).filter(Boolean)).toEqual(faults);
+});
+
+test("dates are required beside the timeline; a due date is sent as the midnight after it", () => {
+  store.taskManagement.setActiveTabKey("Scheduler");
+  expect(checkTask(valuesOf(task)).endAt).toBe("Due Date is required");
+  const saved = taskToSave({ inputFormIds: ["kept"] }, valuesOf({ ...task, endAt: may(12) }));
+  expect(saved).toMatchObject({ endAt: may(13), startAt: undefined, priority: 2, inputFormIds: ["kept"] });
+});
+
+test.each([
+  [[], ["Any"]],
+  [
+    ["audit", "audit"],
+    ["Any", "Audits"],
+  ],
+  [["other"], ["Any"]],
+  [["audit", "other"], []],
+])("documents of the templates %j are offered %j", (templateIds, names) => {
+  const type = (name: string, ...inputTemplateIds: string[]) => ({
+    id: name,
+    name,
+    inputTemplateIds,
+    outputTemplateIds: [],
+    taskEventStatuses: [],
+  });
+  store.taskTypes.setTaskTypesDict([type("Any"), type("Audits", "audit")]);
+  const choice = new TaskTypeChoice(
+    templateIds.map((templateId, place) => ({ formId: `${place}`, templateId })),
+  );
+  expect(choice.shown.map(({ name }) => name)).toEqual(names);
+
+  choice.select("Any");
+  choice.setSearch("aud");
+  choice.setSearch("");
+  expect(choice.selected).toBeUndefined();
+});

@@ -1,0 +1,139 @@
+import { when } from "mobx";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { onPageEvent } from "../../embedded/EventName";
+import { memberKey } from "../../embedded/records/directory";
+import { service } from "../../embedded/services";
+import {
+  selectIsTasksCollectionLoaded,
+  selectProfiles,
+  selectTasks,
+  selectTasksQuery,
+} from "../../embedded/store/selectors";
+import { resetStore, store } from "../../embedded/store/store";
+import { connectLayer } from "../../embedded/testing/connectLayer";
+import { UI } from "../../ui/UI";
+import type { TaskEditorModel } from "../editor/TaskEditorModel";
+import { dayOf } from "../scheduler/days";
+import { SchedulerModel } from "../scheduler/SchedulerModel";
+import { TaskPageModel } from "./TaskPageModel";
+
+const layer = connectLayer();
+const loaded = () => when(() => selectIsTasksCollectionLoaded(store));
+const taskCalled = (title: string) => selectTasks(store).filter((task) => task.title.includes(title))[0];
+const answer = (button: "yes" | "no") =>
+  vi.spyOn(UI, "messageBox").mockClear().mockResolvedValue({ button, text: "" });
+
+async function openPage(title?: string) {
+  const page = new TaskPageModel();
+  const stop = page.start();
+  onTestFinished(stop);
+  await loaded();
+  if (title) await page.openTask(taskCalled(title).id);
+  return { page, stop, editor: page.editor as TaskEditorModel };
+}
+
+test("each view asks with its own search, the grid with its filters, and both stay with the document", async () => {
+  const { page } = await openPage();
+  const [formId] = taskCalled("Rework").inputFormIds;
+  const minh = selectProfiles(store).filter(({ name }) => name === "Minh Tran")[0];
+  store.tasks.setTasksFormQuery({ id: formId });
+  page.setSearch("seams");
+  page.grid.setFilters([
+    { id: 1, field: "priority", operator: "contains", value: ["high", "highest"] },
+    { id: 2, field: "taskMembers", operator: "contains", value: [memberKey(minh), "gone"] },
+    { id: 3, field: "startAt", operator: "after", value: "2024-05-03" },
+    { id: 4, field: "title", operator: "contains" },
+  ]);
+  expect(selectTasksQuery(store)).toEqual({
+    priority: ["high", "highest"],
+    memberId: [minh.userId],
+    "startAt.gte": "2024-05-03",
+    search: "seams",
+    formId: [formId],
+  });
+  await loaded();
+  expect(selectTasks(store)).toHaveLength(1);
+
+  service("ITaskManagementService").setActiveTabKey("Scheduler");
+  await service("ITaskService").reloadTasks();
+  expect([page.search, selectTasks(store).length]).toEqual(["", 2]);
+});
+
+test("what is typed outlasts a search, a moved bar and the end of the session, and is saved with the bar's days", async () => {
+  const { page, editor } = await openPage("Inspect the next");
+  editor.form.change({ title: "Inspect the last order" });
+  const scheduler = new SchedulerModel(page);
+  const bar = scheduler.timeline.source.bars().filter(({ id }) => id === page.selectedId)[0];
+  await scheduler.saveEvent({ ...bar, start: bar.start + 7, end: bar.end + 7 });
+  page.setSearch("nothing like it");
+  await loaded();
+
+  resetStore();
+  await expect(editor.submit()).rejects.toMatchObject({ status: 401 });
+  expect([page.isDrawerOpen, editor.form.values.title]).toEqual([true, "Inspect the last order"]);
+
+  layer.signIn();
+  const messages = vi.fn();
+  onTestFinished(onPageEvent("triggerGhostMessage", messages));
+  await editor.submit();
+  const { json: stored } = await layer.server.client.get(`taskevent/${bar.id}`);
+  expect([stored.title, dayOf(stored.endAt)]).toEqual(["Inspect the last order", bar.end + 7]);
+  expect(messages).toHaveBeenCalledWith({
+    message: "Task 'Inspect the next order of Lotus' updated successfully",
+  });
+  expect(page.isDrawerOpen).toBe(false);
+});
+
+test("every way out of changes asks first, and keeping them keeps the task", async () => {
+  const { page, editor } = await openPage("needle");
+  editor.form.change({ description: "Unsaved" });
+  const asked = answer("no");
+  await page.openTask(taskCalled("Rework").id);
+  await page.createTask();
+  page.grid.settings.onDeselect?.();
+  expect(await page.mayLeave()).toBe(false);
+  expect(asked.mock.calls.map(([{ title }]) => title)).toEqual([
+    ...Array(3).fill("Cancel Task Update?"),
+    "Leave Task Manager?",
+  ]);
+  expect(page.selectedId).toBe(taskCalled("needle").id);
+
+  answer("yes");
+  expect([await page.mayLeave(), page.isDrawerOpen]).toEqual([true, false]);
+});
+
+test("a pending task opens once, whatever hid it, and an open one comes back with the page", async () => {
+  const { page, stop } = await openPage();
+  const { id } = taskCalled("dye house");
+  store.tasks.setTasksFormQuery({ id: taskCalled("Rework").inputFormIds[0] });
+  page.setSearch("seams");
+  store.tasks.setPendingTaskEditorState({ selectedTaskId: id });
+  await when(() => page.selectedId === id);
+  page.setSearch("seams");
+  expect(selectTasksQuery(store)).toEqual({ search: "seams" });
+
+  stop();
+  const { page: next } = await openPage();
+  await when(() => next.selectedId === id);
+});
+
+test("a bar covers every day of its task; after a failed save it is back, after a saved one at its partner", async () => {
+  const { page } = await openPage();
+  const scheduler = new SchedulerModel(page);
+  const { id, startAt = "" } = taskCalled("Visit Nordvik"); // from 09:00 to 15:00 two days later
+  const barNow = () => scheduler.timeline.source.bars().filter((bar) => bar.id === id)[0];
+  const bar = barNow();
+  expect(bar).toMatchObject({ start: dayOf(startAt), end: dayOf(startAt) + 3 });
+
+  const partnerId = taskCalled("Rework").assigneePartnerId ?? "";
+  const moved = { ...bar, resourceId: partnerId, start: bar.start + 1, end: bar.end + 1 };
+  await layer.server.client.order({ path: "taskevent/*", method: "PUT", status: 500 });
+  const failing = scheduler.saveEvent(moved);
+  expect(barNow()).toEqual({ ...moved, readOnly: true });
+  await expect(failing).rejects.toMatchObject({ status: 500 });
+  expect(barNow()).toEqual(bar);
+
+  await scheduler.saveEvent(moved);
+  expect(barNow()).toEqual(moved);
+  expect(taskCalled("Visit Nordvik").assigneeUserId).toBeUndefined();
+});

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import { dayOf, sundayOf, weekNumberOf } from "../days";
+import { BarDrag } from "./BarDrag";
+import { type Bar, dayWidth, TimelineModel, type TimelineSource } from "./TimelineModel";
+
+const wednesday = dayOf("2026-03-25");
+const bar = (id: string, start: number, end: number): Bar => ({
+  id,
+  name: id,
+  resourceId: "ann",
+  start,
+  end,
+});
+
+test.each([
+  // days, time of day, days before the Wednesday
+  [1, 0.9, 0],
+  [3, 0.1, 1],
+  [3, 0.9, 1],
+  [2, 0.49, 1],
+  [2, 0.5, 0],
+])("a task of %i days dropped at %d of a Wednesday starts %i days before", (days, time, before) => {
+  const drag = BarDrag.ofNew({ id: "new", name: "New", days });
+  const start = wednesday - before;
+  expect(drag.landingAt({ day: wednesday + time, resourceId: "ann" })).toMatchObject({
+    start,
+    end: start + days,
+  });
+  expect(drag.landingAt({ day: wednesday })).toBeUndefined();
+});
+
+test("a bar moves and stretches by whole days, and keeps one at least", () => {
+  const land = (grip: "whole" | "start" | "end", by: number) =>
+    BarDrag.of(bar("a", 10, 13), grip, 11.5).landingAt({ day: 11.5 + by, resourceId: "bob" });
+  expect(land("whole", 1.6)).toMatchObject({ resourceId: "bob", start: 12, end: 15 });
+  expect(land("start", 9)).toMatchObject({ resourceId: "ann", start: 12, end: 13 });
+  expect(land("end", -9)).toMatchObject({ resourceId: "ann", start: 10, end: 11 });
+});
+
+test("overlapping bars are stacked, and the axis grows around the view in weeks that start on Sunday", () => {
+  const source: Partial<TimelineSource> = {
+    groups: () => [{ name: "Users", resources: [{ id: "ann", name: "Ann" }] }],
+    bars: () => [bar("b", 2, 4), bar("a", 1, 3), bar("c", 3, 5)],
+  };
+  const timeline = new TimelineModel(source as TimelineSource, wednesday);
+  expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [[{ id: "a" }, { id: "c" }], [{ id: "b" }]] });
+
+  const { firstDay } = timeline;
+  timeline.look(0, 14 * dayWidth);
+  expect([timeline.leftDay, timeline.firstDay < firstDay, sundayOf(timeline.firstDay)]).toEqual([
+    firstDay,
+    true,
+    timeline.firstDay,
+  ]);
+  const lastDay = timeline.firstDay + timeline.dayCount;
+  timeline.look(timeline.offsetOf(lastDay - 14), 14 * dayWidth);
+  expect(timeline.firstDay + timeline.dayCount).toBeGreaterThan(lastDay);
+  expect([sundayOf(wednesday), weekNumberOf(sundayOf(wednesday))]).toEqual([dayOf("2026-03-22"), 13]);
+});
