@@ -9,7 +9,9 @@ export async function expectAccessible(page: Page): Promise<void> {
     // Colors that still fade in would be judged too pale.
     const ending = document
       .getAnimations()
-      .filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+      .filter(
+        ({ effect, playState }) => playState === "running" && effect?.getTiming().iterations !== Infinity,
+      );
     await Promise.allSettled(ending.map(({ finished }) => finished));
     return (window as unknown as { axe: typeof axe }).axe.run({ resultTypes: ["violations"] });
   });

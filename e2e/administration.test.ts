@@ -44,7 +44,6 @@ test("a new role shows in its user's row at once, and decides which documents th
   const role = page.getByRole("row").filter({ has: page.getByText("Auditor", { exact: true }) });
   await role.locator("[data-column=view]").click();
   await page.getByRole("option", { name: "Ownerless" }).click();
-  await page.keyboard.press("Enter");
   await saved();
   await expectAccessible(page);
   await press("Close");

@@ -32,7 +32,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       text: "Email*",
       dataIndex: "email",
       flex: 3,
-      minWidth: 190,
+      minWidth: 180,
       emptyCellText: "Enter Email...",
       validate: email,
       editor: { vtype: "email" },
@@ -45,7 +45,14 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       emptyCellText: "Enter Name...",
       editor: {},
     }),
-    textColumn({ text: "Title", dataIndex: "title", flex: 2, minWidth: 110, cellWrap: true, editor: {} }),
+    textColumn({
+      text: "Title",
+      dataIndex: "title",
+      flex: 2,
+      minWidth: 96,
+      cellWrap: true,
+      editor: { xtype: "textfield", selectOnFocus: true },
+    }),
     idsColumn({
       text: "Admin Roles",
       dataIndex: "roles",
@@ -65,14 +72,14 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
     }),
     dividersColumn({
       dataIndex: "divs",
-      width: 100,
+      width: 90,
       tooltip: "User will be restricted to these dividers.",
       render: (_, user) => drawDividers(user),
     }),
     ...rights.map((right) =>
       levelColumn<ManageUser>(right, {
         help: `${rightDetails[right].help}.\nPriority over rights given in user roles.`,
-        width: 86,
+        width: right === "create" ? 80 : 94,
         cellWrap: true,
         render: (_, user) => drawRight(user, right),
       }),

@@ -40,6 +40,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   clicksToEdit?: 1 | 2;
   /** Called when Enter has completed an edit, to go on from there. */
   afterEnter?(edit: Edit<R>): void;
+  /** Picking a single value completes the edit. */
+  completesOnPick?: boolean;
   /** Marks cells whose change is not saved yet. */
   markDirty?: boolean;
   /** Sorting by another column keeps the earlier ones as second, third and so on. */

@@ -27,7 +27,7 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
 
   constructor(settings: RecordGridSettings<R>) {
     const rowClass = (record: R) => (settings.isForeign?.(record) ? "grid-row-disabled" : undefined);
-    super({ markDirty: true, hideableColumns: true, rowClass, ...settings });
+    super({ markDirty: true, completesOnPick: true, hideableColumns: true, rowClass, ...settings });
     this.events.on("beforeedit", ({ record }) => !settings.isForeign?.(record));
     this.events.on("validateedit", (change) => this.#accepts(change));
   }

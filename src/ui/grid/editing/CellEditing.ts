@@ -200,6 +200,8 @@ export class CellEditing<R extends Entity> {
     if (known && known.field !== known.settings) known.field.destroy(); // one that was given may be needed again
     const field =
       settings instanceof BaseField ? settings : this.#create(settings, column.settings.endsOnPick);
+    if (this.grid.settings.completesOnPick && !field.get("multiSelect"))
+      field.on("select", () => this.completePick());
     this.#fields.set(column, { settings, field });
     return field;
   }
