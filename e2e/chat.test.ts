@@ -66,7 +66,7 @@ test("a document gets a channel after a question, and opens from it", async () =
   await page.getByLabel("Search documents").fill("FO-10231");
   await page.keyboard.press("Enter");
   const row = page.getByRole("treegrid", { name: "Documents" }).getByRole("row", { name: "FO-10231" }).last();
-  await row.click({ button: "right" });
+  await button(row, "Document menu").click();
   await page.getByRole("menuitem", { name: "Chat" }).click();
   await button(page, "Yes").click();
   await write(page, "Why was this rejected?");
@@ -101,7 +101,8 @@ test("what is written while the server is away, or whose answer is lost, arrives
     })
     .toBe("");
   await bubble(lan, "Thursday is fine.").waitFor({ timeout: 50_000 }); // the hub takes its time to come back
-  await openChat(await ingrid.reload().then(() => ingrid), "Lan Pham");
+  await ingrid.reload();
+  await openChat(ingrid, "Lan Pham");
   await bubble(ingrid, "Good, I'll tell him.").waitFor();
   expect(await bubble(ingrid, "Thursday is fine.").count()).toBe(1);
 }, 120_000);

@@ -13,7 +13,7 @@ import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import { type Channel, type Message, markerId, type RoleIdentity, tenantIdsOf } from "./Channel.ts";
 import { ChatAccess } from "./ChatAccess.ts";
-import { contributorsOf, maySeeTopic } from "./topics.ts";
+import { maySeeTopic } from "./topics.ts";
 
 /** Channels as the sender of a request sees them. */
 export class ChatViews {
@@ -105,7 +105,9 @@ function topicDetails(store: Store, request: FastifyRequest, topic: TopicReferen
   const form = store.forms.get(topic.topicId);
   if (!form) return undefined;
   const { formId, templateId, title, templateName, thumbnail } = new FormViews(store, request).listed(form);
-  const contributorIds = contributorsOf(store, topic).map(({ userId }) => userId);
+  // Owner and last editor only: reading every version would slow each list of channels down.
+  const editors = [form.ownerId, store.formVersions.last("form", form.formId)?.userId];
+  const contributorIds = [...new Set(editors.filter((userId) => userId !== undefined))];
   return {
     formId,
     tenantId: form.tenantId,

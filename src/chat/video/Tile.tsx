@@ -3,9 +3,9 @@ import { useEffect, useRef, useState } from "react";
 import { clock, type Timer } from "../../base/dates/clock";
 import { classNames } from "../../ui/classNames";
 import { Glyph } from "../../ui/Glyph";
+import { useSize } from "../views/useSize";
 import type { CallParticipant } from "./CallParticipant";
 import { coverBox, participantRatio, pictureSize } from "./tileGeometry";
-import { useSize } from "./useSize";
 
 const thumbnail = { width: 142, height: 80 };
 const paintEvery = 20;

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useRef, useState } from "react";
+import { type CSSProperties, useRef, useState } from "react";
 import { browserFacts } from "../../platform/browser";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
@@ -7,11 +7,11 @@ import type { BaseField } from "../../ui/fields/BaseField";
 import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
+import { useSize } from "../views/useSize";
 import { isNarrow, windowSize } from "../views/windowSize";
 import type { DeviceChoice } from "./DeviceChoice";
 import { Thumbnail, Tile } from "./Tile";
 import { columnsFor } from "./tileGeometry";
-import { useSize } from "./useSize";
 import { VideoCallController } from "./VideoCallController";
 import "./videocall.css";
 
@@ -52,14 +52,12 @@ export default view(
 const Tiles = observer(({ call }: Props) => {
   const { participants, lead } = call;
   const area = useRef<HTMLDivElement>(null);
-  const columns = columnsFor(lead ? 1 : participants.length, useSize(area));
+  const shown = lead ? 1 : participants.length;
+  const columns = columnsFor(shown, useSize(area));
+  const shares = { "--columns": columns, "--rows": Math.ceil(shown / columns) } as CSSProperties;
   return (
     <div className="vexo-videocall-stage">
-      <div
-        ref={area}
-        className={`vexo-videocall-tiles ${call.state}`}
-        style={{ gridTemplateColumns: `repeat(${columns}, minmax(100px, 1fr))` }}
-      >
+      <div ref={area} className={`vexo-videocall-tiles ${call.state}`} style={shares}>
         {participants.map((participant) => (
           <Tile
             key={participant.sid ?? ""}

@@ -64,7 +64,9 @@ test("a text that was not stored stays in the box, and goes again as the same me
   expect(second.body).toEqual(first.body);
 
   await box.fill("line\n".repeat(30));
+  await userEvent.keyboard("more");
   expect(box.element().getBoundingClientRect().height).toBe(180);
+  await expect.element(bubble("Stored")).toBeInViewport({ ratio: 0.9 });
 });
 
 test.each(["none", "read"] as const)(

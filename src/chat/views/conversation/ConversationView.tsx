@@ -5,6 +5,7 @@ import { IconButton } from "../../../ui/buttons/IconButton";
 import { classNames } from "../../../ui/classNames";
 import { Grid } from "../../../ui/grid/view/Grid";
 import { Mask } from "../../../ui/windows/Mask";
+import { useSize } from "../useSize";
 import { isNarrow } from "../windowSize";
 import type { Conversation } from "./Conversation";
 import { MessageBox } from "./MessageBox";
@@ -66,6 +67,14 @@ const Messages = observer(({ conversation }: Props) => {
     if (isActive) list.refresh();
   }, [list, isActive, messages, wanted]);
   useReadMarker(list, frame, isActive);
+
+  // A growing box or a phone's keyboard must not hide the latest message.
+  const { height } = useSize(frame);
+  const heightBefore = useRef(0);
+  useEffect(() => {
+    if (height && height < heightBefore.current) list.scrollToEnd();
+    heightBefore.current = height;
+  }, [list, height]);
 
   return (
     <div ref={frame} className="vexo-chat-messages">

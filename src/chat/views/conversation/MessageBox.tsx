@@ -9,13 +9,13 @@ const mostHeight = 180;
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const { message, mayWrite, sendingMessage, sendFailed, isVisible, loadState, list, frame } = conversation;
+  const { message, mayWrite, sendingMessage, sendFailed, isVisible, loadState, frame } = conversation;
   const { body } = message;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
   useLayoutEffect(() => {
-    if (box.current && fitHeight(box.current)) list.scrollToEnd();
-  }, [body, list]);
+    if (box.current) fitHeight(box.current);
+  }, [body]);
 
   const takesFocus =
     mayWrite && isVisible && !sendingMessage && loadState !== "loading" && frame.isReadyChatView;
@@ -62,12 +62,10 @@ function sends({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
   return key === "Enter" && !shiftKey && !nativeEvent.isComposing && os !== "Android" && os !== "iOS";
 }
 
-/** Returns whether the height has changed. */
-function fitHeight(box: HTMLTextAreaElement): boolean {
-  const before = box.style.height;
-  Object.assign(box.style, { height: "auto", overflowY: "hidden" });
+function fitHeight(box: HTMLTextAreaElement): void {
+  // The margin holds its room while it is measured: the list above would grow for a moment, and lose its place.
+  Object.assign(box.style, { marginTop: `${box.offsetHeight}px`, height: "auto", overflowY: "hidden" });
   const wanted = box.scrollHeight + box.offsetHeight - box.clientHeight;
   const height = `${Math.min(wanted, mostHeight)}px`;
-  Object.assign(box.style, { height, overflowY: wanted > mostHeight ? "auto" : "hidden" });
-  return before !== "" && before !== height;
+  Object.assign(box.style, { marginTop: "", height, overflowY: wanted > mostHeight ? "auto" : "hidden" });
 }
