@@ -23,7 +23,7 @@ test("a template is filled in page by page: totals, rules and rows follow", asyn
   await rows.getByRole("button", { name: "Move", exact: true }).click();
   await rows.getByRole("button", { name: "Move up" }).last().click();
   await rows.getByRole("button", { name: "Move", exact: true }).click();
-  await expect.poll(() => rows.getByLabel("Pieces").first().inputValue()).toBe("2");
+  await expect.poll(() => rows.getByLabel("Pieces", { exact: true }).first().inputValue()).toBe("2");
 
   await turnTo(page, "Result");
   await page.getByText("Rejected", { exact: true }).first().waitFor();
@@ -115,7 +115,7 @@ async function fillFinding(page: Page, row: number, severity: string, pieces: st
   await pick(page, "Area", "Sewing", row);
   await pick(page, "Defect", "Open seam", row);
   await pick(page, "Severity", severity, row);
-  await page.getByLabel("Pieces").nth(row).fill(pieces);
+  await page.getByLabel("Pieces", { exact: true }).nth(row).fill(pieces);
 }
 
 async function pick(page: Page, label: string, text: string, row = 0): Promise<void> {
