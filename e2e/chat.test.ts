@@ -81,6 +81,14 @@ test("a document gets a channel after a question, and opens from it", async () =
   await expect.poll(() => page.title()).toContain("FO-10231");
 });
 
+test("a notification opens the chat on its message", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await page.locator(".portal-inbox-tool").click();
+  const notification = grid(page, "Notifications").getByRole("row", { name: "Our QA manager" });
+  await button(notification, "Show chat message").click();
+  await page.locator(".vexo-chat-highlight-msg").getByText("Our QA manager").waitFor();
+});
+
 test("what is written while the server is away, or whose answer is lost, arrives once", async () => {
   const [ingrid, lan] = await Promise.all([
     openChat(await signIn(await vexo.newDevice()), "Lan Pham"),
