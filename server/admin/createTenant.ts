@@ -1,12 +1,17 @@
 import type { Static } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
+import { regex, replaceAccented } from "../../src/base/text/strings.ts";
+import type { ApiRequest } from "../http/Api.ts";
+import { creationOf } from "../http/creationOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, number, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
-import type { Tenant } from "../store/records.ts";
+import type { Role, Tenant } from "../store/records.ts";
+import { connect } from "./connect.ts";
+import { countryCode } from "./countries.ts";
 
 /** What is known of a company. */
 export const tenantMembers = {
@@ -19,88 +24,120 @@ export const tenantMembers = {
   tier: number,
 };
 
+const firstUser = some({ email: text, name: text, roles: texts, originTemplatesRoleIds: texts });
+
 export const newTenant = some({
   ...tenantMembers,
   /** Takes this company in place of a new one. */
   existingTenantId: text,
   codeName: text,
-  users: list(some({ email: text, name: text, roles: texts }), { maxItems: 100 }),
+  users: list(firstUser, { maxItems: 100 }),
+  /** The inviting company, where customer service acts for it. */
+  originTenantId: text,
+  originTemplateIds: texts,
+  originFormId: text,
+  defaultTemplateMatches: texts,
   ignoreSimilarTenants: flag,
 });
-type NewTenant = Static<typeof newTenant>;
+export type NewTenant = Static<typeof newTenant>;
 
-/** Registers a company with its first users, who get a mail, and makes it a partner where one is named. */
-export async function createTenant(server: Server, request: NewTenant, partner?: Tenant): Promise<Tenant> {
+const firstFeatures = {
+  chat: true,
+  videoCall: true,
+  taskManagement: true,
+  insights: false,
+  dataViews: true,
+  excelTemplates: true,
+  kryl: false,
+  templates: true,
+  watchlist: true,
+};
+
+/** What any user may do: invite a new company, or offer more to one that is a partner already. */
+export function invitePartner(server: Server, request: ApiRequest, sent: NewTenant): Promise<Tenant> {
+  const { tenant } = request.caller;
+  if (sent.existingTenantId && !partnershipOf(server.store, tenant.tenantId, sent.existingTenantId))
+    throw new Refusal(404, "This company is no partner of yours.");
+  return createTenant(server, request, { ...sent, defaultTemplateMatches: undefined }, tenant);
+}
+
+/** Registers a company with its first users, who get a mail, and makes it a partner of the origin, if there is one. */
+export async function createTenant(
+  server: Server,
+  request: ApiRequest,
+  sent: NewTenant,
+  origin?: Tenant,
+): Promise<Tenant> {
   const { store } = server;
-  const tenant = request.existingTenantId ? existing(server, request, partner) : register(server, request);
-  for (const user of request.users ?? []) await addUser(server, tenant, user);
-
-  const { shortName, codeName } = request;
-  if (partner && !partnershipOf(store, partner.tenantId, tenant.tenantId))
-    store.partnerships.put({
-      partnershipId: newId(),
-      tenantId: partner.tenantId,
-      partnerId: tenant.tenantId,
-      connectedAt: new Date(clock.now()).toISOString(),
-      notes: { [partner.tenantId]: { shortName, codeName } },
-    });
+  const { creationKey, earlier } = creationOf(request, store.tenants);
+  if (earlier) return earlier;
+  const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, creationKey);
+  const roles = origin ? connect(store, origin, tenant, sent) : [];
+  for (const user of sent.users ?? []) await addUser(server, tenant, user, roles);
   return tenant;
 }
 
-/** Only customer service names a company that is no partner yet, and nobody adds users to one. */
-function existing(
-  { store }: Server,
-  { existingTenantId = "", users = [] }: NewTenant,
-  partner?: Tenant,
-): Tenant {
+/** Nobody adds users to a company that exists, not even customer service. */
+function existing(store: Store, { existingTenantId = "", users = [] }: NewTenant): Tenant {
   const tenant = store.tenants.get(existingTenantId);
-  if (!tenant || (partner && !partnershipOf(store, partner.tenantId, tenant.tenantId)))
-    throw new Refusal(404, "This company is no partner of yours.");
+  if (!tenant) throw new Refusal(404, "This account doesn't exist any more.");
   if (users.length) throw new Refusal(403, "Only this company's own administrators can add users to it.");
   return tenant;
 }
 
-function register({ store }: Server, request: NewTenant): Tenant {
-  const { name = "", shortName, address, country, phone, category, tier, ignoreSimilarTenants } = request;
-  if (!name.trim()) throw new Refusal(400, "A company needs a name.");
-  const similar = store.tenants.find((tenant) => tenant.name.toLowerCase() === name.trim().toLowerCase());
-  if (similar && !ignoreSimilarTenants)
+function register(store: Store, sent: NewTenant, creationKey?: string): Tenant {
+  const { shortName, address, phone, category, tier } = sent;
+  const name = sent.name?.trim();
+  if (!name) throw new Refusal(400, "A company needs a name.");
+  const letters = lettersOf(name);
+  const similar = store.tenants.find((tenant) => lettersOf(tenant.name) === letters);
+  if (similar && !sent.ignoreSimilarTenants)
     throw new Refusal(
       409,
-      `There is a company named ${similar.name} already. Send again to create another one.`,
+      `There is a company named ${similar.name} already. Customer service can connect you with it, or create another one by sending again.`,
     );
-  const features = {
-    chat: true,
-    videoCall: true,
-    taskManagement: true,
-    insights: false,
-    dataViews: true,
-    excelTemplates: true,
-    kryl: false,
-    templates: true,
-    watchlist: true,
-  };
-  const members = { shortName, address, country, phone, category, tier, features, dividers: {} };
-  return store.tenants.put({ tenantId: newId(), name: name.trim(), ...members });
+  const members = { name, shortName, address, country: countryCode(sent.country), phone, category, tier };
+  return store.tenants.put({
+    tenantId: newId(),
+    ...members,
+    features: firstFeatures,
+    dividers: {},
+    creationKey,
+  });
 }
 
-/** Somebody who has an account already keeps it. */
+/** Names are similar when only case, accents, blanks and punctuation tell them apart. */
+function lettersOf(name: string): string {
+  return replaceAccented(name)
+    .toLowerCase()
+    .replace(/[\s\p{P}]/gu, "");
+}
+
+/** `handedOn` are the roles that the company has got with its templates. */
 async function addUser(
   server: Server,
   { tenantId }: Tenant,
-  { email = "", name = "", roles = [] }: { email?: string; name?: string; roles?: string[] },
+  { email = "", name = "", roles = [], originTemplatesRoleIds = [] }: Static<typeof firstUser>,
+  handedOn: Role[],
 ): Promise<void> {
+  const { users } = server.store;
   const userName = email.trim();
-  const isKnown = server.store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
-  if (isKnown || !userName) return;
-  const user = server.store.users.put({
+  if (!regex.email.test(userName)) throw new Refusal(400, `"${userName}" is no e-mail address.`);
+  if (users.find((user) => user.userName.toLowerCase() === userName.toLowerCase()))
+    throw new Refusal(409, `${userName} has an account already.`);
+  const userRoleIds = originTemplatesRoleIds.map((originId) => {
+    const role = handedOn.find(({ syncInjectOriginId }) => syncInjectOriginId === originId);
+    if (!role) throw new Refusal(403, `A role of ${userName} doesn't come with the shared templates.`);
+    return role.roleId;
+  });
+  const user = users.put({
     userId: newId(),
     tenantId,
     userName,
     email: userName,
     name,
     roles,
-    userRoleIds: [],
+    userRoleIds,
     divs: [],
     otherTenantIds: [],
   });

@@ -1,4 +1,5 @@
 import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
+import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
 import { allOf, among, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
@@ -33,6 +34,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
           USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`,
     );
+  }
+
+  /** When the first of a company's documents arrived; its id tells. */
+  firstUploadOf(tenantId: string): string | undefined {
+    return idToDate(this.oldest("tenant", tenantId)?.formId)?.toISOString();
   }
 
   /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */

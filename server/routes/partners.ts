@@ -1,91 +1,189 @@
-import { createTenant, newTenant } from "../admin/createTenant.ts";
-import type { Api } from "../http/Api.ts";
+import { countryName } from "../admin/countries.ts";
+import { invitePartner, newTenant } from "../admin/createTenant.ts";
+import { supplyChain } from "../admin/supplyChain.ts";
+import type { Form } from "../forms/Form.ts";
+import { formServicesFor } from "../forms/formServicesFor.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, some, takes, text, texts } from "../http/schemas.ts";
+import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
+import { sendCsv } from "../http/sendCsv.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import { partnershipOf } from "../store/partnerNotes.ts";
-import type { Tenant } from "../store/records.ts";
+import { partnershipOf, partnershipsOf } from "../store/partnerNotes.ts";
+import type { Partnership } from "../store/records.ts";
+import { mustReceive } from "../templates/syncTargets.ts";
 
-const sentPartner = some({
+const notedMembers = {
   shortName: text,
   codeName: text,
   labels: texts,
   defaultTemplateMatches: texts,
   chatPermission: text,
-  connectionDisabled: flag,
-});
+};
+
+const chatPermissions = [
+  { name: "None", value: "none" },
+  { name: "Read", value: "read" },
+  { name: "Read And Reply", value: "readReply" },
+  { name: "Read, Reply And Start Conversations", value: "readReplyInitiate" },
+];
+
+const partnerColumns = {
+  clientId: "Partner Id",
+  name: "Organization Name",
+  shortName: "Short Name",
+  codeName: "Code",
+  labels: "Labels",
+  tier: "Tier",
+  country: "Country",
+  category: "Category",
+  partnerOf: "Partner Of",
+  active: "Active",
+  connectedAt: "Connected At",
+};
+
+const transactionColumns = {
+  date: "Date",
+  clientId: "Partner Id",
+  name: "Organization Name",
+  transaction: "Transaction",
+};
 
 /** The companies that a tenant works with, and what it notes about them. */
 export function partnerRoutes(app: Api, server: Server): void {
   const { store } = server;
 
-  app.get("/partner/tree", async ({ caller }) => {
+  app.get("/partner/tree", asks({ detailed: flag }), async ({ caller, query }) => {
     caller.mustHave("PartnerAdmin");
-    const children = partnersOf(caller).map((partner) => ({
-      ...describe(caller, partner),
-      children: [],
+    const nodeOf = (clientId: string, partnership?: Partnership) => ({
+      ...describe(caller, clientId, partnership),
+      firstUploadAt: query.detailed ? store.forms.firstUploadOf(clientId) : undefined,
       leaf: true,
-    }));
-    return { children: [{ ...describe(caller, caller.tenant), children, leaf: children.length === 0 }] };
-  });
-
-  app.get("/partner/list", async ({ caller }) => {
-    caller.mustHave("PartnerAdmin", "TemplateDesign");
-    return partnersOf(caller).map(({ tenantId, name }) => ({ clientId: tenantId, name }));
-  });
-
-  app.get("/partner/options/chat/permissions", async () => [
-    { name: "None", value: "none" },
-    { name: "Read", value: "read" },
-    { name: "Read And Reply", value: "readReply" },
-    { name: "Read, Reply And Start Conversations", value: "readReplyInitiate" },
-  ]);
-
-  app.post("/partner", takes(newTenant), async ({ caller, body }) => {
-    caller.mustHave("PartnerAdmin", "TemplateDesign");
-    return describe(caller, await createTenant(server, body, caller.tenant));
-  });
-
-  app.put("/partner/:clientId", takes(sentPartner), async ({ caller, body, params }) => {
-    caller.mustHave("PartnerAdmin");
-    const partnership = partnershipOf(store, caller.tenantId, params.clientId);
-    if (!partnership) throw new Refusal(404, "This company is no partner of yours.");
-    const { shortName, codeName, labels, defaultTemplateMatches, chatPermission, connectionDisabled } = body;
-    const notes = { shortName, codeName, labels, defaultTemplateMatches, chatPermission };
-    store.partnerships.change(partnership, {
-      notes: { ...partnership.notes, [caller.tenantId]: notes },
-      connectionDisabled: caller.user.serviceLevel
-        ? connectionDisabled === true
-        : partnership.connectionDisabled,
+      children: [] as object[],
     });
-    return describe(caller, store.tenants.get(params.clientId)!);
+    const nodes = new Map([[caller.tenantId, nodeOf(caller.tenantId)]]);
+    for (const [clientId, { partnership, parentId }] of supplyChain(store, caller.tenantId)) {
+      const [node, parent] = [nodeOf(clientId, partnership), nodes.get(parentId)!];
+      nodes.set(clientId, node);
+      parent.children.push(node);
+      parent.leaf = false;
+    }
+    return { children: [nodes.get(caller.tenantId)] };
   });
 
-  /** Interrupted connections included: they stay in the administration's view. */
-  function partnersOf({ tenantId }: Caller): Tenant[] {
-    return store.tenants.where((tenant) => partnershipOf(store, tenantId, tenant.tenantId) !== undefined);
+  app.get("/partner/list", async ({ caller }) =>
+    [...partnershipsOf(store, caller.tenantId).keys()].map((clientId) => ({
+      clientId,
+      name: store.tenants.get(clientId)?.name,
+    })),
+  );
+
+  app.get("/partner/options/chat/permissions", async () => chatPermissions);
+
+  app.get("/partners/csv", async ({ caller }, reply) => {
+    caller.mustServe();
+    const rows = [...supplyChain(store, caller.tenantId)].map(([clientId, { partnership, parentId }]) => {
+      const partner = describe(caller, clientId, partnership);
+      return {
+        ...partner,
+        labels: partner.labels.join(", "),
+        partnerOf: store.tenants.get(parentId)?.name,
+        active: partner.disabled || partner.connectionDisabled ? "No" : "Yes",
+      };
+    });
+    return sendCsv(reply, "partners.csv", partnerColumns, rows);
+  });
+
+  /** What a company is billed by: when each of its partners came, began to work, and began to count. */
+  app.get("/partner/billing/transactions", async ({ caller }, reply) => {
+    caller.mustServe();
+    const rows = [...partnershipsOf(store, caller.tenantId)].flatMap(([clientId, partnership]) => {
+      const { name, connectedAt, billingStart } = describe(caller, clientId, partnership);
+      const dates = {
+        Connected: connectedAt,
+        "First upload": store.forms.firstUploadOf(clientId),
+        "Billing start": billingStart,
+      };
+      return Object.entries(dates).flatMap(([transaction, date]) =>
+        date ? { date: date.slice(0, 10), clientId, name, transaction } : [],
+      );
+    });
+    rows.sort((a, b) => a.date.localeCompare(b.date));
+    return sendCsv(reply, "billing-transactions.csv", transactionColumns, rows);
+  });
+
+  /** Open to every user: documents invite, too. */
+  app.post("/partner", takes(newTenant), async (request) => {
+    const { caller, body } = request;
+    const form = body.originFormId ? ownForm(request, body.originFormId) : undefined;
+    const { tenantId } = await invitePartner(server, request, body);
+    if (form) share(form, tenantId);
+    return describe(caller, tenantId, partnershipOf(store, caller.tenantId, tenantId));
+  });
+
+  app.put(
+    "/partner/:clientId",
+    takes(some({ ...notedMembers, connectionDisabled: flag })),
+    async ({ caller, body, params: { clientId } }) => {
+      caller.mustHave("PartnerAdmin");
+      const partnership = supplyChain(store, caller.tenantId).get(clientId)?.partnership;
+      if (!partnership) throw new Refusal(404, "This company is no partner of yours.");
+      const { connectionDisabled = partnership.connectionDisabled } = body;
+      if (Boolean(connectionDisabled) !== Boolean(partnership.connectionDisabled)) caller.mustServe();
+      if (body.chatPermission && !chatPermissions.some(({ value }) => value === body.chatPermission))
+        throw new Refusal(400, "There is no such chat permission.");
+      const sent = Object.entries(body).filter(([member]) => Object.hasOwn(notedMembers, member));
+      const own = { ...partnership.notes[caller.tenantId], ...Object.fromEntries(sent) };
+      const notes = { ...partnership.notes, [caller.tenantId]: own };
+      return describe(
+        caller,
+        clientId,
+        store.partnerships.change(partnership, { notes, connectionDisabled }),
+      );
+    },
+  );
+
+  function ownForm(request: ApiRequest, formId: string): Form {
+    const form = formServicesFor(store, request).access.get(formId, "permit");
+    if (form.tenantId !== request.caller.tenantId) throw new Refusal(403, "Only the owner can do this.");
+    return form;
   }
 
-  function describe(
-    { tenantId: own }: Caller,
-    { tenantId, name, shortName, country, category, tier, disabled }: Tenant,
-  ) {
-    const partnership = partnershipOf(store, own, tenantId);
-    const { connectedAt, connectionDisabled = false, notes } = partnership ?? {};
+  function share(form: Form, partnerId: string): void {
+    mustReceive(store, partnerId, form);
+    if (form.link?.partnerId === partnerId || form.shares.some(({ tenantId }) => tenantId === partnerId))
+      return;
+    if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing) {
+      store.forms.change(form, { shares: [...form.shares, { tenantId: partnerId, locked: false }] });
+      return;
+    }
+    if (form.lockedBy) throw new Refusal(423);
+    if (form.link) throw new Refusal(409, "The document is shared with another partner already.");
+    const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
+    store.forms.change(form, {
+      content: { ...form.content, tags },
+      link: { partnerId, holderId: partnerId },
+    });
+  }
+
+  function describe(caller: Caller, clientId: string, partnership?: Partnership) {
+    const { name, shortName, country, category, tier, disabled, billingStart } = store.tenants.get(clientId)!;
+    const notes = partnership?.notes[caller.tenantId] ?? {};
     return {
-      clientId: tenantId,
+      clientId,
       name,
-      shortName,
-      country,
-      category,
+      shortName: notes.shortName ?? shortName,
+      codeName: notes.codeName,
+      labels: notes.labels ?? [],
       tier,
+      country: countryName(country),
+      category,
+      defaultTemplateMatches: notes.defaultTemplateMatches ?? [],
+      chatPermission: notes.chatPermission,
       disabled: disabled === true,
-      labels: [],
-      defaultTemplateMatches: [],
-      ...notes?.[own],
-      connectedAt,
-      connectionDisabled,
+      connectionDisabled: partnership?.connectionDisabled === true,
+      connectedAt: partnership?.connectedAt,
+      billingStart,
     };
   }
 }

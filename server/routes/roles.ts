@@ -1,4 +1,4 @@
-import { mustBeOwn } from "../admin/handedOn.ts";
+import { mustBeOwn, updateCopies } from "../admin/handedOn.ts";
 import { mustHoldRole } from "../admin/mustHold.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import type { Api } from "../http/Api.ts";
@@ -26,11 +26,16 @@ export function roleRoutes(app: Api, { store }: Server): void {
     beforeStoring(role, caller, stored) {
       mustBeOwn(stored ?? role);
       mustHoldRole(store, caller, role, stored);
+      forget(updateCopies(store, role));
       return { ...role, syncInjectOriginId: undefined };
     },
-    afterRemoving({ roleId }) {
-      for (const holders of [store.users, store.tags, store.workflows])
-        holders.dropFrom("userRoleIds", roleId);
+    afterRemoving(role) {
+      forget([role.roleId, ...updateCopies(store, { ...role, syncInject: false })]);
     },
   });
+
+  function forget(roleIds: string[]): void {
+    for (const holders of [store.users, store.tags, store.workflows])
+      for (const roleId of roleIds) holders.dropFrom("userRoleIds", roleId);
+  }
 }

@@ -2,7 +2,7 @@ import type { Api } from "../http/Api.ts";
 import type { Server } from "../Server.ts";
 import { groupsOf } from "../session/groupsOf.ts";
 import { partnersOf } from "../session/profileOf.ts";
-import { partnerNotes } from "../store/partnerNotes.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
 
 /** Small collections that every part of the application reads. */
 export function sharedCollectionRoutes(app: Api, { store }: Server): void {
@@ -24,10 +24,11 @@ export function sharedCollectionRoutes(app: Api, { store }: Server): void {
     })),
   );
 
-  app.get("/account/link", async ({ caller }) =>
-    partnersOf(caller.tenantId, store).map(({ tenantId, name, shortName }) => ({
+  app.get("/account/link", async ({ caller }) => {
+    const partnerships = partnershipsOf(store, caller.tenantId);
+    return partnersOf(caller.tenantId, store).map(({ tenantId, name, shortName }) => ({
       clientId: tenantId,
-      shortName: partnerNotes(store, caller.tenantId, tenantId).shortName ?? shortName ?? name,
-    })),
-  );
+      shortName: partnerships.get(tenantId)?.notes[caller.tenantId]?.shortName || shortName || name,
+    }));
+  });
 }

@@ -1,10 +1,11 @@
+import { Type } from "typebox";
+import { countryCode, countryName } from "../admin/countries.ts";
 import { createTenant, newTenant, tenantMembers } from "../admin/createTenant.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, some, takes, text } from "../http/schemas.ts";
+import { asks, flag, moment, some, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
-import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Features, Tenant } from "../store/records.ts";
 
@@ -26,6 +27,20 @@ const sentAccount = some({
   country: text,
 });
 
+const sentClient = some({
+  ...tenantMembers,
+  disabled: flag,
+  isStandaloneCustomer: flag,
+  billingStart: moment,
+  billingPeriodMonths: Type.Integer({ minimum: 1 }),
+  partnerBillingBlockSize: Type.Integer({ minimum: 1 }),
+  billedReadWriteUsers: Type.Number({ minimum: 0 }),
+  billedReadOnlyUsers: Type.Number({ minimum: 0 }),
+  fixedPayment: flag,
+});
+
+const noUsers = { readWriteUserCount: 0, readOnlyUserCount: 0 };
+
 /** A company's own account, and all accounts for the people who serve them. */
 export function tenantRoutes(app: Api, server: Server): void {
   const { store } = server;
@@ -36,37 +51,46 @@ export function tenantRoutes(app: Api, server: Server): void {
     caller.mustHave();
     const sent = withoutLocalFlags(body);
     const features = { ...caller.tenant.features };
-    for (const [name, feature] of Object.entries(switches))
-      if (typeof sent[name] === "boolean") features[feature] = sent[name];
-    const { name = caller.tenant.name, country = caller.tenant.country } = body;
-    return accountOf(store.tenants.change(caller.tenant, { name, country, features }));
+    for (const [name, feature] of Object.entries(switches)) {
+      if (typeof sent[name] !== "boolean" || sent[name] === features[feature]) continue;
+      caller.mustServe();
+      features[feature] = sent[name];
+    }
+    return accountOf(
+      store.tenants.change(caller.tenant, { ...nameAndCountry(caller.tenant, body), features }),
+    );
   });
 
-  app.get("/admin/client", async ({ caller, query }) => {
-    mustServe(caller);
-    return store.tenants.all().map((tenant) => clientOf(tenant, query.detailed === "true"));
+  app.get("/admin/client", asks({ detailed: flag }), async ({ caller, query }) => {
+    caller.mustServe();
+    const tenants = store.tenants.all();
+    if (!query.detailed) return tenants.map(clientOf);
+    const counts = userCounts();
+    return tenants.map((tenant) => ({
+      ...clientOf(tenant),
+      ...(counts.get(tenant.tenantId) ?? noUsers),
+      unbilled: !tenant.billingStart,
+    }));
   });
 
   for (const path of ["/admin/client", "/account/register"])
-    app.post(path, takes(newTenant), async ({ caller, body }) => {
-      mustServe(caller);
-      return clientOf(await createTenant(server, body));
+    app.post(path, takes(newTenant), async (request) => {
+      const { caller, body } = request;
+      caller.mustServe();
+      const origin = body.originTenantId ? find(body.originTenantId) : undefined;
+      return clientOf(await createTenant(server, request, body, origin));
     });
 
-  app.put(
-    "/admin/client/:clientId",
-    takes(some({ ...tenantMembers, disabled: flag })),
-    async ({ caller, body, params }) => {
-      mustServe(caller);
-      const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(body);
-      const tenant = find(params.clientId);
-      return clientOf(store.tenants.change(tenant, { ...members, name: body.name ?? tenant.name }));
-    },
-  );
+  app.put("/admin/client/:clientId", takes(sentClient), async ({ caller, body, params }) => {
+    caller.mustServe();
+    const { clientId, tenantId, features, dividers, creationKey, ...members } = withoutLocalFlags(body);
+    const tenant = find(params.clientId);
+    return clientOf(store.tenants.change(tenant, { ...members, ...nameAndCountry(tenant, body) }));
+  });
 
   /** The account is closed, not erased: its partners still hold documents of it. */
   app.delete("/admin/client/:clientId", async ({ caller, params }) => {
-    mustServe(caller);
+    caller.mustServe();
     store.tenants.change(find(params.clientId), { disabled: true });
     return {};
   });
@@ -77,19 +101,28 @@ export function tenantRoutes(app: Api, server: Server): void {
     return tenant;
   }
 
-  function clientOf({ tenantId, features, dividers, ...tenant }: Tenant, detailed = false): Item {
-    const users = store.users.where((user) => user.tenantId === tenantId && !user.del);
-    const readOnlyUserCount = users.filter((user) => user.isReadOnly).length;
-    const counts = { readOnlyUserCount, readWriteUserCount: users.length - readOnlyUserCount };
-    return { ...tenant, clientId: tenantId, ...(detailed ? counts : {}) };
+  function userCounts(): Map<string, typeof noUsers> {
+    const counts = new Map<string, typeof noUsers>();
+    for (const { tenantId, isReadOnly } of store.users.where((user) => !user.del)) {
+      const count = counts.get(tenantId) ?? { ...noUsers };
+      count[isReadOnly ? "readOnlyUserCount" : "readWriteUserCount"] += 1;
+      counts.set(tenantId, count);
+    }
+    return counts;
   }
+}
+
+function nameAndCountry(tenant: Tenant, sent: { name?: string; country?: string }) {
+  const { name = tenant.name, country } = { country: tenant.country, ...sent };
+  if (!name.trim()) throw new Refusal(400, "A company needs a name.");
+  return { name: name.trim(), country: countryCode(country) };
+}
+
+function clientOf({ tenantId, features, dividers, creationKey, country, ...tenant }: Tenant): Item {
+  return { ...tenant, clientId: tenantId, country: countryName(country) };
 }
 
 function accountOf({ tenantId, name, country, features }: Tenant): Item {
   const states = Object.entries(switches).map(([name, feature]) => [name, features[feature]]);
   return { clientId: tenantId, name, country, ...Object.fromEntries(states) };
-}
-
-function mustServe({ user }: Caller): void {
-  if (!user.serviceLevel) throw new Refusal(403, "Only customer service can do this.");
 }

@@ -7,10 +7,13 @@ import { seedChat } from "./seedChat.ts";
 import { seedCompanies } from "./seedCompanies.ts";
 import { seedFilters } from "./seedFilters.ts";
 import { seedForms } from "./seedForms.ts";
+import { seedFreelancer } from "./seedFreelancer.ts";
 import { seedLaboratory } from "./seedLaboratory.ts";
 import { seedLists } from "./seedLists.ts";
 import { seedOrderBooks } from "./seedOrderBooks.ts";
+import { seedPartners } from "./seedPartners.ts";
 import { seedRoles } from "./seedRoles.ts";
+import { seedSpreadsheets } from "./seedSpreadsheets.ts";
 import { seedTasks } from "./seedTasks.ts";
 import { seedTemplates } from "./seedTemplates.ts";
 import { seedUsers, setDemoPassword } from "./seedUsers.ts";
@@ -36,7 +39,7 @@ export async function prepareExamples(
   if (password) await setDemoPassword(store, password);
 
   const names =
-    "admin@vexo.example, inspector@vexo.example, analyst@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
+    "admin@vexo.example, inspector@vexo.example, analyst@vexo.example, freelancer@vexo.example, designer@vexo.example, service@vexo.example or admin@partner.example";
   if (givenPassword) return `Sign in as ${names} with the password in DEMO_PASSWORD.`;
   if (password) return `Sign in as ${names} with the password ${password} (shown only now).`;
   return `Sign in as ${names} with the password shown at the first start, or set DEMO_PASSWORD to a new one.`;
@@ -56,5 +59,8 @@ async function seed(store: Store, files: FileStore, fewExamples: boolean): Promi
   if (!fewExamples) await seedLaboratory(store, files, companies, users, templates.inspection);
   if (!fewExamples) await seedArchive(store, files, companies, users, catalogue);
   if (!fewExamples) seedChat(store, companies);
+  if (!fewExamples) seedPartners(store, companies, templates.inspection);
+  if (!fewExamples) seedFreelancer(store, users, templates);
+  seedSpreadsheets(store, users, templates);
   seedFilters(store, users, templates, catalogue);
 }

@@ -25,4 +25,8 @@ export class Caller {
   mustHave(...roles: string[]): void {
     if (!this.has(...roles)) throw new Refusal(403, "Your roles don't allow this.");
   }
+
+  mustServe(): void {
+    if (!this.user.serviceLevel) throw new Refusal(403, "Only customer service can do this.");
+  }
 }

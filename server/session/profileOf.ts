@@ -1,4 +1,5 @@
 import type { Store } from "../store/openStore.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Session, Tenant, User } from "../store/records.ts";
 
 interface Choice {
@@ -49,10 +50,10 @@ export function tenantsOf(user: User, store: Store): Tenant[] {
 
 /** A partnership counts in both directions, unless its connection is interrupted. */
 export function partnersOf(tenantId: string, store: Store): Tenant[] {
-  const ids = store.partnerships
-    .where((each) => !each.connectionDisabled && [each.tenantId, each.partnerId].includes(tenantId))
-    .map((each) => (each.tenantId === tenantId ? each.partnerId : each.tenantId));
-  return store.tenants.where((tenant) => ids.includes(tenant.tenantId));
+  const partnerships = partnershipsOf(store, tenantId);
+  return store.tenants.where(
+    ({ tenantId: id }) => partnerships.has(id) && !partnerships.get(id)?.connectionDisabled,
+  );
 }
 
 function toChoice(tenant: Tenant): Choice {

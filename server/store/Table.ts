@@ -70,6 +70,12 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.first(key, value, { ...range, descending: true });
   }
 
+  /** The item with this value that was stored first, whatever the table's order. */
+  oldest(key: Key, value: string): T | undefined {
+    const [item] = this.#at(sql`SELECT seq ${this.#found(key, value, {})} ORDER BY seq LIMIT 1`);
+    return item;
+  }
+
   count(key: Key, value: string, range: Range = {}): number {
     return this.database.read<number>(sql`SELECT count(*) ${this.#found(key, value, range)}`)[0];
   }

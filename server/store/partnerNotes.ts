@@ -14,9 +14,13 @@ export function partnershipOf(store: Store, tenantId: string, partnerId: string)
   );
 }
 
+/** All partnerships of a tenant, interrupted ones too, by the other side's id. */
+export function partnershipsOf(store: Store, tenantId: string): Map<string, Partnership> {
+  const own = store.partnerships.where((each) => each.tenantId === tenantId || each.partnerId === tenantId);
+  return new Map(own.map((each) => [each.tenantId === tenantId ? each.partnerId : each.tenantId, each]));
+}
+
 /** The partners with which a tenant's connection is interrupted: they share nothing any more. */
 export function cutOffFrom(store: Store, tenantId: string): string[] {
-  return store.partnerships
-    .where((each) => each.connectionDisabled === true && [each.tenantId, each.partnerId].includes(tenantId))
-    .map((each) => (each.tenantId === tenantId ? each.partnerId : each.tenantId));
+  return [...partnershipsOf(store, tenantId)].flatMap(([id, each]) => (each.connectionDisabled ? id : []));
 }

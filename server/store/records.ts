@@ -22,6 +22,9 @@ export interface Features {
 export interface Tenant extends Item {
   tenantId: string;
   name: string;
+  /** Its code. */
+  country?: string;
+  billingStart?: string;
   features: Features;
   /** Closed: its users can't sign in. */
   disabled?: boolean;
@@ -80,13 +83,13 @@ export interface Session extends Item {
   expiry: number;
 }
 
-/** Two tenants that work together. */
+/** Two tenants that work together. The one that it belongs to has invited the other. */
 export interface Partnership extends Owned {
   partnershipId: string;
   partnerId: string;
   connectedAt: string;
   connectionDisabled?: boolean;
-  /** What each of the two notes about the other, by the tenant that notes it. */
+  /** What each of the two notes about the other, and their customers about the invited one, by who notes it. */
   notes: Record<string, PartnerNotes | undefined>;
 }
 
@@ -97,6 +100,8 @@ export interface PartnerNotes extends Item {
   /** Values in documents that mean this partner, such as its supplier code. */
   defaultTemplateMatches?: string[];
   chatPermission?: string;
+  /** The templates that it was invited to. Without them, it gets all that are shared with its category. */
+  templateIds?: string[];
 }
 
 export interface Role extends Owned, Partial<Record<Right, Level>> {

@@ -2,13 +2,23 @@ import type { Form } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tenant } from "../store/records.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
+import type { Partnership, Tenant } from "../store/records.ts";
 import { settingFor } from "./restrictionFor.ts";
 import type { Template } from "./Template.ts";
 
 /** The partners that documents of a template can be shared with. */
 export function syncTargets(store: Store, template: Template): Tenant[] {
-  return partnersOf(template.tenantId, store).filter((partner) => settingFor(template, partner));
+  const partnerships = partnershipsOf(store, template.tenantId);
+  return partnersOf(template.tenantId, store).filter((partner) =>
+    receives(partner, template, partnerships.get(partner.tenantId)),
+  );
+}
+
+/** Whether a company gets another's template: by its category, and by what it was invited to. */
+export function receives(partner: Tenant, template: Template, partnership?: Partnership): boolean {
+  if (!partnership || partnership.connectionDisabled || !settingFor(template, partner)) return false;
+  return partnership.notes[template.tenantId]?.templateIds?.includes(template.templateId) ?? true;
 }
 
 /** Ends a request unless a company's documents of a template may go to this partner. */

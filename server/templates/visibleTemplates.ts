@@ -1,8 +1,7 @@
 import type { Caller } from "../session/Caller.ts";
-import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
-import { settingFor } from "./restrictionFor.ts";
-import { syncTargets } from "./syncTargets.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
+import { receives, syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
 /**
@@ -10,11 +9,11 @@ import type { Template } from "./Template.ts";
  * that its partners share. A template that documents are made of stays, published or not.
  */
 export function visibleTemplates(store: Store, caller: Caller): Template[] {
-  const partnerIds = partnersOf(caller.tenantId, store).map((partner) => partner.tenantId);
+  const partnerships = partnershipsOf(store, caller.tenantId);
   const isUsed = ({ templateId }: Template) => store.forms.first("template", templateId) !== undefined;
   return store.templates.where((template) => {
     if (template.tenantId !== caller.tenantId)
-      return partnerIds.includes(template.tenantId) && settingFor(template, caller.tenant) !== undefined;
+      return receives(caller.tenant, template, partnerships.get(template.tenantId));
     if (caller.has("TemplateDesign")) return true;
     return (template.published || isUsed(template)) && sharesDivider(template.divs, caller.user.divs);
   });

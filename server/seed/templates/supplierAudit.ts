@@ -226,6 +226,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                 label: "Certificates",
                 width: 40,
               },
+              { xtype: "invitepartner" },
             ],
           },
         ],
