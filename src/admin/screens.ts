@@ -2,7 +2,12 @@ import type { Template } from "../data/templates/Template";
 import type { CreateTenant } from "../data/tenants/CreateTenant";
 import type { RawEndpoint } from "../data/tenants/RawEndpoint";
 import type { Directory } from "../ui/screens";
+import type { DetailsInputs } from "./partners/DetailsController";
+import type { InviteInputs } from "./partners/InviteController";
 import type { RolesInputs } from "./rights/RolesController";
+import type { CreateTenantInputs } from "./service/CreateTenantController";
+import type { TenantsInputs } from "./service/TenantsController";
+import type { WizardInputs } from "./wizard/CreateController";
 
 declare module "../ui/screens/directory" {
   interface Screens {
@@ -10,7 +15,7 @@ declare module "../ui/screens/directory" {
     "vexo-manage-users": { inputs: undefined; answer: undefined };
     "vexo-manage-roles": { inputs: RolesInputs; answer: undefined };
     "vexo-tasks": { inputs: undefined; answer: undefined };
-    "vexo-service-tenants": { inputs: { createAccount?: object }; answer: undefined };
+    "vexo-service-tenants": { inputs: TenantsInputs; answer: undefined };
     "vexo-account-settings": { inputs: undefined; answer: undefined };
     partners: { inputs: undefined; answer: undefined };
     "vexo-manage-form-merge": { inputs: undefined; answer: undefined };
@@ -23,15 +28,25 @@ declare module "../ui/screens/directory" {
       inputs: { entity?: Template; endpoints: readonly RawEndpoint[] };
       answer: undefined;
     };
-    /** Answers the invitation once the server has accepted it. `form` is shared with the partner. */
-    "vexo-invite-partner": {
-      inputs: { form?: { formId?: string }; template?: Template; allowExistingPartner?: boolean };
-      answer: CreateTenant;
-    };
+    /** Answers the invitation once the server has accepted it. */
+    "vexo-invite-partner": { inputs: InviteInputs; answer: CreateTenant };
+    "vexo-template-sharing": { inputs: Pick<InviteInputs, "template">; answer: CreateTenant };
+    "vexo-partner-details": { inputs: DetailsInputs; answer: undefined };
+    "vexo-create-tenant": { inputs: WizardInputs; answer: undefined };
+    /** Answers the new account as the server lists it. */
+    "vexo-service-create-tenant": { inputs: CreateTenantInputs; answer: Record<string, unknown> };
   }
 }
 
 export const adminScreens: Directory = {
+  "vexo-account-settings": () => import("./account/AccountWindow"),
+  partners: () => import("./partners/Partners"),
+  "vexo-partner-details": () => import("./partners/Details"),
+  "vexo-invite-partner": () => import("./partners/Invite"),
+  "vexo-template-sharing": () => import("./partners/TemplateSharing"),
+  "vexo-create-tenant": () => import("./wizard/Create"),
+  "vexo-service-tenants": () => import("./service/Tenants"),
+  "vexo-service-create-tenant": () => import("./service/CreateTenant"),
   "vexo-manage-users": () => import("./rights/UsersWindow"),
   "vexo-manage-roles": () => import("./rights/RolesWindow"),
   "vexo-tasks": () => import("./workflows/WorkflowsWindow"),

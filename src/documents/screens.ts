@@ -4,11 +4,17 @@ import type { Template } from "../data/templates/Template";
 import type { NewFormChoice } from "../forms/newDocuments/getNewFormOptions";
 import type { IconName } from "../ui/icons";
 import type { Directory } from "../ui/screens";
+import type { AccessInputs } from "./access/AccessController";
+import type { ErrorLogInputs } from "./access/ErrorLog";
+import type { DownloadsInputs } from "./exports/DownloadsController";
 import type { FormGroupSelectInputs } from "./groups/FormGroupSelectController";
 import type { HistoryInputs } from "./history/HistoryController";
+import type { InboxInputs } from "./inbox/InboxController";
 import type { NewFormInputs } from "./newform/NewFormController";
 import type { PrefillEditorInputs } from "./newform/PrefillEditorController";
 import type { RowPickerInputs } from "./newform/RowPickerController";
+import type { BatchSharingInputs } from "./sharing/BatchSharingController";
+import type { SharingInputs } from "./sharing/SharingController";
 
 /** A file that the server is asked to make: the body goes to "export/", the kind and "/". */
 export interface ExportJob {
@@ -50,13 +56,15 @@ export interface NotificationTarget {
 declare module "../ui/screens/directory" {
   interface Screens {
     /** Fills the panel at the portal's right edge, and lives as long as the portal, hidden or not. */
-    "vexo-inbox": { inputs: { goto(target: NotificationTarget): void; hide(): void }; answer: undefined };
+    "vexo-inbox": { inputs: InboxInputs; answer: undefined };
     /** There is one such window. Each opening brings the jobs that it is to create, if any. */
-    downloads: { inputs: { jobs: readonly ExportJob[] }; answer: undefined };
+    downloads: { inputs: DownloadsInputs; answer: undefined };
     email: { inputs: EmailInputs; answer: undefined };
-    "vexo-form-manage-access": { inputs: { form: readonly FormIO[] }; answer: undefined };
-    "vexo-form-sharing": { inputs: { form: FormIO }; answer: undefined };
-    "vexo-form-batchsharing": { inputs: { forms: readonly FormIO[]; templateId: string }; answer: undefined };
+    "vexo-form-manage-access": { inputs: AccessInputs; answer: undefined };
+    /** Answers whether to try again. */
+    "vexo-access-errorlog": { inputs: ErrorLogInputs; answer: boolean };
+    "vexo-form-sharing": { inputs: SharingInputs; answer: undefined };
+    "vexo-form-batchsharing": { inputs: BatchSharingInputs; answer: undefined };
     /** One step of `NewForm.create`, which is the way to a new document. */
     "vexo-newform": { inputs: NewFormInputs; answer: NewFormChoice };
     /** Answers the values that all documents of a batch start with. */
@@ -64,7 +72,6 @@ declare module "../ui/screens/directory" {
     /** Answers the key paths of the rows that the user picks. */
     "vexo-pluckmerge-dialog": { inputs: RowPickerInputs; answer: readonly string[] };
     "vexo-imports": { inputs: undefined; answer: undefined };
-    "vexo-template-sharing": { inputs: { template: Template }; answer: undefined };
     "vexo-formgroupselect": { inputs: FormGroupSelectInputs; answer: undefined };
     /** Answers the time stamp of the version that the user wants to see. */
     "vexo-form-history": { inputs: HistoryInputs; answer: string };
@@ -77,4 +84,12 @@ export const documentScreens: Directory = {
   "vexo-pluckmerge-dialog": () => import("./newform/RowPicker"),
   "vexo-formgroupselect": () => import("./groups/FormGroupSelect"),
   "vexo-form-history": () => import("./history/History"),
+  "vexo-form-manage-access": () => import("./access/AccessWindow"),
+  "vexo-access-errorlog": () => import("./access/ErrorLog"),
+  "vexo-form-sharing": () => import("./sharing/SharingWindow"),
+  "vexo-form-batchsharing": () => import("./sharing/BatchSharingWindow"),
+  "vexo-imports": () => import("./imports/ImportsWindow"),
+  "vexo-inbox": () => import("./inbox/Inbox"),
+  downloads: () => import("./exports/DownloadsWindow"),
+  email: () => import("./email/EmailWindow"),
 };

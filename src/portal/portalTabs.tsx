@@ -62,8 +62,11 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
     },
     "vexo-portal-orvane": {
       text: "Orvane",
-      isShown: hasScreen("vexo-pkg-kryl") && portal.inherited("enableKryl") && isDesk,
-      content: <Screen alias="vexo-pkg-kryl" inputs={{ requestLogin }} parent={portal} />,
+      isShown: portal.inherited("enableKryl") && isDesk,
+      // Its package is delivered apart; without it, the tab stays empty.
+      content: hasScreen("vexo-pkg-kryl") && (
+        <Screen alias="vexo-pkg-kryl" inputs={{ requestLogin }} parent={portal} />
+      ),
     },
     // The menu of tools leads to it. Its button is there only while it is shown.
     "vexo-settings-panel": {

@@ -28,10 +28,10 @@ export class ServiceTenant extends record(
     partnerBillingBlockSize: number(),
     billedReadWriteUsers: number(),
     billedReadOnlyUsers: number(),
-    fixedPayment: number(),
+    fixedPayment: flag(),
     readWriteUserCount: number(),
     readOnlyUserCount: number(),
-    unbilled: number(),
+    unbilled: flag(),
     /** An ISO 8601 time. */
     nextBillingDate: derived(nextBillingDate),
   },

@@ -23,6 +23,9 @@ export interface BoxSettings {
   closable?: boolean;
   /** Asks for a text, which starts as this one. */
   input?: string;
+  /** The text has several lines. */
+  multiline?: boolean;
+  width?: number;
 }
 
 /** Which button closed the box (none for the close tool and Escape), and the text at that moment. */
@@ -53,13 +56,23 @@ export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer>
 }
 
 const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
-  const { title, glyph, message, buttons, buttonCls, closable = true, input } = box.inputs;
+  const {
+    title,
+    glyph,
+    message,
+    buttons,
+    buttonCls,
+    closable = true,
+    input,
+    multiline,
+    width = 420,
+  } = box.inputs;
   const looks = { ...usualCls, ...buttonCls };
   return (
     <Window
       title={title}
       icon={glyph}
-      width={420}
+      width={width}
       onClose={closable ? () => box.press() : undefined}
       buttons={order
         .filter((id) => buttons[id] !== undefined)
@@ -70,7 +83,10 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
         ))}
     >
       <Markup>{message}</Markup>
-      {input !== undefined && (
+      {input !== undefined && multiline && (
+        <Field type="textarea" ariaLabel={title} autoFocus bind={[box, "text"]} growMin={160} growMax={320} />
+      )}
+      {input !== undefined && !multiline && (
         <Field
           type="textfield"
           ariaLabel={title}

@@ -8,7 +8,7 @@ import type { GridModel } from "../GridModel";
 import { Grid } from "./Grid";
 import "./gridWindow.css";
 
-interface GridWindowProps<R extends Entity> extends Omit<WindowProps, "children"> {
+interface GridWindowProps<R extends Entity> extends WindowProps {
   title: string;
   /** Missing as long as it is being made. */
   grid: GridModel<R> | undefined;
@@ -17,7 +17,13 @@ interface GridWindowProps<R extends Entity> extends Omit<WindowProps, "children"
 }
 
 /** A screen's window that is one grid, with its buttons centered below. Without a width, it fills the page. */
-export function GridWindow<R extends Entity>({ grid, bar, className, ...window }: GridWindowProps<R>) {
+export function GridWindow<R extends Entity>({
+  grid,
+  bar,
+  className,
+  children,
+  ...window
+}: GridWindowProps<R>) {
   const screen = useContext(ScreenContext);
   return (
     <Window
@@ -28,6 +34,7 @@ export function GridWindow<R extends Entity>({ grid, bar, className, ...window }
     >
       {bar && <Toolbar label={window.title}>{bar}</Toolbar>}
       {grid && <Grid grid={grid} label={window.title} />}
+      {children}
     </Window>
   );
 }

@@ -1,0 +1,88 @@
+import { Data } from "../../base/reference/Data";
+import { Account } from "../../core/session/Account";
+import { deployment } from "../../core/settings/deployment";
+import type { ClientProfile } from "../../data/tenants/ClientProfile";
+import { Button } from "../../ui/buttons/Button";
+import { Field, FormOfFields } from "../../ui/fields/Field";
+import { pageSize } from "../../ui/pageSize";
+import { view } from "../../ui/screens";
+import { Window } from "../../ui/windows/Window";
+import { AccountController } from "./AccountController";
+import "./account.css";
+
+const width = 640;
+
+const features = [
+  [
+    "Chat",
+    "enableChat",
+    "Chat with colleagues and external partners, about general topics or specific documents.",
+  ],
+  ["Video Calls", "enableVideoCall", "Video calling inside your chats."],
+  ["Data Views", "enableDataViews", "Custom data grids and cockpits."],
+  ["Excel Templates", "enableExcelTemplates", "Export data into custom Excel templates."],
+  ["Orvane", "enableKryl", "Product compliance guidance."],
+  ["Task Management", "enableTaskManagement", "Create, assign and manage tasks for users."],
+  ["Templates", "enableTemplates", "Create and edit templates."],
+  ["Watchlist", "enableWatchlist", "Subscribe to notifications for documents."],
+] as const;
+
+export default view(AccountController, (account: AccountController) => (
+  <Window
+    title="Account Settings"
+    className="account-settings"
+    width={width}
+    fullScreen={pageSize.width < width}
+    onClose={() => account.close()}
+    buttons={
+      <Button
+        look="primary"
+        disabled={!account.clientProfile?.isChanged || account.isBusy}
+        onClick={account.save}
+      >
+        Save
+      </Button>
+    }
+  >
+    <FormOfFields value={account.form}>
+      {account.clientProfile && fieldsOf(account.clientProfile, pageSize.width < width)}
+    </FormOfFields>
+  </Window>
+));
+
+function fieldsOf(profile: ClientProfile, isNarrow: boolean) {
+  const labels = { labelAlign: isNarrow ? "top" : "left", labelWidth: 150 } as const;
+  const isService = Boolean(Account.getUser()?.serviceLevel);
+  return (
+    <>
+      <Field type="textarea" label="Organization" bind={[profile, "name"]} allowBlank={false} {...labels} />
+      <Field
+        type="combo"
+        label="Country"
+        bind={[profile, "country"]}
+        items={Data.countries}
+        valueField="v"
+        forceSelection
+        {...labels}
+      />
+      <Field
+        type="displayfield"
+        label="Features"
+        tooltip={`Contact ${deployment.supportEmail || "support"} to request features.`}
+        {...labels}
+      />
+      <div className="account-features">
+        {features.map(([label, name, tip]) => (
+          <Field
+            key={name}
+            type="checkbox"
+            boxLabel={label}
+            tooltip={tip}
+            bind={[profile, name]}
+            disabled={!isService}
+          />
+        ))}
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,20 @@
+import type { Template } from "../../data/templates/Template";
+import type { CreateTenant } from "../../data/tenants/CreateTenant";
+import { type AnyController, view } from "../../ui/screens";
+import { WizardWindow } from "../wizard/WizardWindow";
+import { InviteController } from "./InviteController";
+
+/** Offers one template to a partner, or to an organization that becomes one. */
+class TemplateController extends InviteController {
+  constructor({ template }: { template?: Template }, parent?: AnyController) {
+    super({ template, allowExistingPartner: true }, parent);
+  }
+
+  protected override confirmationOf({ existingTenantId }: CreateTenant): string {
+    return existingTenantId ? "Sent." : "Invite sent.";
+  }
+}
+
+export default view(TemplateController, (sharing: TemplateController) => (
+  <WizardWindow title="Share To Partner" host={sharing} inputs={sharing.wizard} />
+));

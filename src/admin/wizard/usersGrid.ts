@@ -1,0 +1,50 @@
+import { CreateTenantUser } from "../../data/tenants/CreateTenantUser";
+import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
+import { idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
+import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
+import { GridModel } from "../../ui/grid/GridModel";
+import type { CreateModel } from "./CreateModel";
+
+/** An organization's first users. It ends with one empty row for the next one. */
+export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
+  const { users, lockUsers, availableRoles } = model;
+  const size = { flex: 2, minWidth: 90, sortable: false };
+  const grid = new GridModel<CreateTenantUser>({
+    source: users,
+    readOnly: lockUsers,
+    emptyText: "No users.",
+    newRow: lockUsers ? undefined : { create: () => new CreateTenantUser(), add: (user) => users.add(user) },
+    columns: [
+      textColumn({
+        ...size,
+        flex: 3,
+        text: "Email",
+        dataIndex: "email",
+        emptyCellText: "Input email",
+        editor: { vtype: "email" },
+      }),
+      textColumn({ ...size, text: "Name", dataIndex: "name", emptyCellText: "Input name", editor: {} }),
+      idsColumn({
+        ...size,
+        text: "Roles",
+        dataIndex: "roles",
+        emptyCellText: "Input roles",
+        names: availableRoles,
+        editor: {},
+      }),
+      actionColumn(
+        [
+          {
+            glyph: "trash-can",
+            label: "Remove user",
+            isHidden: (user) => user.isEmpty,
+            press: (user) => users.remove(user),
+          },
+        ],
+        { hidden: lockUsers },
+      ),
+    ],
+  });
+  grid.events.on("edit", () => model.dropEmptyUsers());
+  return grid;
+}
