@@ -16,7 +16,11 @@ export interface Server {
 }
 
 export interface Mail {
+  from?: string;
   to: string[];
+  cc?: string[];
+  bcc?: string[];
   subject: string;
   text: string;
+  attachments?: { name: string; bytes: Uint8Array }[];
 }

@@ -1,17 +1,45 @@
 import { mkdirSync, rmSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { fileNameOf } from "./exports/Export.ts";
 import type { Mail } from "./Server.ts";
 import { newId } from "./store/newId.ts";
 import type { Store } from "./store/openStore.ts";
 
-/** Writes mails into a folder in place of sending them. */
+/** Writes mails into a folder in place of sending them, each with its attachments beside it. */
 export function openOutbox(folder: string, store: Store, log: (line: string) => void) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   return async (mail: Mail): Promise<void> => {
-    const path = join(folder, `${newId()}.txt`);
-    store.afterRollback(() => rmSync(path, { force: true }));
-    await writeFile(path, `To: ${mail.to.join(", ")}\nSubject: ${mail.subject}\n\n${mail.text}\n`);
+    const id = newId();
+    const names = (mail.attachments ?? []).map(({ name }, index) => `${id}-${index + 1} ${safeName(name)}`);
+    for (const [index, { bytes }] of (mail.attachments ?? []).entries()) await write(names[index], bytes);
+    const path = await write(`${id}.txt`, `${headersOf(mail, names)}\n${mail.text}\n`);
     store.afterCommit(() => log(`A mail to ${mail.to.join(", ")} lies in ${path}`));
   };
+
+  async function write(name: string, content: string | Uint8Array): Promise<string> {
+    const path = join(folder, name);
+    store.afterRollback(() => rmSync(path, { force: true }));
+    await writeFile(path, content);
+    return path;
+  }
+}
+
+/** A line break in a value would begin another header. */
+function headersOf({ from, to, cc, bcc, subject }: Mail, attachments: string[]): string {
+  return Object.entries({ From: from, To: to, Cc: cc, Bcc: bcc, Subject: subject, Attachments: attachments })
+    .filter(([, value]) => value?.length)
+    .map(
+      ([name, value]) =>
+        `${name}: ${[value]
+          .flat()
+          .join(", ")
+          .replace(/[\r\n]+/g, " ")}\n`,
+    )
+    .join("");
+}
+
+function safeName(name: string): string {
+  const [, base = name, extension = "bin"] = /^(.*)\.(\w{1,8})$/s.exec(name) ?? [];
+  return fileNameOf(base, extension);
 }

@@ -66,7 +66,7 @@ export class FormAccess {
 
   /** A copy may finish what it was allowed to begin: also with the right to create only, or the last granted edit. */
   mustWriteAgain(form: Form, isOrigin: boolean): void {
-    const grants = form.grants.map((grant) => ({ ...grant, endCount: null }));
+    const grants = form.grants.map((grant) => (grant.endCount === 0 ? { ...grant, endCount: 1 } : grant));
     const may = this.may("edit", { ...form, grants }) || (isOrigin && this.may("create", form));
     if (!may || !this.companyMay("edit", form)) throw noRight();
   }
@@ -123,9 +123,10 @@ export class FormAccess {
   }
 
   #isGranted(right: "view" | "edit", grant: Grant): boolean {
-    if (grant.userId !== this.caller.userId || !grant[right]) return false;
-    const isOver = grant.endDate && Date.parse(grant.endDate) <= clock.now();
-    return !isOver && (right === "view" || grant.endCount !== 0);
+    if (grant.userId !== this.caller.userId || isOver(grant)) return false;
+    if (right === "view") return grant.view;
+    // One-time editing is a right of its own.
+    return typeof grant.endCount === "number" ? grant.endCount > 0 : grant.edit;
   }
 
   /** The user's own level goes before those of the roles, of which the highest counts. */
@@ -137,6 +138,10 @@ export class FormAccess {
   #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {
     return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
+}
+
+export function isOver({ endDate }: Grant): boolean {
+  return Boolean(endDate && Date.parse(endDate) <= clock.now());
 }
 
 function noRight(): Refusal {

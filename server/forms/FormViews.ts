@@ -9,7 +9,7 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
-import { FormAccess } from "./FormAccess.ts";
+import { FormAccess, isOver } from "./FormAccess.ts";
 
 /** Documents as the sender of a request sees them. */
 export class FormViews {
@@ -47,7 +47,9 @@ export class FormViews {
       lockedBy: form.lockedBy,
       editable: access.may("edit", form) && !access.isLockedByTag(form),
       permissible: access.may("permit", form),
-      permitted: form.grants.map((grant) => grant.userId),
+      permitted: form.grants
+        .filter((grant) => !isOver(grant) && grant.endCount !== 0)
+        .map(({ userId }) => userId),
       watching: form.watchers.includes(access.caller.userId),
       formGroupIds: form.groupIds,
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),

@@ -7,6 +7,7 @@ import { settingFor } from "../templates/restrictionFor.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { notify } from "./notify.ts";
 import { withTag } from "./withTag.ts";
 
 /** Stores documents with their history, in the name of one caller. */
@@ -43,10 +44,11 @@ export class FormWriter {
     const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
     const tags = this.#changeTags(form.content.tags, taken, content);
     const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
+    // Whoever uses a one-time edit uses it up for all who had one.
+    const usesGrant =
+      !repeats && form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
     const grants = form.grants.map((grant) =>
-      grant.userId === caller.userId && grant.endCount && !repeats
-        ? { ...grant, endCount: grant.endCount - 1 }
-        : grant,
+      usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
     const lastChange = this.#now(form.content.lastChange);
     this.#tellWatchers(form);
@@ -120,19 +122,10 @@ export class FormWriter {
     return store.forms.put(form);
   }
 
-  #tellWatchers({ formId, tenantId, content, watchers }: Form): void {
+  #tellWatchers(form: Form): void {
     const { store, caller } = this.access;
-    for (const userId of watchers.filter((id) => id !== caller.userId))
-      store.notifications.put({
-        notificationId: newId(),
-        tenantId,
-        userId,
-        status: 0,
-        text: `${content.title}<br>Changed by ${caller.user.name}`,
-        formIds: [formId],
-        deleted: false,
-        lastChange: this.#now(),
-      });
+    for (const userId of form.watchers.filter((id) => id !== caller.userId))
+      notify(store, { userId, tenantId: form.tenantId }, form, `Changed by ${caller.user.name}`);
   }
 
   /** The present time, later than the one given in any case. */

@@ -63,6 +63,17 @@ export class RestrictedValues {
   }
 }
 
+/** Whether a restriction keeps a component from being seen. The path is that of the data keys above it. */
+export function isHiddenBy(restriction: AccessRestriction, component: PageComponent, path: string): boolean {
+  const level = levelOfName(restriction, nameOf(component, path));
+  return component.xtype === "page" ? level !== OPEN : level === HIDDEN;
+}
+
+function nameOf({ key, itemId }: PageComponent, path: string): string | undefined {
+  if (key) return path + key;
+  return itemId?.startsWith("_") ? itemId : undefined;
+}
+
 function mix(
   content: FormContent,
   other: Pick<FormContent, "data" | "files">,
@@ -88,8 +99,8 @@ function fieldOf(key: string, fields: ReadonlyMap<string, unknown>): string {
 function levelsOf(template: Template, restriction: AccessRestriction): Map<string, number> {
   const levels = new Map<string, number>();
   const visit = (component: PageComponent, path: string, isHidden: boolean, isPage: boolean) => {
-    const { key, itemId, shallow } = component;
-    const own = levelOfName(restriction, key ? path + key : itemId?.startsWith("_") ? itemId : undefined);
+    const { key, shallow } = component;
+    const own = levelOfName(restriction, nameOf(component, path));
     // A locked page is skipped; a locked box leaves its fields to their own names.
     const level = isHidden || (isPage && own !== OPEN) ? HIDDEN : own;
     if (key) levels.set(path + key, Math.min(level, levels.get(path + key) ?? level));

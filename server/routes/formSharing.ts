@@ -1,6 +1,7 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { notify, notifyCompany } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
@@ -25,6 +26,9 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const { view = true, edit = false, endDate = null, endCount = null } = request.body;
     const grant: Grant = { ...withoutLocalFlags(request.body), userId, view, edit, endDate, endCount };
     store.forms.change(form, { grants: [...grantsWithout(form, userId), grant] });
+    const { caller } = request;
+    if (userId !== caller.userId && !form.grants.some((other) => other.userId === userId))
+      notify(store, { userId, tenantId: caller.tenantId }, form, `${caller.user.name} gave you access`);
     return grant;
   });
 
@@ -44,23 +48,25 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     mustReceive(store, partnerId, form);
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
-    store.forms.change(form, { content: { ...form.content, tags }, link });
-    return {};
+    const sent = store.forms.change(form, { content: { ...form.content, tags }, link });
+    if (link.holderId !== form.link?.holderId) tellOfSharing(request, link.holderId, sent);
+    return linkOf(request, sent);
   };
   app.put("/form/:formId/sync", exchange);
   app.put("/form/:formId/sync/:tenantId", exchange);
 
-  app.delete("/form/:formId/sync", async (request) => {
-    store.forms.change(owned(request), { link: undefined });
-    return {};
-  });
+  app.delete("/form/:formId/sync", async (request) =>
+    linkOf(request, store.forms.change(owned(request), { link: undefined })),
+  );
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
     const form = owned(request);
     const { tenantId, locked = false } = request.body;
     mustReceive(store, tenantId, form);
     const share = { tenantId, locked };
-    store.forms.change(form, { shares: [...sharesWithout(form, tenantId), share] });
+    const others = sharesWithout(form, tenantId);
+    const shared = store.forms.change(form, { shares: [...others, share] });
+    if (others.length === form.shares.length) tellOfSharing(request, tenantId, shared);
     return { ...share, name: store.tenants.get(tenantId)?.name };
   });
 
@@ -78,6 +84,16 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
       forms.map((form) => [form.formId, suggestPartners(form, request.caller.tenantId)]),
     );
   });
+
+  function tellOfSharing({ caller }: ApiRequest, tenantId: string, form: Form): void {
+    notifyCompany(store, tenantId, form, `Shared by ${caller.user.name}, ${caller.tenant.name}`);
+  }
+
+  /** What a new or ended link changes about the listed document. */
+  function linkOf(request: ApiRequest, form: Form): Item {
+    const { sync, editable } = formServicesFor(store, request).views.listed(form);
+    return { sync, editable };
+  }
 
   function suggestPartners(form: Form, own: string): Item[] {
     const settings = store.templates.get(form.content.templateId)?.syncSettings ?? [];

@@ -11,12 +11,14 @@ import { categoryRoutes } from "./categories.ts";
 import { chatRoutes } from "./chat.ts";
 import { clientErrorRoutes } from "./clientErrors.ts";
 import { dataViewRoutes } from "./dataViews.ts";
+import { exportRoutes } from "./exports.ts";
 import { fileRoutes } from "./files.ts";
 import { formGroupRoutes } from "./formGroups.ts";
 import { formMarkRoutes } from "./formMarks.ts";
 import { formMergeRoutes } from "./formMerge.ts";
 import { formSharingRoutes } from "./formSharing.ts";
 import { formRoutes } from "./forms.ts";
+import { importRoutes } from "./imports.ts";
 import { listRoutes } from "./lists.ts";
 import { notificationRoutes } from "./notifications.ts";
 import { partnerRoutes } from "./partners.ts";
@@ -41,12 +43,14 @@ const families: ((app: Api, server: Server) => unknown)[] = [
   chatRoutes,
   clientErrorRoutes,
   dataViewRoutes,
+  exportRoutes,
   fileRoutes,
   formGroupRoutes,
   formMarkRoutes,
   formMergeRoutes,
   formRoutes,
   formSharingRoutes,
+  importRoutes,
   listRoutes,
   notificationRoutes,
   partnerRoutes,

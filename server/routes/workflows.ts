@@ -4,7 +4,7 @@ import { sealSecrets } from "../admin/sealSecrets.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, number, some, text, texts } from "../http/schemas.ts";
+import { list, number, object, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Workflow } from "../store/records.ts";
@@ -82,12 +82,12 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
   });
   serveCollection(app, store.excelTemplates, {
     path: "/exports/excel/templates",
-    body: some({ name: text }),
+    body: some({ name: text, templateId: text, category: text, columns: list(object({ key: text, text })) }),
     writers: ["TemplateDesign"],
   });
   serveCollection(app, store.imports, {
     path: "/import",
-    body: some({ name: text, divs: texts }),
+    body: some({ name: text, divs: texts, defaultTemplateId: text }),
     readers: ["ImportAdmin"],
     writers: ["ImportAdmin"],
     defaults: { divs: [] },

@@ -1,8 +1,10 @@
 import { join } from "node:path";
 import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/Channel.ts";
+import type { ExcelTemplate, ExportJob } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
+import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
 import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Template } from "../templates/Template.ts";
@@ -117,8 +119,15 @@ function declareStore(database: Database, release: () => void) {
     savedFilters: open<SavedFilter>("savedFilters", "queryId"),
     workflows: open<Workflow>("workflows", "taskId"),
     exportMappings: open<Owned>("exportMappings", "exportMappingId"),
-    excelTemplates: open<Owned>("excelTemplates", "fileName"),
-    imports: open<Owned>("imports", "importId"),
+    excelTemplates: open<ExcelTemplate>("excelTemplates", "fileName"),
+    exports: table<ExportJob, "all">("exports", "exportId", {
+      keys: { all: () => "" },
+      order: ({ expiry }) => expiry,
+    }),
+    imports: open<Import>("imports", "importId"),
+    importJobs: table<ImportJob, "import">("importJobs", "sessionId", {
+      keys: { import: ({ importId }) => importId },
+    }),
     watchlistRules: open<Owned>("watchlistRules", "watchlistRuleId"),
     reports: open<Owned>("reports", "fileId"),
     reportAccess: open<Owned>("reportAccess", "embeddedBiAccessId"),

@@ -56,7 +56,7 @@ test("each collection reads what the server holds for the user", async () => {
     expect(each.records.every((record) => record.getId())).toBe(true);
   }
   expect(UserProfiles.records.map(({ description }) => description)).toContainEqual(
-    expect.stringMatching(/^.+ &lt;admin@vexo.example&gt;$/),
+    expect.stringMatching(/^.+ <admin@vexo.example>$/),
   );
 });
 

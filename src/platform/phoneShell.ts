@@ -21,6 +21,7 @@ export interface PhoneShell {
   readonly camera?: DeviceCamera;
   readonly album?: DeviceAlbum;
   readonly barcodeScanner?: BarcodeScanner;
+  readonly contacts?: ContactPicker;
 }
 
 /** The files in the application's own folder on the device. */
@@ -92,6 +93,11 @@ export interface ScannedCode {
   /** The kind of code, such as "QR_CODE". */
   format: string;
   cancelled?: boolean;
+}
+
+export interface ContactPicker {
+  /** Lets the user choose one contact. Nothing when they give up. */
+  pick(): Promise<{ emails?: readonly { value: string }[] | null } | undefined>;
 }
 
 export interface MicrosoftSignInPlugin {

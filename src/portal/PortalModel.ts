@@ -11,6 +11,7 @@ declare module "../ui/screens/ViewController" {
     extends Pick<
       PortalModel,
       | "editMode"
+      | "isInboxShown"
       | "refreshRemoteForms"
       | "localBookmark"
       | "activeTab"

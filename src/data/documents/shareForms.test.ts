@@ -35,7 +35,7 @@ test("a document is shared with partners, and no longer", async () => {
 
 test("a document goes to its partner, and the exchange ends", async () => {
   await FormService.sync(form, tenantId, "Lotus");
-  expect(form.sync).toEqual({ clientId: tenantId, name: "Lotus", locked: true });
+  expect(form.sync).toMatchObject({ clientId: tenantId, locked: true, canSendToPartner: true });
   await FormService.sync(form, false);
   expect(form.sync).toBeNull();
 });

@@ -51,13 +51,27 @@ export async function syncForm(
 ): Promise<void> {
   await Account.ensureLogin();
   const { method, url } = syncRequest({ formId: form.formId ?? "", targetTenantId: partnerId });
-  await Request.send(method, url);
-  const partner = form.sync ?? { clientId: String(partnerId ?? ""), name };
-  takeOver(form, { sync: partnerId === false ? null : { ...partner, locked: true } });
+  const options = { url, mayBeEmpty: true };
+  const answer = await (method === "PUT" ? Request.put(options) : Request.delete(options));
+  noteLink(form, { partnerId, name, answer });
+}
+
+/** Notes on a document that it was handed to a partner or taken back. What the server says of it goes first. */
+export function noteLink(
+  form: AbstractForm,
+  { partnerId, name, answer }: { partnerId?: TenantId | null | false; name: string; answer: unknown },
+): void {
+  const { sync, editable = form.editable }: Partial<AbstractForm> = answer ?? {};
+  const link = sync ?? { ...(form.sync ?? { clientId: String(partnerId ?? ""), name }), locked: true };
+  takeOver(form, { sync: partnerId === false ? null : link, editable });
 }
 
 /** Shares a document with one of several partners. */
-export async function shareToPartner(form: AbstractForm, tenantId: TenantId, locked: boolean): Promise<void> {
+export async function shareToPartner(
+  form: AbstractForm,
+  tenantId: TenantId,
+  locked?: boolean,
+): Promise<void> {
   await Account.ensureLogin();
   const jsonData = { tenantId, locked };
   const answer = await Request.post<SharePartner>({ url: sharePath(form), jsonData });

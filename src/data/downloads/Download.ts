@@ -5,7 +5,7 @@ import { record } from "../../base/records/record";
 export class Download extends record(
   {
     id: text(),
-    /** Markup that stands before the description. */
+    /** The glyph before the description, as a character reference such as "&#xf1c3". */
     icon: text(),
     description: text(),
     /** It can be fetched. */
@@ -13,6 +13,8 @@ export class Download extends record(
     link: value<{ url: string; expiry: string }>(),
     /** Of what was asked for: the same isn't asked for twice. */
     requestHash: text(),
+    /** The user, company and partner that it was ordered by. */
+    owner: text(),
   },
   { undeclared: "keep" },
 ) {}

@@ -1,7 +1,9 @@
-import { list, text, value } from "../../base/records/fields";
+import { list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
+import { records } from "../../base/records/records";
 import { apiStorage } from "../apiStorage";
+import { ImportLog } from "./ImportLog";
 
 /** A way to make documents of other data. */
 export class Import extends record(
@@ -11,7 +13,8 @@ export class Import extends record(
     name: text(),
     /** The template of the documents that it makes. */
     defaultTemplateId: text(),
-    logs: value<unknown>(),
+    tenantId: text(),
+    logs: records(() => ImportLog),
   },
   { id: "importId", undeclared: "keep" },
 ) {

@@ -1,5 +1,6 @@
 import { clock } from "../../base/dates/clock";
 import { Collection, type LoadOptions } from "../../base/records/Collection";
+import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { Notification } from "./Notification";
@@ -49,3 +50,7 @@ class NotificationsCollection extends Collection<Notification> {
 }
 
 export const Notifications = new NotificationsCollection();
+
+// They are one user's in one company.
+app.on("login", () => Notifications.reset());
+app.on("logout", () => Notifications.reset());

@@ -33,9 +33,8 @@ test("the server gets an access without what only the window knows", () => {
   const member = loaded(FormAccessMember, {
     userId: "U1",
     endDate: "2026-01-02T00:00:00Z",
-    auths: [{ formId: "f" }],
+    applyToAll: 1,
   });
-  expect(member.auths[0]).toMatchObject({ formId: "f", view: true });
   expect(member.toGrant()).toEqual({
     userId: "U1",
     view: true,

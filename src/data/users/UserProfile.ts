@@ -1,6 +1,6 @@
-import { derived, list, text } from "../../base/records/fields";
+import { derived, flag, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { describeUser } from "./describeUser";
+import { nameAndEmail } from "./describeUser";
 
 /** A user of the company, as all others see them. */
 export class UserProfile extends record(
@@ -11,8 +11,10 @@ export class UserProfile extends record(
     title: text(),
     photoUrl: text(),
     userRoleIds: list<string>(),
-    /** Markup. */
-    description: derived(describeUser),
+    /** The user's own rights, where the server tells them. */
+    canView: flag(),
+    canEdit: flag(),
+    description: derived(nameAndEmail),
   },
   { id: "userId", undeclared: "keep" },
 ) {}

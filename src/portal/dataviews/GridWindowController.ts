@@ -1,6 +1,6 @@
+import { expandFlatData } from "../../base/values/expandFlatData";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
-import { expandFlatData } from "../../data/dataViews/expandFlatData";
 import type { AnyController } from "../../ui/screens";
 import { RowsController } from "./RowsController";
 import { rowsGrid } from "./rowsGrid";

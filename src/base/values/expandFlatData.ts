@@ -1,4 +1,4 @@
-import type { DataViewRow } from "./DataViewService";
+type Row = Readonly<Record<string, unknown>>;
 
 const INNER_VALUE = /^([^.]+)\.(\d+)\.(.+)$/;
 
@@ -6,7 +6,7 @@ const INNER_VALUE = /^([^.]+)\.(\d+)\.(.+)$/;
  * The table rows that a row of a flat answer stands for: one for each item of its inner lists, with the values
  * around it. "items.0.qty" becomes "items.qty".
  */
-export function expandFlatData(row: DataViewRow): DataViewRow[] {
+export function expandFlatData(row: Row): Row[] {
   const own: Record<string, unknown> = {};
   // Items by their positions: an object lists whole numbers in order.
   const lists = new Map<string, Record<string, Record<string, unknown>>>();
@@ -28,6 +28,6 @@ export function expandFlatData(row: DataViewRow): DataViewRow[] {
   return inner.length > 0 ? inner : [own];
 }
 
-function under(list: string, item: DataViewRow): DataViewRow {
+function under(list: string, item: Row): Row {
   return Object.fromEntries(Object.entries(item).map(([name, value]) => [`${list}.${name}`, value]));
 }

@@ -1,0 +1,37 @@
+import type { Owned } from "../store/records.ts";
+
+/** A file that a user has ordered. */
+export interface ExportJob extends Owned {
+  exportId: string;
+  userId: string;
+  kind: string;
+  /** What was asked for: a restarted server begins again from it. */
+  order: unknown;
+  name: string;
+  expiry: number;
+  /** The finished file, or else why there will be none. */
+  fileId?: string;
+  failure?: string;
+}
+
+/** A file whose values have been checked and read. Writing it is the slow part, and needs no transaction. */
+export interface PlannedFile {
+  name: string;
+  type: string;
+  write(): Promise<Uint8Array>;
+}
+
+/** A company's own choice of columns for the documents of a template. */
+export interface ExcelTemplate extends Owned {
+  fileName: string;
+  templateId?: string;
+  /** "forms" for documents; the others are for workflows. */
+  category?: string;
+  columns?: { key: string; text: string }[];
+}
+
+/** A name that every file system takes. */
+export function fileNameOf(title: string, extension: string): string {
+  const safe = title.toWellFormed().replace(/[\p{Cc}<>:"/\\|?*\s]+/gu, " ");
+  return `${[...safe.replace(/^[. ]+/, "")].slice(0, 60).join("").trim() || "Document"}.${extension}`;
+}

@@ -1,0 +1,20 @@
+import { generateDataSchema } from "../../src/base/templates/generateDataSchema.ts";
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+
+/** What the components hold, by the keys of an `ExportedForm`'s values without their row numbers. */
+export function fieldsOf(components: readonly PageComponent[]): Map<string, KeyMapRow> {
+  const rows = components.flatMap((component) => generateDataSchema(component));
+  const keys = new Set(rows.map(({ key }) => key));
+  const fields = new Map<string, KeyMapRow>();
+  for (const row of rows) {
+    if (/-(display|filter)$/.test(row.key)) continue;
+    const holdsChosenItems = row.key.endsWith("._") && keys.has(`${row.key}-display`);
+    fields.set(holdsChosenItems ? row.key.slice(0, -2) : row.key, row);
+  }
+  return fields;
+}
+
+export function isFileField({ type }: KeyMapRow): boolean {
+  return type === "file" || type === "attachment";
+}

@@ -1,0 +1,101 @@
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
+import type { ExcelTemplate } from "./Export.ts";
+import type { ExportedForm } from "./ExportedForm.ts";
+import { fieldsOf, isFileField } from "./fieldsOf.ts";
+import type { Sheet } from "./workbook.ts";
+
+/** A key up to its last row number: "findings.2." of "findings.2.pieces". */
+const ROW_PATH = /^.*\.\d+\./;
+
+interface Line {
+  form: ExportedForm;
+  /** Empty for the document itself. */
+  rowPath: string;
+  values: Map<string, unknown>;
+}
+
+/** For each template a sheet with a line for each document; unless flat, one more for each of its repeated parts. */
+export function formSheets(forms: readonly ExportedForm[], { flat }: { flat?: boolean }): Sheet[] {
+  const fields = new VisibleFields();
+  const templates = new Set(forms.map(({ template }) => template));
+  return [...templates].flatMap((template) => {
+    const parts = new Map<string, Line[]>();
+    for (const form of forms.filter((each) => each.template === template))
+      for (const line of linesOf(form, fields)) {
+        const part = removeKeyIndices(line.rowPath);
+        if (!parts.has(part)) parts.set(part, []);
+        parts.get(part)?.push(line);
+      }
+    const all = fieldsOf(template.pages ?? []);
+    const wanted = [...parts].filter(([part]) => !flat || !part);
+    return wanted.map(([, lines]) => sheetOf(template.name, lines, all));
+  });
+}
+
+/** The columns that a company has chosen, with a line for each row of the repeated parts among them. */
+export function templateSheet(forms: readonly ExportedForm[], { fileName, columns }: ExcelTemplate): Sheet[] {
+  if (!columns) return formSheets(forms, { flat: true });
+  const fields = new VisibleFields();
+  const keys = columns.map(({ key }) => key);
+  const rows = forms.flatMap((form) => {
+    const values = fields.valuesOf(form).filter(([key]) => keys.includes(removeKeyIndices(key)));
+    return expandFlatData(Object.fromEntries(values)).map((row) => keys.map((key) => row[key]));
+  });
+  const all = fieldsOf(forms[0].template.pages ?? []);
+  const typed = columns.map(({ key, text }) => ({ text, type: all.get(key)?.type }));
+  return [{ name: fileName.replace(/\.\w+$/, ""), columns: typed, rows }];
+}
+
+/** Works out once for each layout which fields a reader may see. */
+class VisibleFields {
+  readonly #known = new Map<object, ReadonlyMap<string, KeyMapRow>>();
+
+  valuesOf(form: ExportedForm): [string, unknown][] {
+    const fields = this.#known.get(form.layout) ?? fieldsOf(form.pages());
+    this.#known.set(form.layout, fields);
+    return [...form.values].filter(([key]) => {
+      const field = fields.get(removeKeyIndices(key));
+      return field && !isFileField(field);
+    });
+  }
+}
+
+function linesOf(form: ExportedForm, fields: VisibleFields): Line[] {
+  const rows = new Map([["", new Map<string, unknown>()]]);
+  for (const [key, value] of fields.valuesOf(form)) {
+    const [rowPath] = ROW_PATH.exec(key) ?? [""];
+    rows.set(rowPath, (rows.get(rowPath) ?? new Map()).set(removeKeyIndices(key), value));
+  }
+  return Array.from(rows, ([rowPath, values]) => ({ form, rowPath, values })).sort((a, b) =>
+    inNumberOrder(a.rowPath, b.rowPath),
+  );
+}
+
+const inNumberOrder = new Intl.Collator("en", { numeric: true }).compare;
+
+function sheetOf(templateName: string, lines: readonly Line[], all: ReadonlyMap<string, KeyMapRow>): Sheet {
+  const fields = [...all].filter(([key]) => lines.some(({ values }) => values.has(key)));
+  const names = fields.map(([key, { name }]) => name ?? key);
+  const isPart = lines[0].rowPath !== "";
+  const heads = ["Document Id", "Document", ...(isPart ? ["Row"] : [])];
+  return {
+    name: isPart ? names[0].replace(/\.[^.]*$/, "") : templateName,
+    columns: [
+      ...heads.map((text) => ({ text })),
+      ...fields.map(([, { type }], at) => ({ text: names[at], type })),
+    ],
+    rows: lines.map(({ form, rowPath, values }) => [
+      form.form.formId,
+      form.title,
+      ...(isPart ? [rowNumberOf(rowPath)] : []),
+      ...fields.map(([key]) => values.get(key)),
+    ]),
+  };
+}
+
+/** Counted from 1: "2.1" is the first row inside the second. */
+function rowNumberOf(rowPath: string): string {
+  return Array.from(rowPath.matchAll(/\.(\d+)(?=\.)/g), ([, index]) => Number(index) + 1).join(".");
+}

@@ -1,0 +1,35 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import { Caller } from "../session/Caller.ts";
+import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Form } from "./Form.ts";
+import { FormAccess } from "./FormAccess.ts";
+
+/** Tells a user about a document: its title, and below it what has happened. */
+export function notify(
+  store: Store,
+  { userId, tenantId }: { userId: string; tenantId: string },
+  { formId, content }: Form,
+  news: string,
+): void {
+  store.notifications.put({
+    notificationId: newId(),
+    tenantId,
+    userId,
+    status: 0,
+    text: `${content.title}<br>${news}`,
+    formIds: [formId],
+    deleted: false,
+    lastChange: new Date(clock.now()).toISOString(),
+  });
+}
+
+/** Tells all of a company's users who may see the document. */
+export function notifyCompany(store: Store, tenantId: string, form: Form, news: string): void {
+  const tenant = store.tenants.get(tenantId);
+  if (!tenant) return;
+  for (const user of store.users.where((each) => each.tenantId === tenantId && !each.del)) {
+    const reader = new Caller({ sessionId: "", userId: user.userId, tenantId, expiry: 0 }, user, tenant);
+    if (new FormAccess(store, reader).may("view", form)) notify(store, user, form, news);
+  }
+}

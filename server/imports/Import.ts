@@ -1,0 +1,22 @@
+import type { Owned } from "../store/records.ts";
+
+/** A way to make documents of one template from the lines of a spreadsheet. */
+export interface Import extends Owned {
+  importId: string;
+  name?: string;
+  divs: string[];
+  defaultTemplateId?: string;
+}
+
+/** One uploaded file, and what has become of its lines so far. */
+export interface ImportJob extends Owned {
+  sessionId: string;
+  importId: string;
+  user: string;
+  timestamp: string;
+  created: number;
+  /** What was left out and why, in lines for people. */
+  notes: string[];
+  isCancelled?: boolean;
+  isFinished?: boolean;
+}

@@ -1,0 +1,112 @@
+import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { isFileField } from "../exports/fieldsOf.ts";
+import type { DataEntry } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
+import { Refusal } from "../http/Refusal.ts";
+import type { ListItem } from "../lists/List.ts";
+import type { Template } from "../templates/Template.ts";
+
+const flags: Record<string, boolean> = {
+  true: true,
+  yes: true,
+  x: true,
+  1: true,
+  false: false,
+  no: false,
+  0: false,
+};
+
+/** The fields that a column can fill: those with one plain value in each document. */
+export function importedFields({ keyMap }: Template): KeyMapRow[] {
+  return keyMap.filter((field) => !/[.-]/.test(field.key) && !isFileField(field));
+}
+
+/** Reads the lines below a header as the values of documents. A header names a field by name, label or key. */
+export class LineReader {
+  readonly #columns: (KeyMapRow | undefined)[];
+  readonly unknownHeads: string[];
+
+  constructor(
+    readonly access: FormAccess,
+    readonly template: Template,
+    header: readonly unknown[],
+  ) {
+    const fields = importedFields(template);
+    const heads = header.map((head) => String(head ?? "").trim());
+    const by = (member: "name" | "key" | "label", head: string) =>
+      fields.find((field) => isSame(field[member], head));
+    this.#columns = heads.map((head) => by("name", head) ?? by("key", head) ?? by("label", head));
+    this.unknownHeads = heads.filter((head, index) => head && !this.#columns[index]);
+    if (!this.#columns.some(Boolean))
+      throw new Refusal(
+        400,
+        `The first line names no field of "${template.name}". The starter file has their names.`,
+      );
+  }
+
+  /** Throws a `Refusal` that names the cell that is wrong. */
+  read(cells: readonly unknown[]): DataEntry[] {
+    return this.#columns.flatMap((field, index) => {
+      const cell = cells[index];
+      const text = cell instanceof Date ? textOfDate(cell, field?.type) : String(cell ?? "").trim();
+      if (!field || !text) return [];
+      if (field.type === "number" && typeof cell === "number") return { k: field.key, v: cell };
+      const entries = this.#entriesOf(field, text);
+      if (!entries)
+        throw new Refusal(400, `"${text.slice(0, 60)}" doesn't fit "${field.name ?? field.key}".`);
+      return entries;
+    });
+  }
+
+  #entriesOf({ key, type, listReference }: KeyMapRow, text: string): DataEntry[] | undefined {
+    const list =
+      listReference?.type === "user" ? this.access.store.lists.get(listReference.listId) : undefined;
+    if (!list?.items.length) {
+      const value = this.#valueOf(text, type);
+      return value === undefined ? undefined : [{ k: key, v: value }];
+    }
+    const item = flatten(list.items).find(({ t, v }) => isSame(t, text) || isSame(v, text));
+    if (!item) return undefined;
+    return [
+      { k: key, v: item.v || item.t },
+      { k: `${key}-display`, v: item.t },
+    ];
+  }
+
+  #valueOf(text: string, type: string): unknown {
+    if (type === "number") return readNumber(text, this.access.caller.user.decimalSeparator === ",");
+    if (type === "boolean")
+      return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
+    if (type === "date") return readDay(text);
+    if (type === "time") return /^([01]?\d|2[0-3]):[0-5]\d$/.test(text) ? text.padStart(5, "0") : undefined;
+    return text;
+  }
+}
+
+/** As the user writes numbers. What could be read in two ways is no number. */
+function readNumber(text: string, hasDecimalComma: boolean): number | undefined {
+  const plain = hasDecimalComma ? text.replace(/[.,]/g, (sign) => (sign === "," ? "." : ",")) : text;
+  return /^[+-]?(\d+|[1-9]\d{0,2}(,\d{3})+)(\.\d+)?$/.test(plain)
+    ? Number(plain.replaceAll(",", ""))
+    : undefined;
+}
+
+/** "2026-03-01" or "1.3.2026". With slashes, day and month can't be told apart. */
+function readDay(text: string): string | undefined {
+  const [, date, month, year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? [];
+  const day = year ? `${year}-${month.padStart(2, "0")}-${date.padStart(2, "0")}` : text;
+  return new Date(day).toJSON()?.slice(0, 10) === day ? day : undefined;
+}
+
+/** Workbooks know no time zone: their dates are read as UTC. */
+function textOfDate(date: Date, type: string | undefined): string {
+  return type === "time" ? date.toISOString().slice(11, 16) : date.toISOString().slice(0, 10);
+}
+
+function flatten(items: readonly ListItem[]): ListItem[] {
+  return items.flatMap((item) => [item, ...flatten(item.items ?? [])]);
+}
+
+function isSame(name: string | null | undefined, text: string): boolean {
+  return name?.normalize().toLowerCase() === text.normalize().toLowerCase();
+}

@@ -1,0 +1,161 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { unzipSync } from "fflate";
+import readExcelFile from "read-excel-file/node";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { startTestServer, type TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let admin: TestClient;
+let templateId: string;
+let formId: string;
+let inspection: { formId: string; templateId: string };
+
+const field = (xtype: string, key: string, more = {}) => ({
+  xtype,
+  key,
+  keyName: key.toUpperCase(),
+  ...more,
+});
+const pages = [
+  {
+    xtype: "page",
+    itemId: "_open",
+    caption: "Open",
+    items: [
+      field("textfield", "name"),
+      field("datefield", "day"),
+      field("table", "lines", { columns: [field("numbercol", "pieces"), field("numbercol", "price")] }),
+    ],
+  },
+  { xtype: "page", itemId: "_closed", caption: "Closed", items: [field("textfield", "margin")] },
+];
+const values = {
+  name: "=Hồng <b>",
+  day: "2026-03-01",
+  "lines.0.pieces": 5,
+  "lines.0.price": 987,
+  margin: "secret",
+};
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  ({ admin } = examples);
+  const keyRestrictions = ["_closed", "lines.price"].map((key) => ({ key, type: "2" }));
+  const accessRestriction = { isBlacklist: true, keyRestrictions };
+  ({ templateId } = (
+    await admin.post("template/", { name: "Offer", published: true, pages, accessRestriction })
+  ).json);
+  const data = Object.entries(values).map(([k, v]) => ({ k, v }));
+  ({ formId } = (await admin.post("form/", { templateId, title: "Hồng/Böhm", data })).json);
+  const { forms } = (await admin.get("form/")).json;
+  inspection = forms.find(
+    (form: { thumbnail?: string; templateName: string }) =>
+      form.thumbnail && /Inspection/.test(form.templateName),
+  );
+});
+afterAll(() => examples.server.end());
+
+async function fetchReady(job: object): Promise<Buffer> {
+  const { link } = await vi.waitUntil(async () => {
+    const { json } = await admin.put("export/", job);
+    return json.ready && json;
+  }, 20_000);
+  return Buffer.from(await (await fetch(link.url, { headers: admin.identity })).arrayBuffer());
+}
+
+async function exported(kind: string, order: object): Promise<Buffer> {
+  const { json, status } = await admin.post(`export/${kind}/`, order);
+  expect(status).toBe(200);
+  return fetchReady(json);
+}
+
+test("a spreadsheet holds typed values and repeated parts, without what a restriction hides", async () => {
+  const document = [formId, "Hồng/Böhm"];
+  const top = [
+    ["Document Id", "Document", "NAME", "DAY"],
+    [...document, "=Hồng <b>", new Date("2026-03-01")],
+  ];
+  const lines = [
+    ["Document Id", "Document", "Row", "LINES.PIECES"],
+    [...document, "1", 5],
+  ];
+  expect(await readExcelFile(await exported("xls", { formQuery: null, formIds: [formId] }))).toEqual([
+    { sheet: "Offer", data: top },
+    { sheet: "LINES", data: lines },
+  ]);
+  const searched = await exported("xls", { formQuery: { template: [templateId] }, formIds: [], flat: true });
+  expect(await readExcelFile(searched)).toEqual([{ sheet: "Offer", data: top }]);
+});
+
+test("an Excel template and a data view give their own columns", async () => {
+  const listed = (await admin.get(`export/excel/templates/${inspection.templateId}`)).json;
+  const { fileName, fileNameWithoutExtension } = listed[1];
+  const order = {
+    formIds: [inspection.formId],
+    templateId: inspection.templateId,
+    excelTemplateName: fileName,
+  };
+  const [laidOut] = await readExcelFile(await exported("excel/forms", order));
+  expect(laidOut).toMatchObject({ sheet: fileNameWithoutExtension, data: { 0: { 3: "Defect" } } });
+  expect((await admin.post("export/excel/forms/", { ...order, formIds: [formId] })).status).toBe(400);
+
+  const views: { name: string; dataViewId: string }[] = (await admin.get("dataviews/lists")).json;
+  const [{ data }] = await readExcelFile(
+    await exported("excel/exportcolumnsdataview", {
+      dataViewId: views.find(({ name }) => name === "All Findings")?.dataViewId,
+      columns: [{ dataIndex: "findings.pieces", name: "Pieces" }],
+      sort: { key: "findings.pieces", order: "desc" },
+    }),
+  );
+  const [head, ...pieces] = data.flat();
+  expect(head).toBe("Pieces");
+  expect(new Set(pieces).size).toBeGreaterThan(1);
+  expect(pieces).toEqual([...pieces].sort((a, b) => Number(b) - Number(a)));
+});
+
+test("photos come in an archive, and a document without any is refused at once", async () => {
+  const names = Object.keys(unzipSync(await exported("file", { formIds: [inspection.formId] })));
+  expect(names[0]).toMatch(/^1 .+\.\w+$/);
+  expect((await admin.post("export/file/", { formIds: [formId] })).status).toBe(404);
+});
+
+test("jobs outlast a restart, and are nobody else's", async () => {
+  const order = { formIds: [inspection.formId], language: null };
+  const answers = await Promise.all(Array.from({ length: 8 }, () => admin.post("export/pdf/", order)));
+  const job = answers[7].json;
+  await examples.server.stop();
+  examples.server = await startTestServer(examples.server.dataFolder);
+  for (const client of [admin, examples.inspector, examples.partner])
+    client.address = examples.server.address;
+
+  expect((await fetchReady(job)).toString("latin1")).toMatch(/^%PDF.*DejaVuSans.*%%EOF/s);
+  expect((await examples.inspector.put("export/", job)).status).toBe(404);
+  expect((await examples.inspector.get(`export/files/${job.exportId}`)).status).toBe(404);
+  expect((await examples.partner.post("export/pdf/", { formIds: [formId] })).status).toBe(404);
+}, 60_000);
+
+test("a mail goes out in the caller's name with its print, and takes no foreign attachment", async () => {
+  const email = {
+    from: "boss@x.example",
+    to: ["a@x.example"],
+    bcc: ["b@x.example"],
+    subject: "Hi\nTo: c@x.example",
+  };
+  const send = (changes = {}) =>
+    admin.post("export/emailpdf/", { formIds: [formId], email: { ...email, ...changes } });
+  expect((await send({ to: ["nobody"] })).status).toBe(400);
+  expect((await send({ attachmentIds: ["1"] })).status).toBe(404);
+  expect((await send()).status).toBe(200);
+
+  const outbox = join(examples.server.dataFolder, "outbox");
+  const [print, mail] = (await readdir(outbox)).sort();
+  expect(print).toMatch(/-1 Hồng Böhm\.pdf$/);
+  expect((await readFile(join(outbox, mail), "utf8")).split("\n").slice(0, 4)).toEqual([
+    "From: admin@vexo.example",
+    "To: a@x.example",
+    "Bcc: b@x.example",
+    "Subject: Hi To: c@x.example",
+  ]);
+});

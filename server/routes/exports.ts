@@ -1,0 +1,140 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { FastifyRequest } from "fastify";
+import { Type } from "typebox";
+import { clock } from "../../src/base/dates/clock.ts";
+import { email } from "../../src/base/records/checks.ts";
+import type { ExportJob, PlannedFile } from "../exports/Export.ts";
+import type { ExportedForm } from "../exports/ExportedForm.ts";
+import { ExportQueue } from "../exports/ExportQueue.ts";
+import { exported, exportKinds, MOST_IN_SPREADSHEET, spreadsheetOrder } from "../exports/exportKinds.ts";
+import { printForm } from "../exports/printForm.ts";
+import { sendFile } from "../files/sendFile.ts";
+import { attachmentsOf } from "../forms/attachmentsOf.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
+import { selectForms } from "../forms/selectForms.ts";
+import type { Api } from "../http/Api.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { list, object, takes, text, texts } from "../http/schemas.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { sharedTemplate } from "../templates/visibleTemplates.ts";
+
+const slow = { config: { slow: true } };
+
+const address = Type.Refine(
+  text,
+  (value) => value !== "" && !email(value),
+  () => "must be an e-mail address",
+);
+const addresses = list(address, { maxItems: 100 });
+const sentMail = object(
+  {
+    formIds: list(text, { minItems: 1, maxItems: 10 }),
+    email: object(
+      { to: list(address, { minItems: 1, maxItems: 100 }) },
+      { cc: addresses, bcc: addresses, subject: text, message: text, attachmentIds: texts },
+    ),
+  },
+  { language: text, printRangePageIds: Type.Record(text, texts) },
+);
+
+/** Documents as files: ordered and fetched later, or sent by e-mail. */
+export function exportRoutes(app: Api, server: Server): void {
+  const { store, files } = server;
+  const queue = new ExportQueue(server);
+  app.addHook("onClose", () => queue.stop());
+
+  for (const [kind, { body }] of Object.entries(exportKinds).filter(([kind]) => kind !== "xls"))
+    app.post(`/export/${kind}`, takes(body), async (request) =>
+      described(request, queue.order(kind, request.body, new FormAccess(store, request.caller))),
+    );
+
+  /** A search is run now, so that the file holds what the user has seen. */
+  app.post("/export/xls", { ...takes(spreadsheetOrder), ...slow }, async (request) => {
+    const { formIds, formQuery, flat } = request.body;
+    const access = new FormAccess(store, request.caller);
+    const search = formQuery && !formIds?.length ? await selectForms(access, formQuery).sifted() : undefined;
+    return store.transaction(() => {
+      const found = search?.page(MOST_IN_SPREADSHEET).forms.map(({ formId }) => formId);
+      return described(request, queue.order("xls", { formIds: found ?? formIds, flat }, access));
+    });
+  });
+
+  app.put("/export", takes(object({ exportId: text })), async (request) => {
+    const job = ownJob(request.caller, request.body.exportId);
+    if (job.failure) throw new Refusal(404, job.failure);
+    queue.resume(job, new FormAccess(store, request.caller));
+    return described(request, job);
+  });
+
+  app.get("/export/files/:exportId", async ({ caller, params }, reply) => {
+    const { fileId = "", name } = ownJob(caller, params.exportId);
+    const file = store.files.get(fileId);
+    if (!file) throw new Refusal(404, "This export isn't ready.");
+    return sendFile(reply, files, file, name);
+  });
+
+  app.get("/export/excel/templates/:templateId", async ({ caller, params }) => {
+    const { templateId } = params;
+    if (!sharedTemplate(store, caller, templateId))
+      throw new Refusal(404, "This template doesn't exist any more.");
+    return store.excelTemplates
+      .where((each) => each.tenantId === caller.tenantId && each.templateId === templateId)
+      .map(({ tenantId, columns, ...listed }) => ({
+        ...listed,
+        fileNameWithoutExtension: listed.fileName.replace(/\.\w+$/, ""),
+      }));
+  });
+
+  /** The sender is the caller, whatever the body says. */
+  app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async ({ caller, body }) => {
+    const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
+    const planned = await store.transaction(() => {
+      const access = new FormAccess(store, caller);
+      const forms = exported(access, body.formIds);
+      const prints = forms.map((form) => {
+        const pageIds = body.printRangePageIds?.[form.template.templateId];
+        return printForm(form, files, { language: body.language, pageIds });
+      });
+      return [...prints, ...attachedFiles(attachmentIds, forms, access)];
+    });
+    const attachments = await Promise.all(
+      planned.map(async ({ name, write }) => ({ name, bytes: await write() })),
+    );
+    const mail = { from: caller.user.email, to, cc, bcc, subject, text: message, attachments };
+    await store.transaction(() => server.sendMail(mail));
+    return {};
+  });
+
+  function attachedFiles(
+    ids: string[],
+    forms: ExportedForm[],
+    access: FormAccess,
+  ): Omit<PlannedFile, "type">[] {
+    const offered = forms.flatMap(({ form }) => attachmentsOf(form, access));
+    return [...new Set(ids)].map((id) => {
+      const attachment = offered.find(({ attachmentId, deletedAt }) => attachmentId === id && !deletedAt);
+      if (!attachment) throw new Refusal(404, "This attachment doesn't exist any more.");
+      return { name: attachment.name, write: () => readFile(join(files.folder, attachment.fileId)) };
+    });
+  }
+
+  function ownJob({ userId, tenantId }: Caller, exportId: string): ExportJob {
+    const job = store.exports.get(exportId);
+    if (job?.userId !== userId || job.tenantId !== tenantId || job.expiry <= clock.now())
+      throw new Refusal(404, "This export doesn't exist any more.");
+    return job;
+  }
+}
+
+/** The link works only in a session of the user who has ordered the file. */
+function described({ protocol, host }: FastifyRequest, { exportId, name, fileId, expiry }: ExportJob) {
+  const url = `${protocol}://${host}/api/export/files/${exportId}`;
+  return {
+    exportId,
+    description: name,
+    ready: Boolean(fileId),
+    link: { url, expiry: new Date(expiry).toISOString() },
+  };
+}

@@ -1,0 +1,93 @@
+import { setTimeout } from "node:timers/promises";
+import { workbook } from "../exports/workbook.ts";
+import { withFileHeaders } from "../files/sendFile.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
+import type { Api, ApiRequest } from "../http/Api.ts";
+import { ownItem } from "../http/ownItems.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { readUploads } from "../http/readUploads.ts";
+import { megabyte } from "../http/schemas.ts";
+import type { Import, ImportJob } from "../imports/Import.ts";
+import { ImportRunner } from "../imports/ImportRunner.ts";
+import { importedFields } from "../imports/LineReader.ts";
+import type { Server } from "../Server.ts";
+import { sharedTemplate } from "../templates/visibleTemplates.ts";
+
+const slow = { config: { slow: true } };
+const MOST_BYTES = 10 * megabyte;
+const LOGGED_JOBS = 200;
+/** Milliseconds for which a request for a job's end is held: less than devices and proxies wait. */
+const HELD_FOR = 55_000;
+
+/** Spreadsheets that become documents. */
+export function importRoutes(app: Api, { store }: Server): void {
+  const runner = new ImportRunner(store);
+  app.addHook("onClose", () => runner.stop());
+
+  app.get("/import/info", async ({ caller }) => {
+    caller.mustHave("ImportAdmin");
+    return store.imports
+      .where(({ tenantId }) => tenantId === caller.tenantId)
+      .map((each) => {
+        const jobs = store.importJobs.by("import", each.importId, { descending: true, limit: LOGGED_JOBS });
+        return { ...each, logs: jobs.map((job) => runner.logOf(job)) };
+      });
+  });
+
+  app.post("/import/:importId/job", async (request) => {
+    const chosen = importOf(request);
+    const [upload] = readUploads(request);
+    if (!upload) throw new Refusal(400, "The request holds no files.");
+    if (upload.bytes.length > MOST_BYTES) throw new Refusal(413, "This file is too large to be imported.");
+    const source = {
+      access: new FormAccess(store, request.caller),
+      template: templateOf(request),
+      bytes: upload.bytes,
+    };
+    const { sessionId, user, timestamp } = runner.start(chosen, source);
+    return { sessionId, user, timestamp };
+  });
+
+  app.get("/import/job/:sessionId", slow, async (request, reply) => {
+    const { sessionId } = await store.transaction(() => jobOf(request));
+    await Promise.race([runner.running.get(sessionId), setTimeout(HELD_FOR, undefined, { ref: false })]);
+    if (runner.running.has(sessionId)) return reply.code(504).send();
+    return store.transaction(() => runner.logOf(jobOf(request)));
+  });
+
+  app.post("/import/:importId/job/:sessionId/cancel", async (request) => {
+    const job = jobOf(request);
+    if (job.importId !== importOf(request).importId) throw new Refusal(404);
+    return runner.logOf(job.isFinished ? job : store.importJobs.change(job, { isCancelled: true }));
+  });
+
+  app.get("/import/:importId/excelstarter", async (request) => {
+    templateOf(request);
+    return { url: `${request.protocol}://${request.host}/api/import/${importOf(request).importId}/starter` };
+  });
+
+  app.get("/import/:importId/starter", slow, async (request, reply) => {
+    const template = await store.transaction(() => templateOf(request));
+    const columns = importedFields(template).map(({ name, key }) => ({ text: name ?? key }));
+    const { name, type, write } = workbook(`${template.name} Starter`, [
+      { name: template.name, columns, rows: [] },
+    ]);
+    return withFileHeaders(reply, type, name).send(await write());
+  });
+
+  function importOf({ caller, params }: ApiRequest): Import {
+    caller.mustHave("ImportAdmin");
+    return ownItem(store.imports, caller, params.importId, "import");
+  }
+
+  function jobOf({ caller, params }: ApiRequest): ImportJob {
+    caller.mustHave("ImportAdmin");
+    return ownItem(store.importJobs, caller, params.sessionId, "import job");
+  }
+
+  function templateOf(request: ApiRequest) {
+    const template = sharedTemplate(store, request.caller, importOf(request).defaultTemplateId ?? "");
+    if (!template) throw new Refusal(404, "The template of this import is missing.");
+    return template;
+  }
+}

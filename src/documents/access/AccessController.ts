@@ -1,0 +1,118 @@
+import { runInAction } from "mobx";
+import { naming, type RequestOptions } from "../../base/transfer/http";
+import { Request } from "../../core/requests/Request";
+import { formPath } from "../../data/documents/formPath";
+import type { FormIO } from "../../data/remoteForms/FormIO";
+import { Roles } from "../../data/roles/Roles";
+import { UserProfiles } from "../../data/users/UserProfiles";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { AccessMembers, describeMember } from "./AccessMembers";
+import { accessGrid } from "./accessGrid";
+import { type AccessChange, changesFor, type Grant, permittedUsers } from "./grants";
+
+export interface AccessInputs {
+  form: readonly FormIO[];
+}
+
+/** Browsers fail requests by themselves when thousands wait. */
+const MOST_AT_ONCE = 200;
+
+/** Lets single users in to one or many documents. Nothing is sent before "Save and Close". */
+export class AccessController extends ViewController<AccessInputs> {
+  readonly forms = [...this.inputs.form];
+  readonly members = new AccessMembers(this.forms);
+  readonly grid = accessGrid(this.members);
+  readonly #grants = new Map(this.forms.map(({ formId = "" }) => [formId, new Map<string, Grant>()]));
+
+  constructor(inputs: AccessInputs, parent?: AnyController) {
+    super(inputs, parent);
+    void this.#load();
+  }
+
+  override async mayClose(): Promise<boolean> {
+    this.grid.editing.complete();
+    if (!this.members.isModified) return true;
+    return UI.confirm("Discard changes", "Do you want to discard the unsaved changes?");
+  }
+
+  checkAll = async (): Promise<void> => {
+    if (!this.members.areAllGranted) return this.members.setAll(true);
+    const { button } = await UI.messageBox({
+      title: "Warning: You are about to remove access for all users",
+      message: "Are you sure?",
+      buttons: { cancel: "Cancel", yes: "Delete access for all" },
+      closable: false,
+    });
+    if (button === "yes") this.members.setAll(false);
+  };
+
+  save = async (): Promise<void> => {
+    if (!this.grid.editing.complete()) return;
+    const { button } = await UI.messageBox({
+      title: "Confirm your changes",
+      message: "Do you want to save your changes for all selected form(s)?",
+      buttons: { cancel: "Cancel", yes: "Yes, confirm" },
+      buttonCls: { yes: "primary" },
+    });
+    if (button !== "yes") return;
+    let failed = await this.#send(changesFor(this.members.records, this.#grants));
+    while (failed.length && (await this.#offerRetry(failed))) failed = await this.#send(failed);
+    this.end();
+    if (!failed.length) UI.ghostMsg("Access has been changed successfully");
+  };
+
+  async #load(): Promise<void> {
+    const reads = Array.from(this.#grants, ([formId, held]) => async () => {
+      const url = formPath(formId, "authorizations", "");
+      for (const grant of await Request.get<Grant[]>({ url, accepts: Array.isArray, signal: this.ended }))
+        held.set(grant.userId, grant);
+    });
+    if (await this.loadOrClose(UserProfiles, Roles, ...reads)) this.members.show(this.#grants);
+  }
+
+  /** Returns the changes that have failed. */
+  #send(changes: readonly AccessChange[]): Promise<AccessChange[]> {
+    return this.underMask(async () => {
+      const failed: AccessChange[] = [];
+      for (let start = 0; start < changes.length; start += MOST_AT_ONCE) {
+        const part = changes.slice(start, start + MOST_AT_ONCE);
+        const outcomes = await Request.batch(part.map(requestFor));
+        failed.push(...part.filter((_, index) => outcomes[index].status === "rejected"));
+        this.#note(part.filter((_, index) => outcomes[index].status === "fulfilled"));
+      }
+      return failed;
+    }, this.savingText);
+  }
+
+  #note(done: readonly AccessChange[]): void {
+    for (const { formId, userId, grant } of done) {
+      if (grant) this.#grants.get(formId)?.set(userId, grant);
+      else this.#grants.get(formId)?.delete(userId);
+    }
+    const changed = new Set(done.map(({ formId }) => formId));
+    runInAction(() => {
+      for (const form of this.forms) {
+        const held = changed.has(form.formId ?? "") && this.#grants.get(form.formId ?? "");
+        if (held) form.load({ permitted: permittedUsers(form.permitted, held) });
+      }
+    });
+  }
+
+  #offerRetry(failed: readonly AccessChange[]): Promise<boolean | undefined> {
+    const titles = new Map(this.forms.map(({ formId, title }) => [formId, title]));
+    const failures = failed.map((change) => ({
+      user: describeMember(change),
+      action: change.action,
+      title: titles.get(change.formId),
+    }));
+    return this.open("vexo-access-errorlog", { failures });
+  }
+}
+
+function requestFor({ formId, userId, grant }: AccessChange): RequestOptions {
+  const url = formPath(formId, "authorizations", userId);
+  return grant
+    ? { method: "PUT", url, jsonData: grant, accepts: naming("userId") }
+    : { method: "DELETE", url };
+}

@@ -1,0 +1,129 @@
+import { action, observable } from "mobx";
+import { clock, wait } from "../../base/dates/clock";
+import { reportFailure } from "../../base/events/reportFailure";
+import { RequestError } from "../../base/transfer/http";
+import { hash } from "../../base/values/ids";
+import { app } from "../../core/app";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
+import { Download } from "../../data/downloads/Download";
+import { Downloads, presentOwner } from "../../data/downloads/Downloads";
+import { icons } from "../../ui/icons";
+import { saveFile } from "../../ui/saveFile";
+import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import type { ExportJob } from "../screens";
+
+export interface DownloadsInputs {
+  jobs: readonly ExportJob[];
+}
+
+type JobAnswer = Partial<Pick<Download, "description" | "ready" | "link">>;
+
+const POLL_INTERVAL = 3000;
+const UNAUTHORIZED = 401;
+/** The server is busy or restarting, and still has the job. */
+const passingFailures = [408, 429, 502, 503, 504];
+
+/** Orders files from the server, and asks for them until they are ready. The asking ends with the window. */
+export class DownloadsController extends ViewController<DownloadsInputs> {
+  @observable accessor isCollapsed = false;
+  readonly #polled = new Set<Download>();
+
+  constructor(inputs: DownloadsInputs, parent?: AnyController) {
+    super(inputs, parent);
+    this.whenEnded(app.on("userchange", (signedIn) => void (signedIn && this.#pollAll())));
+    this.#pollAll();
+    this.#createAll();
+  }
+
+  @action
+  override reopen(inputs: DownloadsInputs): void {
+    super.reopen(inputs);
+    this.isCollapsed = false;
+    this.#pollAll();
+    this.#createAll();
+  }
+
+  async createJob({ kind, body, icon, description }: ExportJob): Promise<void> {
+    const requestHash = hash(`${kind}|${JSON.stringify(body)}`);
+    if (Downloads.findBy("requestHash", requestHash)) return UI.ghostMsg("Export is already in progress.");
+    await Account.ensureLogin();
+    const owner = presentOwner();
+    const answer = await Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
+    const url = answer.link?.url;
+    if (owner !== presentOwner() || (url && Downloads.records.some(({ link }) => link?.url === url))) return;
+    const job = new Download({
+      ...answer,
+      icon: `&#x${icons[icon].toString(16)}`,
+      description: description || answer.description,
+      requestHash,
+      owner,
+    });
+    Downloads.add(job);
+    void this.#poll(job);
+  }
+
+  download = async (job: Download): Promise<void> => {
+    await Account.ensureLogin();
+    if (!job.link || !isListed(job)) return;
+    if (Date.parse(job.link.expiry) > clock.now()) saveFile(job.link.url);
+    else UI.ghostMsg("Link expired.");
+    this.removeDownload(job);
+  };
+
+  removeDownload = (job: Download): void => {
+    Downloads.remove(job);
+    if (!Downloads.records.length) this.end();
+  };
+
+  toggleCollapsed = action(() => {
+    this.isCollapsed = !this.isCollapsed;
+  });
+
+  #createAll(): void {
+    for (const job of this.inputs.jobs) this.createJob(job).catch(reportFailure);
+  }
+
+  #pollAll(): void {
+    for (const job of Downloads.records) void this.#poll(job);
+  }
+
+  async #poll(job: Download): Promise<void> {
+    if (this.#polled.has(job)) return;
+    this.#polled.add(job);
+    const isAwaited = () => !this.ended.aborted && isListed(job) && !job.ready;
+    while (isAwaited() && (await this.#ask(job))) await wait(POLL_INTERVAL);
+    this.#polled.delete(job);
+  }
+
+  /** Returns whether asking again makes sense. Otherwise the job waits for the next opening or sign-in, or is gone. */
+  async #ask(job: Download): Promise<boolean> {
+    try {
+      await Account.ensureLogin();
+      if (!isListed(job)) return false; // somebody else has signed in
+      const jsonData = job.toStored();
+      const answer = await Request.put<JobAnswer>({
+        url: "export/",
+        jsonData,
+        accepts: isJob,
+        signal: this.ended,
+      });
+      if (isListed(job)) job.setByName({ ...answer, id: job.id, description: job.description });
+      return true;
+    } catch (error) {
+      const status = error instanceof RequestError ? error.response.status : 0;
+      if (passingFailures.includes(status)) return true;
+      if (status >= 400 && status !== UNAUTHORIZED) Downloads.remove(job);
+      return false;
+    }
+  }
+}
+
+function isListed(job: Download): boolean {
+  return Downloads.indexOf(job) >= 0;
+}
+
+function isJob(body: unknown): boolean {
+  return typeof body === "object" && body !== null && "ready" in body;
+}

@@ -1,0 +1,125 @@
+import { action, computed, observable, observableRef } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
+import { shareToPartner, syncForm, unsharePartner } from "../../data/documents/shareForms";
+import { takeOver } from "../../data/documents/takeOver";
+import type { FormIO } from "../../data/remoteForms/FormIO";
+import { findTemplate } from "../../data/templates/findTemplate";
+import { type AnyController, hasScreen, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { ListedPartner } from "./ListedPartner";
+import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
+
+export interface SharingInputs {
+  form: FormIO;
+}
+
+/** Shares one document: with the one partner that it is exchanged with, or with several, as its template says. */
+export class SharingController extends ViewController<SharingInputs> {
+  readonly template = findTemplate(this.inputs.form.templateId);
+  readonly isMultiPartner = Boolean(this.template?.isMultiPartnerSharing);
+  readonly listed = observable.array(partnersOf(this.inputs.form, this.isMultiPartner), { deep: false });
+  @observable accessor selectedPartner: string | null = null;
+  @observableRef accessor #options: readonly PartnerOption[] = [];
+
+  constructor(inputs: SharingInputs, parent?: AnyController) {
+    super(inputs, parent);
+    if (this.template) void this.loadOrClose(() => this.#loadOptions());
+    else {
+      UI.ghostMsg("Template not available.");
+      this.end();
+    }
+  }
+
+  /** The partners that aren't listed yet. */
+  @computed get offered(): readonly PartnerOption[] {
+    return this.#options.filter(
+      (option) => !this.listed.some(({ tenantId }) => tenantId === option.tenantId),
+    );
+  }
+
+  get canAdd(): boolean {
+    return this.isMultiPartner || !this.listed.length;
+  }
+
+  get canInvitePartner(): boolean {
+    return !this.isMultiPartner && !this.listed.length && hasScreen("vexo-invite-partner");
+  }
+
+  /** The one partner can always be handed the document again. */
+  get hasUserChanges(): boolean {
+    return this.listed.some(({ tenantId, change }) => tenantId && (change || !this.isMultiPartner));
+  }
+
+  @action
+  addSelectedPartner(): void {
+    const option = this.offered.find(({ tenantId }) => tenantId === this.selectedPartner);
+    if (option) this.listed.push(new ListedPartner({ ...option, isNew: true }));
+    this.selectedPartner = null;
+  }
+
+  /** Marks a partner for removal, or takes the mark back. One that was only added goes at once. */
+  @action
+  toggleRemoval(partner: ListedPartner): void {
+    if (partner.isNew) this.listed.remove(partner);
+    else partner.isDeleted = !partner.isDeleted;
+  }
+
+  confirmChanges = async (): Promise<void> => {
+    if (this.isMultiPartner) return this.#updateAll();
+    const [partner] = this.listed;
+    return partner.isDeleted ? this.#unlink(partner) : this.#link(partner);
+  };
+
+  invitePartner = async (): Promise<void> => {
+    const { form } = this.inputs;
+    const invited = await this.open("vexo-invite-partner", {
+      form,
+      template: this.template,
+      allowExistingPartner: true,
+    });
+    if (!invited) return;
+    takeOver(form, { sync: { name: invited.existingTenantName || invited.shortName, locked: true } });
+    this.end();
+  };
+
+  async #loadOptions(): Promise<void> {
+    this.#options = await loadPartnerOptions(this.inputs.form.templateId ?? "", this.listed);
+  }
+
+  async #link({ tenantId, name }: ListedPartner): Promise<void> {
+    if (!(await this.attempt(() => syncForm(this.inputs.form, tenantId, name), "Sharing..."))) return;
+    this.end();
+    UI.ghostMsg("Successfully shared.");
+  }
+
+  async #unlink(partner: ListedPartner): Promise<void> {
+    if (!(await this.attempt(() => syncForm(this.inputs.form, false), "Unsharing..."))) return;
+    this.listed.remove(partner);
+    UI.ghostMsg("Successfully removed.");
+  }
+
+  /** One after the other. A partner whose request fails keeps its mark. */
+  async #updateAll(): Promise<void> {
+    await this.underMask(async () => {
+      for (const partner of this.listed.filter(({ change }) => change))
+        await this.#update(partner).catch(reportFailure);
+    });
+    if (this.hasUserChanges) return;
+    this.end();
+    UI.ghostMsg("Successfully updated partner sharing.");
+  }
+
+  async #update(partner: ListedPartner): Promise<void> {
+    const { form } = this.inputs;
+    const { tenantId = "", isDeleted, locked } = partner;
+    await (isDeleted ? unsharePartner(form, tenantId) : shareToPartner(form, tenantId, locked));
+    if (isDeleted) this.listed.remove(partner);
+    else partner.commit();
+  }
+}
+
+function partnersOf({ partners, sync }: FormIO, isMultiPartner: boolean): ListedPartner[] {
+  if (isMultiPartner)
+    return partners.map((partner) => new ListedPartner({ ...partner, tenantId: String(partner.tenantId) }));
+  return sync ? [new ListedPartner({ tenantId: sync.clientId, name: sync.name })] : [];
+}
