@@ -80,7 +80,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
     },
   });
   // Without columns it serves as a list only: no link can lead to it.
-  const orders = store.dataViews.put({
+  store.dataViews.put({
     dataViewId: newId(),
     tenantId,
     name: "Inspected Orders",
@@ -88,6 +88,25 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
     templateIds: [inspectionId],
     fields: [{ name: "order", type: "string", key: "order" }],
     gridView: { columns: [] },
+  });
+  const orders = store.dataViews.put({
+    dataViewId: newId(),
+    tenantId,
+    name: "Earlier Inspections",
+    isTql: false,
+    templateIds: [inspectionId],
+    fields: [
+      { name: "order", type: "string", key: "order" },
+      { name: "date", type: "date", key: "date" },
+      { name: "result", type: "string", key: "result" },
+    ],
+    gridView: {
+      columns: [
+        { dataIndex: "order", text: "Order No." },
+        { dataIndex: "date", text: "Date" },
+        { dataIndex: "result", text: "Result" },
+      ],
+    },
   });
 
   const audit = save(auditId, supplierAudit({ lists, roles }), {

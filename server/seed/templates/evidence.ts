@@ -43,7 +43,7 @@ export const evidence: PageComponent = {
       ...box,
       margin: "0 0 8",
       items: [
-        { xtype: "label", text: "<b>Album</b>", flex: 1 },
+        { xtype: "label", text: "<b>Album</b>", flex: 1, margin: "0 0 0 12" },
         { ...rowButton("photobutton"), multiple: true },
         ...["addbutton", "movebutton", "removebutton"].map(rowButton),
       ],
@@ -53,7 +53,7 @@ export const evidence: PageComponent = {
       key: "album",
       keyName: "Album",
       label: "Album",
-      layout: { ...layouts.fields, columns: 4, minColWidth: 150, maxColWidth: 230 },
+      layout: { ...layouts.fields, columns: 4, minColWidth: 130, maxColWidth: 230, justifyContent: "start" },
       ...box,
       items: [
         {

@@ -275,7 +275,7 @@ export function finalInspection({
             items: [
               {
                 xtype: "container",
-                layout: layouts.fields,
+                layout: { ...layouts.fields, minColWidth: 250 },
                 style: {
                   borderColor: "#D0D7DE",
                   borderStyle: "solid",

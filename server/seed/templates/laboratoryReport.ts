@@ -115,7 +115,7 @@ function samples(inspectionId: string): PageComponent {
     ...box,
     columns: [
       { xtype: "countercol", key: "no", text: "#", width: 35, align: "right" },
-      column("gridcol", "material", "Material", { flex: 1, allowBlank: false }),
+      column("gridcol", "material", "Material", { flex: 1, minWidth: 95, allowBlank: false }),
       column("numbercol", "mass", "Mass in g", { width: 95, decimalPrecision: 3 }),
       column("datecol", "received", "Received", { width: 115 }),
       column("timecol", "time", "Time", { width: 100, format: "g:i A" }),

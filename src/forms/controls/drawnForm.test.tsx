@@ -20,6 +20,7 @@ function show(component: PageComponent, options?: Parameters<typeof openTestForm
 const fields = [
   { xtype: "textfield", key: "name", fieldLabel: "Name", allowBlank: false },
   { xtype: "textfield", key: "id", autofill: "copyindex" },
+  { xtype: "table", key: "steps", columns: [{ xtype: "gridcol", key: "step" }] },
 ];
 const panel = {
   xtype: "dynamicpanel",
@@ -40,7 +41,7 @@ test("of 300 rows only those near the view are drawn; the others are filled, che
   expect(controller.beforeExit()).toBe(false);
   await expect.poll(() => find("rows.250.name").element).toBeDefined();
 
-  pages.children[0].element?.scrollTo(0, 100_000);
+  pages.children[0].element?.scrollTo(0, 1_000_000);
   await expect.poll(() => find("rows.299.name").element).toBeDefined();
   await expect.poll(() => find("rows.1.name").element).toBeUndefined();
   await page.getByLabelText("Name").last().fill("Last");

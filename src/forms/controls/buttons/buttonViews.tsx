@@ -69,7 +69,7 @@ function draw(button: FormButton, drawing: Drawing = {}): ReactNode {
     ...rest,
     ref: button.drawnAs,
     className: classNames("form-button", !text && "button-medium-glyph", className, button.cls),
-    style: boxStyle(button),
+    style: { minWidth: text || button.width ? undefined : 40, ...boxStyle(button) },
     tip,
     "aria-label": text || files ? undefined : label,
     disabled: isInert,

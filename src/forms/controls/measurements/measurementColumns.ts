@@ -12,6 +12,9 @@ import type { MeasurementTable } from "./MeasurementTable";
 
 type Column = ColumnSettings<BlockRow>;
 
+/** The width in which "112,5" or "16 1/2" can be read. */
+const WHOLE_MEASURE = 48;
+
 /** Which point is measured, and how far it may be off. */
 export function metaColumnsOf(table: MeasurementTable): Column[] {
   const { posWidth, mpWidth, valWidth, singleTolerance, parametersReadOnly: readOnly } = table;
@@ -67,7 +70,7 @@ export function blockColumnsOf(table: MeasurementTable, { block, start, end }: B
       dataIndex: table.valueKey(block, start + place),
       text: String(start + place + 1),
       width: table.valWidth,
-      leastWidth: 40,
+      leastWidth: table.absoluteValues ? WHOLE_MEASURE : 40,
       cellClass: (value, row) => (table.isOutOfSpec(value, specKey, row) ? "out-of-tolerance" : undefined),
       editor: { minValue: table.absoluteValues ? 0 : undefined },
     }),
@@ -77,7 +80,7 @@ export function blockColumnsOf(table: MeasurementTable, { block, start, end }: B
     dataIndex: specKey,
     text: "Spec",
     width: table.specWidth,
-    leastWidth: 44,
+    leastWidth: WHOLE_MEASURE,
     readOnly: table.parametersReadOnly,
     cellClass: () => "grid-cell-spec",
     editor: { minValue: 0 },

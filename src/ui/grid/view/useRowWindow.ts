@@ -1,5 +1,6 @@
 import {
   defaultRangeExtractor,
+  elementScroll,
   observeElementOffset,
   observeElementRect,
   type Range,
@@ -42,7 +43,8 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
       return scroller.current;
     },
     observeElementRect: observeRect,
-    observeElementOffset: observeOffset,
+    observeElementOffset: fullHeight ? joinScrolling : observeOffset,
+    scrollToFn: fullHeight ? scrollIfElsewhere : elementScroll,
     estimateSize: () => rowHeight,
     initialOffset: () => (fullHeight ? 0 : (grid.leftAtPlace?.index ?? 0) * rowHeight),
     getItemKey: useCallback((index: number) => all[index].key, [all]),
@@ -147,6 +149,18 @@ function withIndex(indexes: number[], index: number): number[] {
   if (index < 0 || indexes.includes(index)) return indexes;
   return [...indexes, index].sort((a, b) => a - b);
 }
+
+/** A grid that appears in something scrolled starts from there. The virtualizer would scroll that back to the top. */
+function joinScrolling(instance: Scrolled, tell: (offset: number, isScrolling: boolean) => void) {
+  tell(instance.scrollElement?.scrollTop ?? 0, false);
+  return observeOffset(instance, tell);
+}
+
+/** Even scrolling to where one is ends a fling. */
+const scrollIfElsewhere: typeof elementScroll = (offset, options, instance) => {
+  const goal = offset + (options.adjustments ?? 0);
+  if (goal !== instance.scrollElement?.scrollTop) elementScroll(offset, options, instance);
+};
 
 // The page tells of its scrolling by other events than an element does, and its element is as high as its content.
 

@@ -12,6 +12,10 @@ export class TimeColumn extends settings({ format: optional<string>() }, TableCo
     return super.changesFor(readTime(value, this.format) ?? value, row);
   }
 
+  protected override get leastWidth(): number {
+    return Math.max(super.leastWidth, 74);
+  }
+
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return timeColumn({ ...common, format: this.format });
   }
