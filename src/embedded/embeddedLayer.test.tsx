@@ -1,4 +1,7 @@
+import type { ComponentType } from "react";
 import { afterEach, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { draw } from "../ui/testing/draw";
 import type { AppService } from "./AppService";
 import { embeddedLayer } from "./embeddedLayer";
 import { service } from "./services";
@@ -49,6 +52,21 @@ test("pushed templates and documents replace those of the same id", async () => 
   forms.updateForm({ formId: "a", templateId: "1", title: "B" });
   forms.removeForms(["b"]);
   expect(store.localForms.state.forms).toEqual({ a: { formId: "a", templateId: "1", title: "B" } });
+});
+
+test("an exported button downloads the server's CSV under its name", async () => {
+  const headers = { "Content-Disposition": 'attachment; filename="users.csv"', "Content-Type": "text/csv" };
+  vi.stubGlobal(
+    "fetch",
+    async (url: string) => new Response(url.endsWith("/users/csv") ? "Name" : "token", { headers }),
+  );
+  const saved = vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => {});
+  store.currentUser.setUser({ timeout: "2999-01-01T00:00:00Z" });
+  const Export = (await embeddedLayer.get("VexoExportUsersAsCSVButton")) as ComponentType;
+  draw(<Export />);
+  await page.getByRole("button", { name: "Download CSV" }).click();
+  await expect.poll(() => saved.mock.contexts).toMatchObject([{ download: "users.csv" }]);
+  vi.unstubAllGlobals();
 });
 
 test("applying the theme again adds no style sheet", () => {

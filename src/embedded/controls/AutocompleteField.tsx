@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { registerType, type SettingsOf } from "../../ui/Component";
+import type { ListItem } from "../../ui/fields/lists/items";
 import { TagField } from "../../ui/fields/TagField";
 import { ControlledField, type FieldProps } from "./ControlledField";
 import { type Option, useListOf } from "./SelectField";
@@ -9,6 +10,10 @@ class ChipsField extends TagField {
   /** Only what is chosen ever leaves the list: without it, thousands of options need no look. */
   override get hasFilters(): boolean {
     return this.filterPickList && this.chosen.length > 0;
+  }
+
+  override itemText(item: ListItem): string {
+    return (item as Option).label;
   }
 }
 

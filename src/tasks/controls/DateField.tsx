@@ -49,7 +49,6 @@ export function DateField({ value, onChange, error, minDate, maxDate, ...rest }:
       format={format}
       altFormats={altFormats}
       emptyText="DD/MM/YYYY"
-      startDay={0}
       checkChangeBuffer={0}
       validateOnFocusLeave={false}
       minValue={calendarDayOf(minDate)}

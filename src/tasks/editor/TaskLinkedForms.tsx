@@ -30,6 +30,8 @@ export const TaskLinkedForms = observer(({ editor, taskId }: { editor: TaskEdito
   );
   const { inputForms = [], outputForms = [] } = answer ?? {};
 
+  const lacksInputs = !answer && Boolean(editor.task.inputFormIds?.length);
+
   const mayLeave = async () => {
     if (!(await editor.showBeforeExitDialog())) return false;
     editor.form.reset();
@@ -67,7 +69,7 @@ export const TaskLinkedForms = observer(({ editor, taskId }: { editor: TaskEdito
         heading={t("tasks.editor.linked-forms.output-forms-header")}
         headingIcon="file-export"
         headingActions={
-          <Button look="text" glyph="plus" disabled={isLoading} onClick={create}>
+          <Button look="text" glyph="plus" disabled={isLoading || lacksInputs} onClick={create}>
             {t("tasks.editor.linked-forms.create-output-form-button.label")}
           </Button>
         }

@@ -16,8 +16,8 @@ import "./page.css";
 export interface TaskSummaryPanelProps {
   formId: string;
   formTitle?: string;
-  /** The task page has been told what to show: the host shows it. */
-  onRowClick(): void;
+  /** The task page has been told what to show: the host shows it. Without it, the tasks are only listed. */
+  onRowClick?(): void;
   onOutsideClick(event: MouseEvent): void;
 }
 
@@ -38,11 +38,11 @@ export const TaskSummaryPanel = observer(
 
     const openTask = (selectedTaskId: string) => {
       store.tasks.setPendingTaskEditorState({ selectedTaskId });
-      onRowClick();
+      onRowClick?.();
     };
     const showAll = () => {
       store.tasks.setTasksFormQuery({ id: formId, title: formTitle });
-      onRowClick();
+      onRowClick?.();
     };
     return (
       <div ref={card} className="task-summary">
@@ -51,11 +51,11 @@ export const TaskSummaryPanel = observer(
             <LoadingOverlay size="sm" hideBackdrop />
           ) : (
             tasks?.map((task) => (
-              <TaskSummaryRow key={task.id} task={task} onClick={() => openTask(task.id)} />
+              <TaskSummaryRow key={task.id} task={task} onClick={onRowClick && (() => openTask(task.id))} />
             ))
           )}
         </div>
-        <footer>
+        <footer hidden={!onRowClick}>
           <Button look="text" onClick={showAll}>
             {t("tasks.summaries-panel.view-in-task-manager-button-label")}
           </Button>
@@ -65,10 +65,10 @@ export const TaskSummaryPanel = observer(
   },
 );
 
-const TaskSummaryRow = observer(({ task, onClick }: { task: TaskSummary; onClick: () => void }) => {
+const TaskSummaryRow = observer(({ task, onClick }: { task: TaskSummary; onClick?: () => void }) => {
   const status = selectTaskStatusById(store, task.taskEventStatusId);
   return (
-    <button type="button" className="list-entry" onClick={onClick}>
+    <button type="button" className="list-entry" disabled={!onClick} onClick={onClick}>
       <span className="list-entry-icon">{task.isCompleted && <Glyph code="circle-check" />}</span>
       <span className="ellipsis">{task.title}</span>
       {status && <StatusChip color={accentColorKey(status.color)} label={status.name} />}

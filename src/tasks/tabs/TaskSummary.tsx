@@ -5,6 +5,15 @@ import { ViewController, view } from "../../ui/screens";
 import type { CloseReason } from "../../ui/windows/Layer";
 
 class TaskSummaryController extends ViewController<{ at: Element; formId: string; formTitle?: string }> {
+  /** Phones and small screens have no Tasks tab to lead to. */
+  get hasTasksTab(): boolean {
+    return (
+      Boolean(this.inherited("enableTaskManagement")) &&
+      !this.inherited("isSmallScreen") &&
+      !this.inherited("isMobileDevice")
+    );
+  }
+
   onRowClick = (): void => {
     this.end();
     app.fire("switchtab", "vexo-portal-taskmanagement");
@@ -23,17 +32,16 @@ class TaskSummaryController extends ViewController<{ at: Element; formId: string
   };
 }
 
-export default view(
-  TaskSummaryController,
-  ({ inputs, onRowClick, onOutsideClick, onClose }: TaskSummaryController) => {
-    const { at, formId, formTitle } = inputs;
-    return (
-      <FloatingPanel at={at} align="tr-br?" label="Tasks" takesFocus onClose={onClose}>
-        <EmbeddedHost
-          componentName="VexoTaskSummaryPanel"
-          props={{ formId, formTitle, onRowClick, onOutsideClick }}
-        />
-      </FloatingPanel>
-    );
-  },
-);
+export default view(TaskSummaryController, (summary: TaskSummaryController) => {
+  const { inputs, onOutsideClick, onClose } = summary;
+  const onRowClick = summary.hasTasksTab ? summary.onRowClick : undefined;
+  const { at, formId, formTitle } = inputs;
+  return (
+    <FloatingPanel at={at} align="tr-br?" label="Tasks" takesFocus onClose={onClose}>
+      <EmbeddedHost
+        componentName="VexoTaskSummaryPanel"
+        props={{ formId, formTitle, onRowClick, onOutsideClick }}
+      />
+    </FloatingPanel>
+  );
+});

@@ -7,7 +7,7 @@ import { DirectionIcon } from "../../../embedded/controls/DirectionIcon";
 import { classNames } from "../../../ui/classNames";
 import { carry } from "../../../ui/gestures/carry";
 import { BarDrag, type Grip } from "./BarDrag";
-import { TimeAxis } from "./TimeAxis";
+import { DayColumns, TimeAxis } from "./TimeAxis";
 import {
   type Bar,
   barHeight,
@@ -53,6 +53,7 @@ export const Timeline = observer(function Timeline<R extends Resource>(
         <TimeAxis timeline={timeline} />
       </div>
       <div className="timeline-body" style={{ height: rows.getTotalSize() }}>
+        <DayColumns timeline={timeline} />
         {rows.getVirtualItems().map(({ index, key, start }) => (
           <div key={key} className="timeline-line" style={{ top: start, height: lines[index].height }}>
             <TimelineLine timeline={timeline} line={lines[index]} />
@@ -137,7 +138,11 @@ const BarButton = observer(function BarButton<R extends Resource>(
   return (
     <button
       type="button"
-      className={classNames("timeline-bar", bar.id === timeline.source.selectedId() && "selected")}
+      className={classNames(
+        "timeline-bar",
+        bar.end - bar.start > 4 && "long",
+        bar.id === timeline.source.selectedId() && "selected",
+      )}
       style={placeOf(timeline, bar, lane)}
       disabled={bar.readOnly}
       onPointerDown={take}

@@ -47,6 +47,8 @@ export const barHeight = 34;
 export const barMargin = 6;
 const groupHeight = 36;
 
+/** So many days are drawn at a time: within them, scrolling is the browser's work alone. */
+const drawingStep = 4 * 7;
 /** The axis reaches at least this many days beyond the view, and grows by twice as many. */
 const reserve = 13 * 7;
 
@@ -93,11 +95,11 @@ export class TimelineModel<R extends Resource = Resource> {
 
   /** The days to draw, in whole weeks: from `from` up to the day before `to`. */
   @computed get from(): Day {
-    return sundayOf(Math.floor(this.leftDay) - 1);
+    return this.#stepAt(this.leftDay - 1);
   }
 
   @computed get to(): Day {
-    return sundayOf(Math.ceil(this.leftDay + this.daysInView)) + 7;
+    return this.#stepAt(this.leftDay + this.daysInView) + drawingStep;
   }
 
   /** The first day of which most is seen. */
@@ -154,6 +156,10 @@ export class TimelineModel<R extends Resource = Resource> {
       else bars.set(bar.resourceId, [bar]);
     }
     return bars;
+  }
+
+  #stepAt(day: number): Day {
+    return this.firstDay + Math.floor((day - this.firstDay) / drawingStep) * drawingStep;
   }
 
   #lineOf(resource: R): Line<R> {
