@@ -65,23 +65,26 @@ function fieldsOf(profile: ClientProfile, isNarrow: boolean) {
         forceSelection
         {...labels}
       />
-      <Field
-        type="displayfield"
-        label="Features"
-        tooltip={`Contact ${deployment.supportEmail || "support"} to request features.`}
-        {...labels}
-      />
       <div className="account-features">
-        {features.map(([label, name, tip]) => (
-          <Field
-            key={name}
-            type="checkbox"
-            boxLabel={label}
-            tooltip={tip}
-            bind={[profile, name]}
-            disabled={!isService}
-          />
-        ))}
+        <Field
+          type="displayfield"
+          label="Features"
+          tooltip={`Contact ${deployment.supportEmail || "support"} to request features.`}
+          labelAlign="left"
+          labelWidth={150}
+        />
+        <div className="account-switches">
+          {features.map(([label, name, tip]) => (
+            <Field
+              key={name}
+              type="checkbox"
+              boxLabel={label}
+              tooltip={tip}
+              bind={[profile, name]}
+              disabled={!isService}
+            />
+          ))}
+        </div>
       </div>
     </>
   );

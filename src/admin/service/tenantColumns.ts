@@ -8,6 +8,7 @@ import { listColumn } from "../../ui/grid/columns/kinds/listColumn";
 import { numberColumn } from "../../ui/grid/columns/kinds/numberColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
+import { pageSize } from "../../ui/pageSize";
 import { categoryText } from "../wizard/choices";
 
 type Column = ColumnSettings<ServiceTenant>;
@@ -18,9 +19,15 @@ const created = ({ clientId }: ServiceTenant) => idToDate(clientId);
 export const tenantColumns: Column[] = [
   rowNumberColumn(),
   textColumn({ text: "Tenant Id", dataIndex: "clientId", width: 220, hidden: true, readOnly: true }),
-  textColumn({ text: "Organization Name*", dataIndex: "name", flex: 1, minWidth: 200, editor: {} }),
+  textColumn({
+    text: "Organization Name*",
+    dataIndex: "name",
+    width: 220,
+    locked: !pageSize.isSmall,
+    editor: {},
+  }),
   textColumn({ text: "Short Name", dataIndex: "shortName", width: 115, editor: {} }),
-  textColumn({ text: "Address", dataIndex: "address", width: 180, editor: {} }),
+  textColumn({ text: "Address", dataIndex: "address", flex: 1, minWidth: 180, editor: {} }),
   listColumn({
     text: "Country*",
     dataIndex: "country",

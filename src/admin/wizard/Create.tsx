@@ -74,6 +74,7 @@ const General = observer(({ wizard }: StepProps) => {
           valueField="clientId"
           allowBlank={false}
           validator={notBlank}
+          validateOnFocusLeave={false}
           autoFocus
         />
         <Field

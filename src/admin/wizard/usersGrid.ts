@@ -27,6 +27,7 @@ export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
       idsColumn({
         ...size,
         text: "Roles",
+        minWidth: 150,
         dataIndex: "roles",
         emptyCellText: "Input roles",
         names: availableRoles,

@@ -1,0 +1,111 @@
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { expectAccessible } from "./accessibility.ts";
+import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+
+let vexo: Vexo;
+let page: Page;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+});
+afterAll(() => vexo.end());
+
+const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
+const combo = (name: string) => page.getByRole("combobox", { name });
+const textbox = (name: string) => page.getByRole("textbox", { name });
+const row = (name: string) => page.getByRole("dialog").getByRole("row", { name });
+const choose = (name: string) => page.getByRole("option", { name, exact: true }).click();
+
+async function open(entry: string) {
+  await press("Administration");
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+async function pick(label: string, option: string) {
+  await combo(label).click();
+  await choose(option);
+}
+
+test("a partner is invited in three steps, once although the answer is lost, and then gets a label", async () => {
+  page = await signIn(await vexo.newDevice());
+  await open("Manage Partners");
+  await press("Invite New Partner");
+  await combo("Organization Name").fill("Hòa Bình <Apparel>");
+  await textbox("Short Name").fill("HBA");
+  await textbox("Address").fill("12 Tran Phu");
+  await combo("Country").fill("viet");
+  await choose("VIET NAM");
+  await pick("Category", "Factory");
+  await pick("Tier", "Tier 1");
+  await expectAccessible(page);
+  await press("Select Templates");
+  await pick("Select Templates", "Final Inspection");
+  await press("Add users");
+  await page.getByText("Input email").click();
+  for (const text of ["an@hoabinh.example", "An"]) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Tab");
+  }
+  await choose("Factory QC");
+  await page.route("**/api/partner/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await press("Share");
+  await page.getByText("No internet connection").waitFor();
+  await press("Share");
+  await page.getByText("Invite sent.").waitFor();
+
+  await row("Hòa Bình <Apparel>").click();
+  await textbox("Code").fill("forgotten");
+  await press("Close details");
+  await row("Hòa Bình").click();
+  expect(await textbox("Code").inputValue()).toBe("");
+  await combo("Labels").fill("jackets");
+  await page.keyboard.press("Enter");
+  await expectAccessible(page);
+  await press("Save");
+  await row("JACKETS").waitFor();
+  await page.getByRole("dialog").getByRole("searchbox").fill("Hải Vân");
+  await expect
+    .poll(() => page.getByRole("dialog").locator(".grid-row [data-column=shortName]").allTextContents())
+    .toEqual(["Fjellheim", "Lotus", "Hải Vân"]);
+});
+
+test("a pasted table gives links, and a link opened on another device becomes an account with its billing", async () => {
+  page = await signIn(await vexo.newDevice(), "service@vexo.example");
+  await open("Service Accounts");
+  await press("Create Account");
+  await press("Batch Import");
+  const line = (name: string) =>
+    `${name} & Co\t${name}\t\t\tnorway\t\tSupplier\t2\t\tpost@${name}.example\tKari\tAdmin\n`;
+  await textbox("Batch Import Partners").fill(line("Ull") + line("Dun"));
+  await press("OK");
+  await press("Yes");
+  const links = (await textbox("Tenant Invitations").inputValue()).split("\n\n");
+
+  page = await (await vexo.newDevice({ width: 1920, height: 800 })).newPage();
+  await page.goto(links[1]);
+  await page.getByLabel("Email").fill("service@vexo.example");
+  await page.getByLabel("Password").fill(password);
+  await page.keyboard.press("Enter");
+  expect(await combo("Organization Name").inputValue()).toBe("Dun & Co");
+  expect(page.url()).toBe(`${vexo.address}/`);
+  for (const name of ["Select Templates", "Add users", "Share"]) await press(name);
+  await row("Dun & Co").locator("[data-column=billingStart]").dblclick();
+  await page.keyboard.type("31 Jan 2099");
+  await page.keyboard.press("Enter");
+  await press("Load More Details");
+  await row("Dun & Co").locator("[data-column=readWriteUserCount]").getByText("1").waitFor();
+  expect(await row("Dun & Co").locator("[data-column=nextBillingDate]").textContent()).toBe("31 Jan 2099");
+  await expectAccessible(page);
+  await press("Close");
+
+  await open("Account Settings");
+  await page.getByRole("checkbox", { name: "Orvane" }).check();
+  await expectAccessible(page);
+  await press("Save");
+  await page.getByRole("dialog").waitFor({ state: "hidden" });
+  page = await signIn(await vexo.newDevice());
+  await page.getByRole("tab", { name: "Orvane" }).click();
+  await open("Account Settings");
+  expect(await page.getByRole("checkbox", { name: "Orvane" }).isDisabled()).toBe(true);
+});

@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let service: TestClient;
+beforeEach(async () => {
+  examples = await signInExamples();
+  service = await TestClient.signedIn(examples.server.address, "service@vexo.example");
+});
+afterEach(() => examples.server.end());
+
+const factory = { name: "Nam Định Apparel", shortName: "Nam", country: "VIET NAM", category: "factory" };
+
+async function sharedTemplate(name: string): Promise<string> {
+  const syncSettings = [{ categories: ["factory"], shared: true }];
+  return (await examples.admin.post("template/", { name, published: true, syncSettings })).json.templateId;
+}
+
+async function goTo(tenantId: string): Promise<TestClient> {
+  await service.post("account/switch", { tenantId });
+  return service;
+}
+
+interface Node {
+  shortName: string;
+  children: Node[];
+}
+const namesIn = ({ shortName, children }: Node): unknown =>
+  children.length ? { [shortName]: children.map(namesIn) } : shortName;
+const treeOf = async (client: TestClient) => namesIn((await client.get("partner/tree/")).json.children[0]);
+
+test("a partner gets the templates that it is invited to, and their shared roles until they are withdrawn", async () => {
+  const { admin, inspector } = examples;
+  const [first, second] = [await sharedTemplate("First"), await sharedTemplate("Second")];
+  const role = { name: "Checker", view: "All", templateIds: [first], syncInject: true };
+  const { roleId } = (await admin.post("account/role/", role)).json;
+  const users = [{ email: "an@nam.example", name: "An", roles: [], originTemplatesRoleIds: [roleId] }];
+  const invite = (sent: object) => inspector.post("partner/", sent);
+  expect((await invite({ ...factory, users, originTemplateIds: [second] })).status).toBe(403);
+  expect((await invite({ ...factory, category: "supplier", originTemplateIds: [first] })).status).toBe(400);
+  expect((await invite({ ...factory, users: [{ email: "admin@partner.example" }] })).status).toBe(409);
+  const { clientId } = (await invite({ ...factory, users, originTemplateIds: [first] })).json;
+  expect((await inspector.get("partner/list/")).json).toContainEqual({ clientId, name: factory.name });
+
+  const invited = await goTo(clientId);
+  const [copy] = (await invited.get("account/role/")).json;
+  expect(copy).toMatchObject({ name: "Checker", syncInjectOriginId: roleId });
+  expect((await invited.get("users/")).json).toMatchObject([{ name: "An", userRoleIds: [copy.roleId] }]);
+  expect((await invited.get("template/status/")).json).toMatchObject([{ templateId: first }]);
+  await invite({ existingTenantId: clientId, originTemplateIds: [second] });
+  expect((await invited.get("template/status/")).json).toHaveLength(2);
+
+  await admin.put(`account/role/${roleId}`, { syncInject: false });
+  expect((await invited.get("account/role/")).json).toEqual([]);
+  expect((await invited.get("users/")).json).toMatchObject([{ userRoleIds: [] }]);
+});
+
+test("an invitation from a document shares it, also when it comes twice; never another company's", async () => {
+  const { admin, partner } = examples;
+  const templateId = await sharedTemplate("First");
+  const { formId } = (await admin.post("form/", { templateId })).json;
+  const sent = { ...factory, originTemplateIds: [templateId], originFormId: formId };
+  expect((await partner.post("partner/", sent)).status).toBe(404);
+  expect((await partner.post("partner/", { ...sent, originFormId: null })).status).toBe(403);
+  const send = async () =>
+    (await admin.send("POST", "partner/", sent, { "idempotency-key": "1" })).json.clientId;
+  const clientId = await send();
+  expect(await send()).toBe(clientId);
+  expect((await (await goTo(clientId)).get(`form/${formId}`)).status).toBe(200);
+});
+
+test("the tree shows suppliers' suppliers, never their other customers or a customer's other suppliers", async () => {
+  const { admin, partner } = examples;
+  await admin.post("partner/", factory);
+  const { clientId } = (await partner.post("partner/", { name: "Mill", shortName: "Mill", codeName: "M1" }))
+    .json;
+  expect(await treeOf(admin)).toEqual({ Fjellheim: [{ Lotus: ["Mill"] }, "Nam"] });
+  expect(await treeOf(partner)).toEqual({ Lotus: ["Fjellheim", "Fjellheim Asia", "Mill"] });
+
+  await admin.put(`partner/${clientId}`, { labels: ["FABRIC"] });
+  const { json: noted } = await admin.put(`partner/${clientId}`, { shortName: "Weavers" });
+  expect([noted.labels, noted.codeName]).toEqual([["FABRIC"], undefined]);
+  expect(await treeOf(partner)).toEqual({ Lotus: ["Fjellheim", "Fjellheim Asia", "Mill"] });
+  expect((await admin.post("partner/", { existingTenantId: clientId })).status).toBe(404);
+
+  const [own] = (await admin.get("partner/tree/?detailed=true")).json.children;
+  expect([own.country, typeof own.firstUploadAt]).toEqual(["NORWAY", "string"]);
+  expect((await service.get("partners/csv")).text).toContain(
+    "Mill,Weavers,,FABRIC,,,,Lotus Garment Works,Yes",
+  );
+  expect((await service.get("partner/billing/transactions")).text).toMatch(
+    /2024-02-12,\w+,Lotus Garment Works,Connected/,
+  );
+});
+
+test("customer service registers and bills accounts, is warned of namesakes, and adds no user to one that exists", async () => {
+  const originTenantId = (await service.get("account/")).json.clientId;
+  const namesake = { ...factory, name: "lotus garment-works", originTenantId };
+  expect((await service.post("account/register/", namesake)).status).toBe(409);
+  const { clientId } = (await service.post("account/register/", { ...namesake, ignoreSimilarTenants: true }))
+    .json;
+  expect(await treeOf(service)).toEqual({ Fjellheim: ["Lotus", "Nam"] });
+  const users = [{ email: "spy@vexo.example", roles: ["Admin"] }];
+  expect((await service.post("account/register/", { existingTenantId: clientId, users })).status).toBe(403);
+
+  const change = (sent: object) => service.put(`admin/client/${clientId}`, sent);
+  await change({ billingStart: "2024-01-31T00:00:00Z", billingPeriodMonths: 3 });
+  expect((await change({ billingPeriodMonths: 0 })).status).toBe(400);
+  await change({ billingStart: null });
+  expect((await service.get("admin/client/?detailed=true")).json.at(-1)).toMatchObject({
+    country: "VIET NAM",
+    billingPeriodMonths: 3,
+    readWriteUserCount: 0,
+    unbilled: true,
+  });
+  expect((await (await goTo(clientId)).get("account/")).json.country).toBe("VN");
+});
+
+test("features, connections and exports are customer service's", async () => {
+  const { admin } = examples;
+  const [{ clientId }] = (await admin.get("partner/list/")).json;
+  const refused = [
+    await admin.put("account/", { enableKryl: true }),
+    await admin.put(`partner/${clientId}`, { connectionDisabled: true }),
+    await admin.get("partners/csv"),
+    await admin.get("partner/billing/transactions"),
+    await admin.post("account/register/", factory),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([403, 403, 403, 403, 403]);
+  await admin.put("account/", { name: "Fjellheim AS", enableKryl: false });
+  await service.put("account/", { enableKryl: true });
+  const { json: profile } = await admin.signIn("admin@vexo.example");
+  expect(profile).toMatchObject({ tenantName: "Fjellheim AS", country: "NO", features: { kryl: true } });
+});
