@@ -82,7 +82,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     dataIndex: table.valueKey(sample),
     text,
     width: table.valWidth,
-    leastWidth: 92, // a number beside the editor's arrow
+    leastWidth: 80, // a number beside the editor's arrow
     align: "center",
     toText: showSample,
     copyValue: (row) =>

@@ -171,8 +171,7 @@ test("a label shows the values of the button's own row", async () => {
   expect(ghost).toHaveBeenLastCalledWith("Input required fields first.");
   await press(find("rows.1._print"), "printlabel");
   expect(ghost).toHaveBeenLastCalledWith("Invalid number of pages to print.");
-  find<BaseField>("boxes").setValue("3");
-  await clock.advance(20);
+  find<BaseField>("boxes").enterText("3");
   await press(find("rows.1._print"), "printlabel");
   const inputs = expect.objectContaining({ form: document, labelContent: "No B", pagesTotal: 3 });
   expect(panel.open).toHaveBeenCalledExactlyOnceWith("printlabel-dialog", inputs);
