@@ -1,33 +1,66 @@
+import { isDeepStrictEqual } from "node:util";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { ListChange, ListItem } from "./List.ts";
-
-/** What happened to the items of a list from one upload to the next. Only another parent counts as a move. */
-export function changesBetween(before: ListItem[], after: ListItem[]): ListChange["items"] {
-  const old = placesOf(before);
-  const now = placesOf(after);
-  const removed = [...old.values()].filter(({ item }) => !now.has(item.id));
-  return [
-    ...[...now.values()].flatMap((place) => changeOf(old.get(place.item.id), place)),
-    ...removed.map(({ item }) => ({ action: "Removed", oldItem: item })),
-  ];
-}
 
 interface Place {
   item: ListItem;
   parentId: string;
+  index: number;
+}
+
+/** What happened to the items of a list from one upload to the next. */
+export function changesBetween(before: ListItem[], after: ListItem[]): ListChange["items"] {
+  const old = placesOf(before);
+  const now = placesOf(after);
+  const unmoved = unmovedIds(old, now);
+  const changed = [...now.values()].flatMap(({ item }) => {
+    const oldItem = old.get(item.id)?.item;
+    if (!oldItem) return [{ action: "Added", newItem: item }];
+    const isUpdated = !isDeepStrictEqual(contentOf(oldItem), contentOf(item));
+    const action = [isUpdated && "Updated", !unmoved.has(item.id) && "Moved"].filter(Boolean).join(", ");
+    return action ? [{ action, oldItem, newItem: item }] : [];
+  });
+  const removed = [...old.values()].filter(({ item }) => !now.has(item.id));
+  return [...changed, ...removed.map(({ item }) => ({ action: "Removed", oldItem: item }))];
 }
 
 function placesOf(items: ListItem[], parentId = ""): Map<string, Place> {
   return new Map(
-    items.flatMap(({ items: children = [], ...item }) => [
-      [item.id, { item, parentId }] as const,
+    items.flatMap(({ items: children = [], ...item }, index) => [
+      [item.id, { item, parentId, index }] as const,
       ...placesOf(children, item.id),
     ]),
   );
 }
 
-function changeOf(old: Place | undefined, { item, parentId }: Place): ListChange["items"] {
-  if (!old) return [{ action: "Added", newItem: item }];
-  const isUpdated = JSON.stringify(old.item) !== JSON.stringify(item);
-  const action = [isUpdated && "Updated", old.parentId !== parentId && "Moved"].filter(Boolean).join(", ");
-  return action ? [{ action, oldItem: old.item, newItem: item }] : [];
+/** Editors write empty members that others leave out. */
+function contentOf(item: ListItem): object {
+  const isBlank = (value: unknown) => isEmpty(value) || isDeepStrictEqual(value, {});
+  return Object.fromEntries(Object.entries(item).filter(([, value]) => !isBlank(value)));
+}
+
+/** As many items as possible that have kept their parent and their order: the others were dragged past them. */
+function unmovedIds(old: Map<string, Place>, now: Map<string, Place>): Set<string> {
+  const levels = new Map<string, Place[]>();
+  for (const { item, parentId } of now.values()) {
+    const place = old.get(item.id);
+    if (place?.parentId !== parentId) continue;
+    if (!levels.has(parentId)) levels.set(parentId, []);
+    levels.get(parentId)?.push(place);
+  }
+  return new Set([...levels.values()].flatMap(longestInOrder).map(({ item }) => item.id));
+}
+
+/** The longest subsequence whose indexes rise, last place first. */
+function longestInOrder(places: Place[]): Place[] {
+  const ends: Place[] = []; // for each length, the lowest place that such a subsequence ends with
+  const previous = new Map<Place, Place | undefined>();
+  for (const place of places) {
+    const length = ends.findLastIndex(({ index }) => index < place.index) + 1;
+    previous.set(place, ends[length - 1]);
+    ends[length] = place;
+  }
+  const longest: Place[] = [];
+  for (let place = ends.at(-1); place; place = previous.get(place)) longest.push(place);
+  return longest;
 }

@@ -46,3 +46,31 @@ test("a changed list keeps what the device doesn't know, and remembers what was 
   expect(actions).toEqual(["Updated", "Moved", "Added", "Removed"]);
   expect((await admin.delete(`list/${list.listId}`)).status).toBe(200);
 });
+
+test("an upload that is sent again counts once, and one from an older version is refused", async () => {
+  const { admin } = examples;
+  const items = [..."abcd"].map((id) => ({ id, t: id }));
+  const create = () =>
+    admin.send("POST", "list/", { name: "Letters", items }, { "idempotency-key": "draft" });
+  const { listId } = (await create()).json;
+  const list = (await create()).json;
+  expect(list.listId).toBe(listId);
+
+  const dragged = [...items.slice(1), items[0]].map((item) => ({ ...item, tr: {}, cf: {} }));
+  const statuses = [];
+  for (const sent of [dragged, dragged, []])
+    statuses.push((await admin.put(`list/${listId}`, { ...list, items: sent })).status);
+  expect(statuses).toEqual([200, 200, 409]);
+  expect((await admin.get(`lists/${listId}/logs/history`)).json).toMatchObject([
+    { items: [{ action: "Moved", newItem: { id: "a" } }] },
+    { items: items.map(() => ({ action: "Added" })) },
+  ]);
+});
+
+test("a list of the users keeps the filter values that its editors add", async () => {
+  const { admin } = examples;
+  const list = (await admin.post("list/", { name: "People", autoPopulate: "usernames" })).json;
+  const [first] = list.items;
+  const { json } = await admin.put(`list/${list.listId}`, { items: [{ ...first, t: "Renamed", f: "Lab" }] });
+  expect(json.items).toEqual([{ ...first, f: "Lab" }, ...list.items.slice(1)]);
+});

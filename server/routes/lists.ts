@@ -1,6 +1,8 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { creationOf } from "../http/creationOf.ts";
+import { isOutdated, isSameJson } from "../http/isOutdated.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anyObject, anything, flag, list, megabyte, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -19,6 +21,9 @@ const listItem = Type.Cyclic(
 );
 const sentList = some({
   name: text,
+  lastChange: text,
+  valueField: flag,
+  filterField: flag,
   divs: texts,
   visibleToAll: flag,
   autoPopulate: text,
@@ -54,23 +59,26 @@ export function listRoutes(app: Api, { store }: Server): void {
         }),
   );
 
-  app.post("/list", takes(sentList, listLimits), async ({ caller, body }) => save(caller, body, newId()));
+  app.post("/list", takes(sentList, listLimits), async (request) => {
+    const { caller, body } = request;
+    caller.mustHave(...editors);
+    const { creationKey, earlier } = creationOf(request, store.lists);
+    const created = { ...blank, listId: newId(), tenantId: caller.tenantId, lastChange: "", creationKey };
+    return save(caller, changed(earlier ?? created, body), earlier);
+  });
 
   app.put("/list/:listId", takes(sentList, listLimits), async (request) => {
-    const list = edited(request);
-    const saved = save(request.caller, request.body, list.listId, list);
-    const items = changesBetween(list.items, store.lists.get(list.listId)?.items ?? []);
-    const { userId, tenantId } = request.caller;
-    if (items.length)
-      store.listChanges.put({
-        changeId: newId(),
-        listId: list.listId,
-        tenantId,
-        userId,
-        timestamp: new Date(clock.now()).toISOString(),
-        items,
-      });
-    return saved;
+    const old = edited(request);
+    const list = changed(old, request.body);
+    if (isOutdated(request.body.lastChange, old)) {
+      // The same upload again, because its answer was lost.
+      if (isSameJson(list, old)) return shown(populate(old));
+      throw new Refusal(
+        409,
+        "Somebody else has changed this list. Discard your changes to get that version.",
+      );
+    }
+    return save(request.caller, list, old);
   });
 
   app.delete("/list/:listId", async (request) => {
@@ -85,11 +93,14 @@ export function listRoutes(app: Api, { store }: Server): void {
       .map(({ timestamp, userId, items }) => ({ timestamp, user: store.users.get(userId)?.name, items }));
   });
 
-  function save(caller: Caller, body: Static<typeof sentList>, listId: string, old?: List): Item {
-    caller.mustHave(...editors);
-    const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blank);
-    const lastChange = new Date(clock.now()).toISOString();
-    return shown(populate(store.lists.put({ ...sent, listId, tenantId: caller.tenantId, lastChange })));
+  /** Stores a list, and what it changes in the items. */
+  function save({ userId, tenantId }: Caller, list: List, old: List | undefined): Item {
+    const timestamp = new Date(clock.now()).toISOString();
+    const saved = populate(store.lists.put({ ...list, lastChange: timestamp }));
+    const items = changesBetween(old ? populate(old).items : [], saved.items);
+    if (items.length)
+      store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
+    return shown(saved);
   }
 
   function edited({ caller, params }: ApiRequest): List {
@@ -100,19 +111,28 @@ export function listRoutes(app: Api, { store }: Server): void {
     return list;
   }
 
-  /** Some lists hold the company's users, as they are at the moment. */
+  /** Some lists hold the company's users, as they are at the moment, with what editors have added to them. */
   function populate(list: List): List {
     if (list.autoPopulate !== "users" && list.autoPopulate !== "usernames") return list;
     const users = store.users.where((user) => user.tenantId === list.tenantId && !user.del);
+    const stored = new Map(list.items.map(({ v, ...item }) => [item.id, item]));
     const items = users.map(
-      ({ userId, name, email, userName }): ListItem =>
-        list.autoPopulate === "users"
-          ? { id: userId, t: `${name} <${email}>`, v: userId }
-          : { id: userId, t: userName },
+      ({ userId, name, email, userName }): ListItem => ({
+        ...stored.get(userId),
+        id: userId,
+        ...(list.autoPopulate === "users" ? { t: `${name} <${email}>`, v: userId } : { t: userName }),
+      }),
     );
     const times = users.map((user) => String(user.updatedAt ?? ""));
     return { ...list, items, lastChange: [list.lastChange, ...times].sort().at(-1) ?? list.lastChange };
   }
+}
+
+/** A list with what a device has sent of it. */
+function changed(list: List, sent: Static<typeof sentList>): List {
+  const { listId, tenantId, lastChange, creationKey } = list;
+  const content = withDefaults({ ...list, ...withoutLocalFlags(sent) }, blank);
+  return { ...content, listId, tenantId, lastChange, creationKey };
 }
 
 function isFor({ divs, tenantId }: List, caller: Caller): boolean {
@@ -122,6 +142,6 @@ function isFor({ divs, tenantId }: List, caller: Caller): boolean {
   );
 }
 
-function shown({ tenantId, ...list }: List): Item {
+function shown({ tenantId, creationKey, ...list }: List): Item {
   return list;
 }

@@ -1,9 +1,10 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { isOutdated } from "../http/isOutdated.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { takes } from "../http/schemas.ts";
+import { asks, takes, text } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
@@ -36,40 +37,59 @@ const choices = {
   },
 };
 
+const noDefaults = { ...noRelation, target: 0 };
+
 /** Which documents can be made from those of a template, and how. Kept apart from the designer's own changes. */
 export function templateMergeRoutes(app: Api, { store }: Server): void {
+  /** The last write to the relations of each template, and the time that it gave the template. */
+  const lastWrites = new Map<string, { writeKey: string; lastChange: string }>();
+
   for (const [name, values] of Object.entries(choices))
     app.get(`/template/merge/${name}`, async () =>
       Object.entries(values).map(([name, value]) => ({ name, value })),
     );
 
-  app.get("/template/:templateId/merge/settings", async (request) => origin(request).mergeSettings);
-
-  app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
-    const mergeSettings = withDefaults(withoutLocalFlags(request.body), { ...noRelation, target: 0 });
-    const { lastChange } = change(request, { mergeSettings });
-    return { ...mergeSettings, lastChange };
+  app.get("/template/:templateId/merge/settings", async (request) => {
+    const { mergeSettings, lastChange } = origin(request);
+    return { ...noDefaults, ...mergeSettings, lastChange };
   });
 
-  app.get("/template/:templateId/merge/templates", async (request) => origin(request).mergeTemplates);
+  app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
+    const { lastChange, ...sent } = request.body;
+    const mergeSettings = withDefaults(withoutLocalFlags(sent), noDefaults);
+    return { ...mergeSettings, lastChange: change(request, { mergeSettings }, lastChange) };
+  });
+
+  app.get("/template/:templateId/merge/templates", async (request) => {
+    const { mergeTemplates, lastChange } = origin(request);
+    return mergeTemplates.map((relation) => ({ ...relation, lastChange }));
+  });
 
   app.put("/template/:templateId/merge/templates/:targetId", takes(sentMergeTemplate), async (request) => {
     const { targetId } = request.params;
-    mustKnowIds(store, request.caller, request.body);
-    const sent = { ...withoutLocalFlags(request.body), targetId };
-    const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
+    const { lastChange, ...body } = request.body;
     const others = origin(request).mergeTemplates;
-    const isKnown = others.some((each) => each.targetId === targetId);
-    const mergeTemplates = isKnown
-      ? others.map((each) => (each.targetId === targetId ? relation : each))
+    const known = others.find((each) => each.targetId === targetId);
+    mustKnowIds(store, request.caller, body, known);
+    if (!body.templateId) throw new Refusal(400, "A target needs a template.");
+    const sent = { ...withoutLocalFlags(body), targetId };
+    const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
+    const mergeTemplates = known
+      ? others.map((each) => (each === known ? relation : each))
       : [...others, relation];
-    return { ...relation, lastChange: change(request, { mergeTemplates }).lastChange };
+    return { ...relation, lastChange: change(request, { mergeTemplates }, lastChange) };
   });
 
-  app.delete("/template/:templateId/merge/templates/:targetId", async (request, reply) => {
-    const others = origin(request).mergeTemplates.filter((each) => each.targetId !== request.params.targetId);
-    return jsonText(reply, change(request, { mergeTemplates: others }).lastChange);
-  });
+  app.delete(
+    "/template/:templateId/merge/templates/:targetId",
+    asks({ lastChange: text }),
+    async (request, reply) => {
+      const mergeTemplates = origin(request).mergeTemplates.filter(
+        (each) => each.targetId !== request.params.targetId,
+      );
+      return jsonText(reply, change(request, { mergeTemplates }, request.query.lastChange));
+    },
+  );
 
   function origin({ caller, params }: ApiRequest): Template {
     caller.mustHave("TemplateDesign");
@@ -79,14 +99,25 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     return template;
   }
 
-  /** Other devices fetch the template again; the one that sent the change learns the new time from the answer. */
-  function change(request: ApiRequest, members: Partial<Template>): Template {
+  /** Returns the template's new time: other devices fetch it again, the one that sent the change takes the time over. */
+  function change(request: ApiRequest, members: Partial<Template>, lastChange: string | undefined): string {
     const template = origin(request);
     // Whoever designs it would send the relations of before.
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
-    return store.templates.change(template, {
+    const writeKey = JSON.stringify([request.caller.userId, request.url, lastChange, members]);
+    if (isOutdated(lastChange, template)) {
+      // The same write again, because its answer was lost, and nothing has happened to the template since.
+      const last = lastWrites.get(template.templateId);
+      if (last?.writeKey !== writeKey || last.lastChange !== template.lastChange)
+        throw new Refusal(409, "The template has been changed. Close this window and open it again.");
+    }
+    const changed = store.templates.change(template, {
       ...members,
       lastChange: new Date(clock.now()).toISOString(),
     });
+    store.afterCommit(() =>
+      lastWrites.set(template.templateId, { writeKey, lastChange: changed.lastChange }),
+    );
+    return changed.lastChange;
   }
 }

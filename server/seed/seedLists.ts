@@ -66,6 +66,49 @@ export function seedLists(store: Store, { outfitter: { tenantId } }: Companies) 
       { t: "Broken zipper", v: "T1", f: "Trims", tr: { vi: "Hỏng khóa kéo", no: "Ødelagt glidelås" } },
       { t: "Missing label", v: "T2", f: "Trims", tr: { vi: "Thiếu nhãn", no: "Manglende merkelapp" } },
     ]),
+    materials: list(
+      "Materials",
+      [
+        {
+          t: "Fabrics",
+          v: "FAB",
+          tr: { de: "Stoffe", vi: "Vải" },
+          cf: { buyer: "Ingrid" },
+          items: [
+            {
+              t: "Wool",
+              v: "WO",
+              tr: { de: "Wolle", vi: "Len" },
+              items: [
+                {
+                  t: "Merino jersey",
+                  v: "WO1",
+                  tr: { de: "Merinojersey" },
+                  cf: { weight: 187.5, approved: "2024-11-04" },
+                },
+                { t: "Loden", v: "WO2", cf: { weight: 420, approved: "2025-01-09" } },
+              ],
+            },
+            {
+              t: "Polyamide",
+              v: "PA",
+              cf: { buyer: "Jonas" },
+              items: [{ t: "Ripstop", v: "PA1", cf: { weight: 68 } }],
+            },
+          ],
+        },
+        { t: "Trims", v: "TRI", tr: { de: "Zutaten", vi: "Phụ liệu" }, items: [{ t: "Zippers", v: "ZI" }] },
+      ],
+      {
+        visibleToAll: false,
+        maxLevels: 3,
+        customFields: [
+          { name: "buyer", displayName: "Buyer", type: "string", passToChildren: true },
+          { name: "weight", displayName: "Weight (g/m²)", type: "number", limitToLevels: [3] },
+          { name: "approved", displayName: "Approved", type: "date" },
+        ],
+      },
+    ),
     defectAreas: list("Defect Areas", [{ t: "Sewing" }, { t: "Fabric" }, { t: "Trims" }]),
     severities: list("Severities", [{ t: "Critical" }, { t: "Major" }, { t: "Minor" }]),
     sizes: list("Sizes", [{ t: "XS" }, { t: "S" }, { t: "M" }, { t: "L" }, { t: "XL" }]),

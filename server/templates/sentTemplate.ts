@@ -3,7 +3,12 @@ import { dataEntries, fileRefs, sentAttachment } from "../forms/contentFrom.ts";
 import { anyObject, flag, list, number, object, some, text, texts } from "../http/schemas.ts";
 
 const relation = {
+  lastChange: text,
   action: number,
+  sourceRestrictions: number,
+  targetRestrictions: number,
+  updateAllKeys: flag,
+  prefillFields: list(some({ targetKey: text })),
   createRemote: flag,
   mapAllKeys: flag,
   map: list(some({ sourceKey: text, targetKey: text })),
@@ -13,17 +18,30 @@ const relation = {
   defaultDataSetKey: text,
 };
 export const sentMergeSettings = some({ ...relation, target: number });
-export const sentMergeTemplate = some({ ...relation, targetId: text, templateId: text, filterKey: text });
+export const sentMergeTemplate = some({
+  ...relation,
+  targetId: text,
+  templateId: text,
+  name: text,
+  filterKey: text,
+  filterValue: text,
+});
 
-const restriction = some({
+const negation = Type.Union([texts, flag, Type.Null()]);
+const restrictionType = Type.Union([number, text, Type.Null()]);
+
+export const sentRestriction = some({
   tagIds: texts,
-  notTagIds: texts,
+  notTagIds: negation,
   userRoleIds: texts,
-  notUserRoleIds: texts,
+  notUserRoleIds: negation,
   keys: texts,
   isBlacklist: flag,
-  keyRestrictions: list(object({ key: text })),
+  defaultKeyRestrictionType: restrictionType,
+  keyRestrictions: list(object({ key: text }, { type: restrictionType })),
 });
+
+export const syncMembers = { categories: texts, shared: flag, published: flag, syncMatchKeys: texts };
 
 const component = Type.Cyclic(
   {
@@ -61,14 +79,6 @@ export const sentTemplate = some({
   attachments: list(sentAttachment),
   mergeSettings: sentMergeSettings,
   mergeTemplates: list(sentMergeTemplate),
-  accessRestriction: restriction,
-  syncSettings: list(
-    some({
-      categories: texts,
-      shared: flag,
-      published: flag,
-      accessRestriction: restriction,
-      syncMatchKeys: texts,
-    }),
-  ),
+  accessRestriction: sentRestriction,
+  syncSettings: list(some({ ...syncMembers, accessRestriction: sentRestriction })),
 });

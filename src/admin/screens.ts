@@ -1,9 +1,10 @@
 import type { Template } from "../data/templates/Template";
 import type { CreateTenant } from "../data/tenants/CreateTenant";
-import type { RawEndpoint } from "../data/tenants/RawEndpoint";
 import type { Directory } from "../ui/screens";
 import type { DetailsInputs } from "./partners/DetailsController";
 import type { InviteInputs } from "./partners/InviteController";
+import type { RawInputs } from "./raw/RawController";
+import type { FilesInputs } from "./reports/FilesController";
 import type { RolesInputs } from "./rights/RolesController";
 import type { CreateTenantInputs } from "./service/CreateTenantController";
 import type { TenantsInputs } from "./service/TenantsController";
@@ -19,15 +20,15 @@ declare module "../ui/screens/directory" {
     "vexo-account-settings": { inputs: undefined; answer: undefined };
     partners: { inputs: undefined; answer: undefined };
     "vexo-manage-form-merge": { inputs: undefined; answer: undefined };
+    "vexo-manage-form-merge-templates": { inputs: { templates: readonly Template[] }; answer: Template };
     "vexo-manage-lists": { inputs: undefined; answer: undefined };
+    "vexo-list-history": { inputs: { listId: string }; answer: undefined };
     "vexo-insightsaccess": { inputs: undefined; answer: undefined };
+    "vexo-insightsfile": { inputs: FilesInputs; answer: undefined };
     usersettings: { inputs: undefined; answer: undefined };
     "vexo-manage-formgroups": { inputs: undefined; answer: undefined };
     "vexo-manage-watchlist-rules": { inputs: undefined; answer: undefined };
-    "vexo-rawsettings": {
-      inputs: { entity?: Template; endpoints: readonly RawEndpoint[] };
-      answer: undefined;
-    };
+    "vexo-rawsettings": { inputs: RawInputs; answer: undefined };
     /** Answers the invitation once the server has accepted it. */
     "vexo-invite-partner": { inputs: InviteInputs; answer: CreateTenant };
     "vexo-template-sharing": { inputs: Pick<InviteInputs, "template">; answer: CreateTenant };
@@ -50,5 +51,15 @@ export const adminScreens: Directory = {
   "vexo-manage-users": () => import("./rights/UsersWindow"),
   "vexo-manage-roles": () => import("./rights/RolesWindow"),
   "vexo-tasks": () => import("./workflows/WorkflowsWindow"),
+  "vexo-manage-form-merge": () => import("./relationships/RelationshipsWindow"),
+  "vexo-manage-form-merge-templates": () => import("./relationships/TemplatePicker"),
+  "vexo-manage-lists": () => import("./lists/ManageLists"),
+  "vexo-list-history": () => import("./lists/ListHistory"),
+  usersettings: () => import("./user/UserWindow"),
+  "vexo-manage-formgroups": () => import("./formGroups/FormGroupsWindow"),
+  "vexo-manage-watchlist-rules": () => import("./watchlist/WatchlistRulesWindow"),
+  "vexo-rawsettings": () => import("./raw/RawWindow"),
+  "vexo-insightsaccess": () => import("./reports/AccessWindow"),
+  "vexo-insightsfile": () => import("./reports/FilesWindow"),
   "vexo-manage-tags": () => import("./tags/TagsWindow"),
 };

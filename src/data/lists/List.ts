@@ -37,6 +37,11 @@ export class List extends record({
   hidden: flag(false),
   unchanged: flag(undefined, { readOnly: true }),
 }) {
+  /** Whether the server fills it. */
+  get isPopulated(): boolean {
+    return Boolean(this.autoPopulate) && this.autoPopulate !== "manual";
+  }
+
   /** Whether any item has a filter value. */
   hasFilterField(): boolean {
     return someItem(this.items, ({ f }) => Boolean(f));

@@ -58,13 +58,29 @@ export const ListService = {
     const jsonData = list.toStored(uploaded);
     const sent = JSON.stringify(jsonData);
     const accepts = naming("listId");
+    // When an answer was lost, the server knows the next attempt for the same list by this.
+    const headers = { "Idempotency-Key": list.id ?? list.key };
     const answer =
       list.phantom || !list.listId
-        ? await Request.post<AnsweredList>({ url: "list/", jsonData, accepts })
+        ? await Request.post<AnsweredList>({ url: "list/", jsonData, headers, accepts })
         : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData, accepts });
     const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
     const { listId, lastChange, ...content } = valuesOf(answer);
+    // After a lost answer, a synchronization may have brought the same list.
+    Lists.remove(Lists.records.filter((other) => other !== list && other.listId === listId));
     list.setByName({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });
+  },
+
+  /** Takes the server's version in place of a changed list. When that can't be had, the changed one stays. */
+  async discardChanges(list: List): Promise<void> {
+    await Account.ensureLogin();
+    Lists.remove(list);
+    try {
+      await ListService.sync({ fullSync: true });
+    } catch (error) {
+      if (!Lists.findBy("listId", list.listId)) Lists.add(list.copy());
+      throw error;
+    }
   },
 
   /** Deletes a list on the server, then on the device. */

@@ -1,9 +1,10 @@
+import { plainNumber } from "../../base/numbers/numberFormat";
 import { autoId } from "../../base/values/ids";
 import type { StoredItem } from "./StoredItem";
 
 /** A column of the list editor. */
 interface Column {
-  /** The header. That of a value column ends with a blank and a help sign. */
+  /** The header. */
   text: string;
   /** The member of the items that it shows. */
   dataIndex: string;
@@ -15,7 +16,7 @@ const MUST_BE_QUOTED = /["\t\r\n]/;
 
 /** The items as text for a spreadsheet: below the headers a row for each path from the top to a last item. */
 export function copyListToClipboard(items: readonly Item[], columns: readonly Column[]): string {
-  const headers = columns.map(({ text, dataIndex }) => formatListHeaders(text, dataIndex));
+  const headers = columns.map(({ text }) => text);
   const dataIndexes = columns.map(({ dataIndex }) => dataIndex);
   const rows = items.flatMap((item) => getTreeListItemPath(item, dataIndexes));
   return [headers, ...rows].map((row) => row.map(writeCell).join("\t")).join("\n");
@@ -77,12 +78,8 @@ export function getLeafListItemMap(item: Item, dataIndexes: readonly string[]): 
   return dataIndexes.map((name) => item[name] || "");
 }
 
-export function formatListHeaders(text: string, dataIndex: string): string {
-  if (dataIndex === "t") return "Items";
-  return dataIndex === "v" || dataIndex === "f" ? text.slice(0, text.lastIndexOf(" ")) : text;
-}
-
 function writeCell(value: unknown): string {
+  if (typeof value === "number") return plainNumber(value);
   const text = value instanceof Date ? value.toISOString() : String(value ?? "");
   return MUST_BE_QUOTED.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

@@ -7,7 +7,7 @@ import { translateItems } from "./translateItems";
 
 const columns = [
   { text: "Items", dataIndex: "t" },
-  { text: "Short Value ?", dataIndex: "v" },
+  { text: "Short Value", dataIndex: "v" },
   { text: "German", dataIndex: "tr-de" },
 ];
 const names = columns.map(({ dataIndex }) => dataIndex);
@@ -92,12 +92,12 @@ test("fields get the translated text, the value and what parents hand down", () 
   ]);
   const [dark] = offered[0].items;
   expect([dark.cf, dark.items[0].cf]).toEqual([{ code: 0 }, { code: 5 }]);
-  const short = translateItems([{ id: "1", t: "Red", v: "r" }], {
+  const short = translateItems([{ id: "1", t: "Red", v: "r", items: [{ id: "2", t: "Wine" }] }], {
     ...settings,
     valueField: true,
     language: null,
   });
-  expect([short.items[0].v, short.translated]).toEqual(["r", false]);
+  expect([short.items[0].v, short.items[0].items[0].v, short.translated]).toEqual(["r", "Wine", false]);
 });
 
 test("an item of a tree has an id, texts and a leaf mark", () => {

@@ -21,7 +21,7 @@ export interface TranslatedItems {
 }
 
 interface Settings {
-  /** Items carry a short value; else their text is the value. */
+  /** Items carry a short value. Without one, their text is the value. */
   valueField: boolean;
   customFields: readonly CustomField[];
   language: string | null | undefined;
@@ -38,7 +38,7 @@ export function translateItems(
   const seen = new Set<string | undefined>();
   const result: TranslatedItems = { items: [], translated: false };
   for (const item of items) {
-    const value = settings.valueField ? item.v : item.t;
+    const value = settings.valueField && !isEmpty(item.v) ? item.v : item.t;
     if (settings.unique && !item.items?.length) {
       if (seen.has(value)) continue;
       seen.add(value);

@@ -1,9 +1,8 @@
 import { derived, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { encodeHtml } from "../../base/text/encodeHtml";
 import { apiStorage } from "../apiStorage";
-import { Templates } from "../templates/Templates";
+import { findTemplate } from "../templates/findTemplate";
 import { AbstractMerge } from "./AbstractMerge";
 
 /** What a template allows for one target template. The same one can be the target of several of these. */
@@ -13,7 +12,6 @@ export class MergeTemplate extends record(
     templateId: text(),
     /** Users read it in place of "Create" and the template's name. */
     name: text(),
-    /** Markup. */
     description: derived(describe),
     /** The target is chosen by itself when the origin holds this value under this data key. */
     filterKey: text(),
@@ -30,6 +28,6 @@ export class MergeTemplate extends record(
 }
 
 function describe({ templateId, name }: { templateId?: string; name?: string }): string {
-  const template = Templates.findBy("templateId", templateId)?.name ?? "(unknown)";
-  return encodeHtml(name ? `${template} (${name})` : template);
+  const template = findTemplate(templateId)?.name ?? "(unknown)";
+  return name ? `${template} (${name})` : template;
 }

@@ -41,8 +41,8 @@ test("a new target is sent under the id that the device gave it", async () => {
 });
 
 test.each([
-  [{ templateId: "t" }, "Rust &amp; Co"],
-  [{ templateId: "t", name: "Again" }, "Rust &amp; Co (Again)"],
+  [{ templateId: "t" }, "Rust & Co"],
+  [{ templateId: "t", name: "Again" }, "Rust & Co (Again)"],
   [{ templateId: "x", name: "Again" }, "(unknown) (Again)"],
 ])("the target %j reads %s", (data, description) => {
   Templates.loadData([{ id: "1", templateId: "t", name: "Rust & Co" }]);
@@ -53,4 +53,13 @@ test("a row is checked as soon as something stands in it", () => {
   expect(new KeyMapping().isEmpty).toBe(true);
   const half = new KeyMapping({ sourceKey: "a" });
   expect([half.isEmpty, half.errors]).toEqual([false, { targetKey: "Field value is missing." }]);
+});
+
+test("a write whose answer was lost can be sent again, but no other one from the version before", async () => {
+  const path = `template/${templateId}/merge/settings`;
+  const settings = (await server.client.get(path)).json;
+  const statuses = [];
+  for (const action of [2, 2, 1])
+    statuses.push((await server.client.put(path, { ...settings, action })).status);
+  expect(statuses).toEqual([200, 200, 409]);
 });

@@ -6,6 +6,7 @@ interface Choice<Value> {
   value: Value;
   text: string;
   glyph?: Icon;
+  tip?: string;
   hidden?: boolean;
   disabled?: boolean;
 }
@@ -34,8 +35,8 @@ export function ToggleGroup<Value extends string | number>(props: ToggleGroupPro
     <div role="group" aria-label={label} className={vertical ? "toggle-group vertical" : "toggle-group"}>
       {choices
         .filter((choice) => !choice.hidden)
-        .map(({ value: own, text, glyph, disabled }) => {
-          const shared = { pressed: own === value, disabled, onClick: () => press(own) };
+        .map(({ value: own, text, glyph, tip, disabled }) => {
+          const shared = { pressed: own === value, tip, disabled, onClick: () => press(own) };
           if (iconsOnly && glyph) return <IconButton key={own} glyph={glyph} label={text} {...shared} />;
           return (
             <Button key={own} look="text" glyph={glyph} {...shared}>

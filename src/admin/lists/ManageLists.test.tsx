@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { separators } from "../../base/numbers/numberFormat";
+import { Account } from "../../core/session/Account";
+import { answerRequests } from "../../core/testing/answerRequests";
+import { Lists } from "../../data/lists/Lists";
+import { ViewController } from "../../ui/screens";
+import { drawScreen } from "../../ui/testing/draw";
+import { button, cell, typeInto } from "../testing";
+import ManageLists from "./ManageLists";
+import type { ManageListsController } from "./ManageListsController";
+
+const colors = {
+  listId: "1",
+  name: "Colors",
+  visibleToAll: true,
+  maxLevels: 2,
+  customFields: [
+    { name: "weight", displayName: "Weight", type: "number", passToChildren: true },
+    { name: "since", displayName: "Since", type: "date", limitToLevels: [2] },
+  ],
+  items: [
+    {
+      t: " Red ",
+      tr: { de: "Rot" },
+      cf: { weight: 1.125 },
+      note: "kept",
+      items: [{ t: '"Wine"', cf: { since: "2025-03-01" } }],
+    },
+  ],
+};
+const towns = {
+  listId: "2",
+  name: "Cités",
+  customFields: [{ name: "zip", type: "string", required: true }],
+  items: [{ id: "t", t: "Voss", cf: { zip: "5700" } }],
+};
+const lands = { listId: "3", name: "Lands", itemListId: "countries", items: [] };
+
+beforeEach(async () => {
+  await page.viewport(1700, 800);
+  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+});
+afterEach(() => {
+  vi.unstubAllGlobals();
+  Lists.reset();
+  Object.assign(separators, { decimal: ".", thousands: "," });
+});
+
+async function open(name: string, userCanEditLists = true) {
+  const sent = answerRequests({
+    "list/sync/": { body: [colors, towns, lands] },
+    "list/1": { body: { listId: "1" } },
+  });
+  if (!userCanEditLists) Lists.loadData([colors, towns].map((list) => ({ ...list, id: list.listId })));
+  const parent = new (class extends ViewController {
+    override readonly model = { userCanEditLists };
+  })(undefined);
+  const lists = drawScreen(ManageLists, undefined, { parent }).controller as ManageListsController;
+  await select(name);
+  return { lists, sent, list: Lists.records.filter((list) => list.name === name)[0] };
+}
+
+const select = (name: string) => page.getByRole("gridcell", { name }).click();
+const texts = () => [...document.querySelectorAll("[data-column=t]")].map(({ textContent }) => textContent);
+const expand = (row: number) =>
+  userEvent.click(cell(row, "t").element().querySelector(".grid-opener") as Element);
+
+async function choose(row: number, entry: string) {
+  await cell(row, "menu").getByRole("button").click();
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+test("looking at a list changes nothing; the last edit reaches its own list, and the upload", async () => {
+  const { lists, sent, list } = await open("Colors");
+  await expand(1);
+  await expect.element(cell(2, "cf-weight")).toHaveTextContent("1.125");
+  await choose(1, "Insert Above");
+  await select("Cités");
+  expect(list.dirty).toBe(false);
+
+  await select("Colors");
+  await cell(2, "t").click();
+  await userEvent.keyboard("Blue");
+  await select("Cités");
+  expect(list.items).toMatchObject([{ t: "Red", tr: { de: "Rot" }, note: "kept" }, { t: "Blue" }]);
+  expect(Lists.records.filter(({ dirty }) => dirty)).toEqual([list]);
+
+  await select("Colors");
+  lists.items?.importText("Green");
+  await lists.upload(list);
+  expect(sent.at(-1)?.body).toMatchObject({ items: [{ t: "Red" }, { t: "Blue" }, { t: "Green" }] });
+  expect(list.dirty).toBe(false);
+});
+
+test("every level ends with an empty row, a parent stays one, and levels limit nesting and fields", async () => {
+  const { lists, list } = await open("Colors");
+  await expand(1);
+  await cell(1, "cf-since").click();
+  expect(lists.items?.grid.editing.edit).toBeUndefined();
+  await cell(2, "menu").getByRole("button").click();
+  await expect.element(page.getByRole("menuitem", { name: "Insert Nested" })).not.toBeInTheDocument();
+  await page.getByRole("menuitem", { name: "Remove" }).click();
+  await typeInto(1, "t", "{Backspace}");
+  await typeInto(3, "t", "Blue");
+  await choose(3, "Insert Nested");
+  await typeInto(4, "t", "Navy");
+  const empty = "Input new item";
+  expect(texts()).toEqual([empty, empty, "Blue", "Navy", empty, empty]);
+  await expect
+    .poll(() => list.items)
+    .toMatchObject([
+      { t: "", items: [] },
+      { t: "Blue", items: [{ t: "Navy" }] },
+    ]);
+});
+
+test("a language that is deselected leaves the list, and comes back with its texts", async () => {
+  const { list } = await open("Colors");
+  await button("Select Translations").click();
+  for (const tr of [{}, { de: "Rot" }]) {
+    await page.getByRole("menuitemcheckbox", { name: "German" }).click();
+    await expect.poll(() => list.items[0].tr).toEqual(tr);
+  }
+});
+
+test("what is copied comes back with its types, also with a decimal comma; a refused copy says so", async () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const writeText = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValue(new Error("Denied"));
+  const { list } = await open("Colors");
+  await button("Copy to Clipboard").click();
+  await expect.element(page.getByText("Could not copy.")).toBeVisible();
+  await button("Import from Clipboard").click();
+  await page.getByRole("textbox", { name: "Import Data to List" }).fill(writeText.mock.calls[0][0]);
+  await button("OK").click();
+  const red = {
+    t: "Red",
+    tr: { de: "Rot" },
+    cf: { weight: 1.125 },
+    items: [{ t: '"Wine"', cf: { since: "2025-03-01" } }],
+  };
+  await expect
+    .poll(() => list.items)
+    .toMatchObject([red, { t: "Items", cf: { weight: "Weight", since: "Since" } }, red]);
+});
+
+test("a list without a required value is not uploaded, and keeps its changes when discarding fails", async () => {
+  const { sent } = await open("Cités");
+  await typeInto(2, "t", "Arna");
+  await expect.element(page.getByText("zip is required.")).toBeVisible();
+  await button("Upload").last().click();
+  await expect.element(page.getByText("Invalid list.")).toBeVisible();
+  expect(sent).toHaveLength(1);
+
+  for (const [answer, count] of [
+    ["offline", 2],
+    [{ body: [towns] }, 1],
+  ] as const) {
+    const asked = answerRequests({ "list/sync/": answer });
+    await select("Cités");
+    await button("Discard Changes").click();
+    await button("Yes").click();
+    await expect.poll(() => asked.length && Lists.findBy("listId", "2")?.items.length).toBe(count);
+  }
+});
+
+test("the short value follows a text from a reference table", async () => {
+  const { list } = await open("Lands");
+  await typeInto(1, "t", "Norway");
+  await expect.poll(() => list.items).toMatchObject([{ t: "Norway", v: "NO" }]);
+});
+
+test("a reader sees the lists that are visible to all, and changes nothing", async () => {
+  const { lists, sent } = await open("Colors", false);
+  await cell(1, "t").click();
+  expect([texts(), lists.items?.grid.editing.edit, sent]).toEqual([[" Red "], undefined, []]);
+  lists.grid.search("Cités");
+  expect(lists.grid.rows.records).toEqual([]);
+});

@@ -1,0 +1,88 @@
+import { action, observable, observableRef } from "mobx";
+import { Collection } from "../../base/records/Collection";
+import { readRecord } from "../../base/records/readRecord";
+import { isText } from "../../base/transfer/http";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
+import { MergeSettings } from "../../data/merging/MergeSettings";
+import { MergeTemplate } from "../../data/merging/MergeTemplate";
+import type { MergeTemplateData } from "../../data/templates/MergeRelation";
+import type { Template } from "../../data/templates/Template";
+
+/** The defaults of an origin, or one of its targets. */
+export type Relationship = MergeSettings | MergeTemplate;
+
+/** Whether documents can be made from those of one of the company's own templates. */
+export function isSettingsSet(template: Template): boolean {
+  const { mergeSettings, mergeTemplates } = template;
+  return isOwnTemplate(template) && (Number(mergeSettings?.action) > 0 || mergeTemplates.length > 0);
+}
+
+export function isOwnTemplate({ templateId, syncFrom }: Template): boolean {
+  return Boolean(templateId) && !syncFrom;
+}
+
+/** The relationships of one origin as the server has them. Each write reaches the device's template, too. */
+export class Relationships {
+  readonly targets: Collection<MergeTemplate>;
+  /** Missing until it has been loaded. */
+  @observableRef accessor defaults: MergeSettings | undefined;
+  @observable accessor hasFailed = false;
+  readonly templateId: string;
+
+  constructor(readonly origin: Template) {
+    this.templateId = origin.templateId ?? "";
+    const storage = MergeTemplate.storage(this.templateId);
+    this.targets = new Collection(MergeTemplate, { storage, sort: [{ by: "description" }] });
+  }
+
+  /** Another user is designing the origin. */
+  get isLocked(): boolean {
+    const { lockedBy } = this.origin;
+    return Boolean(lockedBy) && lockedBy !== Account.getUser()?.userId;
+  }
+
+  async load(): Promise<void> {
+    try {
+      const storage = MergeSettings.storage(this.templateId);
+      [this.defaults] = await Promise.all([readRecord(MergeSettings, storage), this.targets.load()]);
+    } catch (error) {
+      this.hasFailed = true;
+      throw error;
+    }
+  }
+
+  /** Sends a changed copy of a relationship, which takes over the answer. A failure leaves it as it was. */
+  async save(relationship: Relationship, changed: Relationship): Promise<void> {
+    changed.set({ action: changed.action || null, lastChange: this.origin.lastChange });
+    if (changed instanceof MergeTemplate) await MergeTemplate.storage(this.templateId).update(changed);
+    else await MergeSettings.storage(this.templateId).update(changed);
+    relationship.load(changed.toStored(), { whole: true });
+    this.#syncOriginTemplate(changed.lastChange);
+  }
+
+  async erase(target: MergeTemplate): Promise<void> {
+    const lastChange = await Request.delete<string>({
+      url: MergeTemplate.storage(this.templateId).urlOf(target.targetId),
+      params: { lastChange: this.origin.lastChange },
+      mayBeEmpty: false,
+      accepts: isText,
+    });
+    this.targets.remove(target);
+    this.#syncOriginTemplate(lastChange);
+  }
+
+  /** The menus that create documents read the template; with the server's time, a synchronization keeps it. */
+  @action
+  #syncOriginTemplate(lastChange: string | undefined): void {
+    const saved = this.targets.records.filter((target) => !target.isNew);
+    const mergeTemplates = saved.map(
+      (target): MergeTemplateData => ({
+        ...target.toStored(),
+        targetId: target.targetId,
+        templateId: target.templateId ?? "",
+      }),
+    );
+    this.origin.set({ mergeSettings: this.defaults?.toStored() ?? {}, mergeTemplates, lastChange });
+  }
+}

@@ -1,0 +1,135 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { KeyMapping } from "../../data/merging/KeyMapping";
+import { MergeRule } from "../../data/merging/MergeRule";
+import type { Template } from "../../data/templates/Template";
+import { TemplateService } from "../../data/templates/TemplateService";
+import { Templates } from "../../data/templates/Templates";
+import { connectToServer } from "../../data/testing/connectToServer";
+import { UI } from "../../ui/UI";
+import type { Draft } from "./Draft";
+import { RelationshipsController } from "./RelationshipsController";
+
+vi.mock("../../ui/painted", () => ({ painted: async () => {} }));
+vi.mock("../../data/files/FileIO", () => ({ FileIO: { download: async () => {} } }));
+
+let server: Awaited<ReturnType<typeof connectToServer>>;
+let editor: RelationshipsController;
+beforeAll(async () => {
+  server = await connectToServer();
+});
+afterEach(() => editor.end());
+afterAll(() => server.end());
+
+const confirm = vi.spyOn(UI, "confirm");
+const notice = vi.spyOn(UI, "ghostMsg");
+const draft = () => editor.draft as Draft;
+
+async function createTemplate(name: string, ...keys: string[]): Promise<string> {
+  const keyMap = keys.map((key) => ({ key, name: key.toUpperCase(), type: "string" }));
+  const pages = [{ items: keys.map((key) => ({ key, xtype: key === "c" ? "photofield" : "textfield" })) }];
+  return (await server.client.post("template/", { name, keyMap, pages })).json.templateId;
+}
+
+/** Opens the window on a new origin with one new target. */
+async function open() {
+  const ids = [
+    await createTemplate("Order", "b", "a", "c", "x", "rows.n"),
+    await createTemplate("Report", "a", "b", "c"),
+  ];
+  confirm.mockReset().mockResolvedValue(true);
+  editor = new RelationshipsController(undefined);
+  await vi.waitUntil(() => editor.relationships?.defaults, 10_000);
+  const [origin, target] = ids.map((id) => Templates.findBy("templateId", id) as Template);
+  vi.spyOn(editor, "open").mockResolvedValueOnce(origin).mockResolvedValue(target);
+  await editor.addOrigin();
+  await vi.waitUntil(() => editor.relationships?.defaults, 10_000);
+  await editor.addTarget();
+  draft().values.set({ action: 4 });
+  return origin;
+}
+
+test("a target is saved whole, reaches the device's template and outlasts a synchronization", async () => {
+  const origin = await open();
+  expect(draft().keys.paths.records).toEqual([{ value: "rows", name: "ROWS (rows)" }]);
+  expect(draft().keys.inputs.records.map(({ value }) => value)).toEqual(["a", "b"]);
+  draft().setRows("map", [new KeyMapping({ sourceKey: "a", targetKey: "b" }), new KeyMapping()]);
+  editor.showRows("map");
+  await editor.addAllFieldMappings();
+  await editor.saveSettings();
+  const map = [{ sourceKey: "a", targetKey: "b" }, { sourceKey: "b" }, { sourceKey: "c" }];
+  expect([editor.isFormUpdated, origin.mergeTemplates]).toMatchObject([false, [{ action: 4, map }]]);
+
+  await TemplateService.sync();
+  expect(server.requests.at(-1)).toBe("GET template/status/");
+  await editor.removeTarget(editor.targets[0]);
+  const stored = (await server.client.get(`template/${origin.templateId}`)).json;
+  expect([stored.mergeTemplates, origin.mergeTemplates, origin.lastChange]).toEqual([
+    [],
+    [],
+    stored.lastChange,
+  ]);
+  await editor.removeOrigin(origin);
+  expect(editor.origins).not.toContain(origin);
+});
+
+test("only real differences count as changes, and a half-filled row stops the saving", async () => {
+  await open();
+  draft().setRows("map", [new KeyMapping({ sourceKey: "a", targetKey: "a" })]);
+  await editor.saveSettings();
+  draft().target?.set({ name: "" });
+  draft().setRows("rules", [new MergeRule()]);
+  expect(editor.isFormUpdated).toBe(false);
+  draft().setRows("map", []);
+  expect(editor.isFormUpdated).toBe(true);
+
+  const half = new KeyMapping({ update: true });
+  draft().setRows("map", [half]);
+  const { length } = server.requests;
+  await editor.saveSettings();
+  expect([server.requests.length, editor.rowGrid?.selection.records]).toEqual([length, [half]]);
+  expect(notice).toHaveBeenLastCalledWith("Field value is missing.");
+  await editor.checkDiscardSettingsForm();
+  expect(draft().values.map.map(({ sourceKey }) => sourceKey)).toEqual(["a"]);
+});
+
+test("every way out asks, and does nothing on No; Yes drops a new target", async () => {
+  const origin = await open();
+  await editor.saveSettings();
+  const [saved] = editor.targets;
+  await editor.addTarget();
+  const edited = draft();
+  const other = editor.origins.filter((each) => each !== origin)[0];
+  const ways = [
+    () => editor.selectOrigin(other),
+    () => editor.selectTarget(saved),
+    () => editor.switchTo("global"),
+    () => editor.addOrigin(),
+    () => editor.addTarget(),
+    () => editor.removeOrigin(other),
+    () => editor.removeTarget(saved),
+    () => editor.close(),
+  ];
+  confirm.mockClear().mockResolvedValue(false);
+  for (const leave of ways) await leave();
+  expect(confirm.mock.calls.map(([title]) => title)).toEqual(ways.map(() => "Confirm Discard Changes"));
+  expect([editor.draft === edited, editor.hidden]).toEqual([true, false]);
+
+  confirm.mockResolvedValue(true);
+  await editor.switchTo("global");
+  expect([editor.targets.length, editor.target === saved, draft().target]).toEqual([1, true, undefined]);
+});
+
+test("a template that has changed meanwhile keeps the edits unsaved; a locked one keeps its targets", async () => {
+  const origin = await open();
+  await editor.saveSettings();
+  await server.client.put(`template/${origin.templateId}/merge/settings`, { action: 1 });
+  draft().values.set({ action: 2 });
+  await editor.saveSettings();
+  expect(notice).toHaveBeenLastCalledWith("Could not save.");
+  expect([editor.isFormUpdated, draft().values.action, editor.target?.action]).toEqual([true, 2, 4]);
+
+  origin.set({ lockedBy: "somebody" });
+  await editor.removeTarget(editor.targets[0]);
+  expect(notice).toHaveBeenLastCalledWith('"Order" is locked and cannot be updated. Unlock first.');
+  expect(editor.targets).toHaveLength(1);
+});
