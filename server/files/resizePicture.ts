@@ -15,7 +15,7 @@ type Limits = { [Name in keyof typeof pictureLimits]?: number } & {
 
 /** A picture within limits, upright and never enlarged; nothing without limits, or when it is no picture of pixels. */
 export async function resizePicture(
-  path: string,
+  pathOrBytes: string | Uint8Array,
   limits: Limits,
 ): Promise<{ bytes: Buffer; type: string } | undefined> {
   const width = within(limits.w ?? limits.maxwidth, longestSide);
@@ -23,7 +23,7 @@ export async function resizePicture(
   const quality = within(limits.quality, 100);
   if (!width && !height && !quality) return undefined;
 
-  const picture = sharp(path, { failOn: "none", autoOrient: true });
+  const picture = sharp(pathOrBytes, { failOn: "none", autoOrient: true });
   const metadata = await picture.metadata().catch(() => undefined);
   if (!metadata || !formats.includes(metadata.format)) return undefined;
   const format = metadata.hasAlpha ? "webp" : "jpeg";

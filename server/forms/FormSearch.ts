@@ -1,5 +1,5 @@
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
-import { possibleRestriction } from "../templates/restrictionFor.ts";
+import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { FormTable } from "./FormTable.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
@@ -22,11 +22,11 @@ export class FormSearch {
       if (!restriction) return [];
       const values = RestrictedValues.of(template, restriction);
       const keys = template.keyMap.map(({ key }) => key).filter((key) => values.isHidden(key));
-      const { tagIds = [], notTagIds = [] } = restriction;
+      const { wanted, unwanted } = tagCondition(restriction);
       const where = allOf([
         forms.has("template", [template.templateId]),
-        ...(tagIds.length ? [forms.has("tag", tagIds)] : []),
-        not(forms.has("tag", notTagIds)),
+        ...(wanted.length ? [forms.has("tag", wanted)] : []),
+        not(forms.has("tag", unwanted)),
       ]);
       return keys.length ? [{ where, keys }] : [];
     });

@@ -8,6 +8,7 @@ import { syncTargets } from "../templates/syncTargets.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { notify } from "./notify.ts";
+import { ruleWatchers } from "./ruleWatchers.ts";
 import { withTag } from "./withTag.ts";
 
 /** Stores documents with their history, in the name of one caller. */
@@ -35,6 +36,7 @@ export class FormWriter {
       shares: [],
     };
     this.access.mustCreate(form);
+    this.#tellWatchers(form, "Created");
     return this.#store(form);
   }
 
@@ -51,7 +53,7 @@ export class FormWriter {
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
     const lastChange = this.#now(form.content.lastChange);
-    this.#tellWatchers(form);
+    this.#tellWatchers({ ...form, content: { ...content, tags: kept } }, "Changed");
     return this.#store({
       ...form,
       grants,
@@ -122,10 +124,14 @@ export class FormWriter {
     return store.forms.put(form);
   }
 
-  #tellWatchers(form: Form): void {
+  #tellWatchers(form: Form, news: string): void {
     const { store, caller } = this.access;
-    for (const userId of form.watchers.filter((id) => id !== caller.userId))
-      notify(store, { userId, tenantId: form.tenantId }, form, `Changed by ${caller.user.name}`);
+    const watchers = [
+      ...form.watchers.map((userId) => ({ userId, tenantId: form.tenantId })),
+      ...ruleWatchers(store, form).filter(({ userId }) => !form.watchers.includes(userId)),
+    ];
+    for (const watcher of watchers.filter(({ userId }) => userId !== caller.userId))
+      notify(store, watcher, form, `${news} by ${caller.user.name}`);
   }
 
   /** The present time, later than the one given in any case. */

@@ -6,6 +6,10 @@ export interface Import extends Owned {
   name?: string;
   divs: string[];
   defaultTemplateId?: string;
+  /** What a mapping that is written as JSON calls its template. */
+  templateId?: string;
+  /** Headers that stand for fields, besides the fields' own names. */
+  map?: { sourceKey: string; targetKey: string }[];
 }
 
 /** One uploaded file, and what has become of its lines so far. */

@@ -22,6 +22,7 @@ interface Source {
   template: Template;
   divs: string[];
   bytes: Buffer;
+  map: Import["map"];
 }
 
 /** Makes a document of each line of an uploaded file, in the background. A line that is wrong is left out and named. */
@@ -32,7 +33,7 @@ export class ImportRunner {
 
   constructor(readonly store: Store) {}
 
-  start({ importId, tenantId, divs }: Import, source: Omit<Source, "divs">): ImportJob {
+  start({ importId, tenantId, divs, map }: Import, source: Omit<Source, "divs" | "map">): ImportJob {
     const { store } = this;
     const job = store.importJobs.put({
       sessionId: newId(),
@@ -45,7 +46,7 @@ export class ImportRunner {
     });
     const { sessionId } = job;
     store.afterCommit(() => {
-      const ended = this.#run(sessionId, { ...source, divs }).catch(console.error);
+      const ended = this.#run(sessionId, { ...source, divs, map }).catch(console.error);
       this.running.set(
         sessionId,
         ended.finally(() => this.running.delete(sessionId)),
@@ -76,7 +77,7 @@ export class ImportRunner {
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
       const [header = [], ...lines] = await readLines(source.bytes);
-      const reader = new LineReader(source.access, source.template, header);
+      const reader = new LineReader(source.access, source.template, header, source.map);
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)
         await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));

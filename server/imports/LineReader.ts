@@ -5,6 +5,7 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { ListItem } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
+import type { Import } from "./Import.ts";
 
 const flags: Record<string, boolean> = {
   true: true,
@@ -21,7 +22,7 @@ export function importedFields({ keyMap }: Template): KeyMapRow[] {
   return keyMap.filter((field) => !/[.-]/.test(field.key) && !isFileField(field));
 }
 
-/** Reads the lines below a header as the values of documents. A header names a field by name, label or key. */
+/** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
   readonly #columns: (KeyMapRow | undefined)[];
   readonly unknownHeads: string[];
@@ -30,12 +31,17 @@ export class LineReader {
     readonly access: FormAccess,
     readonly template: Template,
     header: readonly unknown[],
+    map: Import["map"] = [],
   ) {
     const fields = importedFields(template);
     const heads = header.map((head) => String(head ?? "").trim());
     const by = (member: "name" | "key" | "label", head: string) =>
       fields.find((field) => isSame(field[member], head));
-    this.#columns = heads.map((head) => by("name", head) ?? by("key", head) ?? by("label", head));
+    const mapped = (head: string) =>
+      by("key", map.find(({ sourceKey }) => isSame(sourceKey, head))?.targetKey ?? "");
+    this.#columns = heads.map(
+      (head) => mapped(head) ?? by("name", head) ?? by("key", head) ?? by("label", head),
+    );
     this.unknownHeads = heads.filter((head, index) => head && !this.#columns[index]);
     if (!this.#columns.some(Boolean))
       throw new Refusal(

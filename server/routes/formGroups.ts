@@ -1,15 +1,17 @@
+import { Type } from "typebox";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { isFor } from "../session/groupsOf.ts";
 import type { FormGroup } from "../store/records.ts";
 
 const administrators = ["TemplateDesign", "WorkflowAdmin"];
 
 const body = some({
-  name: text,
+  name: Type.String({ pattern: "\\S" }),
   description: text,
   isPublic: flag,
   isManagedByAdmin: flag,
@@ -37,12 +39,18 @@ export function formGroupRoutes(app: Api, { store }: Server): void {
     path: "/formGroups/currentUser/manage",
     body,
     defaults,
-    concerns: (group, caller) => group.createdByUserId === caller.userId,
+    concerns: (group, caller) =>
+      group.isManagedByAdmin ? isFor(group, caller) : group.createdByUserId === caller.userId,
     beforeStoring(group, caller, stored) {
-      if (stored?.isManagedByAdmin) throw new Refusal(403, "This group is managed by an administrator.");
-      return createdBy(caller, group, stored);
+      mustBeUnmanaged(stored);
+      // Sharing with some people, and taking a group over, is for administrators.
+      const { userIds, userRoleIds, isManagedByAdmin } = stored ?? defaults;
+      return completed(caller, { ...group, userIds, userRoleIds, isManagedByAdmin }, stored);
     },
-    afterRemoving,
+    afterRemoving(group) {
+      mustBeUnmanaged(group); // its refusal undoes the deletion
+      afterRemoving(group);
+    },
   });
 
   serveCollection(app, store.formGroups, {
@@ -51,11 +59,16 @@ export function formGroupRoutes(app: Api, { store }: Server): void {
     writers: administrators,
     body,
     defaults,
-    beforeStoring: (group, caller, stored) => createdBy(caller, group, stored),
+    beforeStoring: (group, caller, stored) => completed(caller, group, stored),
     afterRemoving,
   });
 }
 
-function createdBy({ userId }: Caller, group: FormGroup, stored?: FormGroup): FormGroup {
+function mustBeUnmanaged(group?: FormGroup): void {
+  if (group?.isManagedByAdmin) throw new Refusal(403, "This group is managed by an administrator.");
+}
+
+function completed({ userId }: Caller, group: FormGroup, stored?: FormGroup): FormGroup {
+  if (!group.name) throw new Refusal(400, "A group needs a name.");
   return { ...group, createdByUserId: stored?.createdByUserId ?? userId };
 }

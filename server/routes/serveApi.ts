@@ -20,8 +20,11 @@ import { formSharingRoutes } from "./formSharing.ts";
 import { formRoutes } from "./forms.ts";
 import { importRoutes } from "./imports.ts";
 import { listRoutes } from "./lists.ts";
+import { mapRoutes } from "./maps.ts";
 import { notificationRoutes } from "./notifications.ts";
 import { partnerRoutes } from "./partners.ts";
+import { rawSettingRoutes } from "./rawSettings.ts";
+import { reportFileRoutes } from "./reportFiles.ts";
 import { reportRoutes } from "./reports.ts";
 import { roleRoutes } from "./roles.ts";
 import { savedFilterRoutes } from "./savedFilters.ts";
@@ -30,10 +33,13 @@ import { tagRoutes } from "./tags.ts";
 import { taskStatusRoutes, taskTypeRoutes } from "./taskSettings.ts";
 import { taskRoutes } from "./tasks.ts";
 import { templateMergeRoutes } from "./templateMerge.ts";
+import { templateSettingRoutes } from "./templateSettings.ts";
 import { templateRoutes } from "./templates.ts";
 import { tenantRoutes } from "./tenants.ts";
 import { userInfoRoutes } from "./userInfo.ts";
+import { userSettingRoutes } from "./userSettings.ts";
 import { userRoutes } from "./users.ts";
+import { watchlistRoutes } from "./watchlist.ts";
 import { workflowRoutes } from "./workflows.ts";
 
 const families: ((app: Api, server: Server) => unknown)[] = [
@@ -52,8 +58,11 @@ const families: ((app: Api, server: Server) => unknown)[] = [
   formSharingRoutes,
   importRoutes,
   listRoutes,
+  mapRoutes,
   notificationRoutes,
   partnerRoutes,
+  reportFileRoutes,
+  rawSettingRoutes,
   reportRoutes,
   roleRoutes,
   savedFilterRoutes,
@@ -64,9 +73,12 @@ const families: ((app: Api, server: Server) => unknown)[] = [
   taskTypeRoutes,
   templateMergeRoutes,
   templateRoutes,
+  templateSettingRoutes,
   tenantRoutes,
   userInfoRoutes,
   userRoutes,
+  userSettingRoutes,
+  watchlistRoutes,
   workflowRoutes,
 ];
 

@@ -1,5 +1,4 @@
 import type { Static } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
 import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -15,6 +14,7 @@ import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
+import { nextChange } from "../templates/nextChange.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
@@ -168,7 +168,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       templateId,
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
-      lastChange: new Date(Math.max(clock.now(), old ? Date.parse(old.lastChange) + 1 : 0)).toISOString(),
+      lastChange: nextChange(old),
       lockedBy: undefined,
     });
     return viewTemplate(store, caller, template);

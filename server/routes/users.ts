@@ -142,6 +142,7 @@ export function userRoutes(app: Api, server: Server): void {
       otherTenantIds: old?.otherTenantIds ?? [],
       serviceLevel: old?.serviceLevel,
       lastLogin: old?.lastLogin,
+      photoUrl: old?.photoUrl,
       creationKey: old?.creationKey,
       updatedAt: new Date(clock.now()).toISOString(),
     };

@@ -75,11 +75,6 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
   for (const [path, values] of Object.entries(choices))
     app.get(`/${path}`, async () => Object.entries(values).map(([name, value]) => ({ name, value })));
 
-  serveCollection(app, store.exportMappings, {
-    path: "/export/mappings",
-    body: some({ name: text }),
-    writers: ["WorkflowAdmin"],
-  });
   serveCollection(app, store.excelTemplates, {
     path: "/exports/excel/templates",
     body: some({ name: text, templateId: text, category: text, columns: list(object({ key: text, text })) }),
@@ -91,11 +86,5 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
     readers: ["ImportAdmin"],
     writers: ["ImportAdmin"],
     defaults: { divs: [] },
-  });
-  serveCollection(app, store.watchlistRules, {
-    path: "/watchlist/rules",
-    body: some({ name: text }),
-    concerns: (rule, caller) => rule.userId === caller.userId,
-    beforeStoring: (rule, { userId }) => ({ ...rule, userId }),
   });
 }

@@ -11,7 +11,9 @@ import { seedFreelancer } from "./seedFreelancer.ts";
 import { seedLaboratory } from "./seedLaboratory.ts";
 import { seedLists } from "./seedLists.ts";
 import { seedOrderBooks } from "./seedOrderBooks.ts";
+import { seedOwnSettings } from "./seedOwnSettings.ts";
 import { seedPartners } from "./seedPartners.ts";
+import { seedReports } from "./seedReports.ts";
 import { seedRoles } from "./seedRoles.ts";
 import { seedSpreadsheets } from "./seedSpreadsheets.ts";
 import { seedTasks } from "./seedTasks.ts";
@@ -62,5 +64,7 @@ async function seed(store: Store, files: FileStore, fewExamples: boolean): Promi
   if (!fewExamples) seedPartners(store, companies, templates.inspection);
   if (!fewExamples) seedFreelancer(store, users, templates);
   seedSpreadsheets(store, users, templates);
+  await seedReports(store, files, users, roles);
+  if (!fewExamples) seedOwnSettings(store, users, templates);
   seedFilters(store, users, templates, catalogue);
 }

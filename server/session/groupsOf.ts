@@ -7,7 +7,7 @@ export function groupsOf(store: Store, caller: Caller): FormGroup[] {
   return store.formGroups.where((group) => group.tenantId === caller.tenantId && isFor(group, caller));
 }
 
-function isFor(
+export function isFor(
   { isPublic, createdByUserId, userIds, userRoleIds }: FormGroup,
   { userId, user }: Caller,
 ): boolean {

@@ -21,6 +21,7 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
     userRoleIds: (id) => isForeign(store.roles.get(id)),
     tagIds: (id) => isForeign(store.tags.get(id)),
     templateId: isForeignTemplate,
+    defaultTemplateId: isForeignTemplate,
     templateIds: isForeignTemplate,
     childTemplateIds: isForeignTemplate,
     inputTemplateIds: isForeignTemplate,
@@ -29,6 +30,7 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
     taskEventTypeId: (id) => isForeign(store.taskEventTypes.get(id)),
     taskEventStatusId: (id) => isForeign(store.taskStatuses.get(id)),
     businessCategoryId: (id) => isForeign(store.businessCategories.get(id)),
+    resourceId: (id) => isForeign(store.reports.get(id)),
     exportMappingId: (id) => isForeign(store.exportMappings.get(id)),
   };
   for (const [member, test] of Object.entries(tests)) {

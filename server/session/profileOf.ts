@@ -21,6 +21,7 @@ export function profileOf(session: Session, store: Store) {
     userName: user.userName,
     name: user.name,
     email: user.email,
+    photoUrl: user.photoUrl,
     roles: user.roles,
     country: user.country ?? tenant.country,
     locale: user.locale ?? "en",
@@ -29,7 +30,7 @@ export function profileOf(session: Session, store: Store) {
     enableCodeScan: user.enableCodeScan ?? false,
     saveToPhotoAlbum: user.saveToPhotoAlbum ?? false,
     features: tenant.features,
-    mapsLicense: "",
+    mapsLicense: process.env.MAPS_LICENSE ?? "stand-in", // which takes any key
     dividers: tenant.dividers,
     tenants: tenantsOf(user, store).map(toChoice),
     partners: partnersOf(tenant.tenantId, store).map(toChoice),

@@ -1,17 +1,20 @@
 import { join } from "node:path";
 import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/Channel.ts";
+import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
+import type { Report, ReportAccess } from "../reports/Report.ts";
 import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
 import { claimFolder } from "./claimFolder.ts";
 import { Database } from "./Database.ts";
 import type {
+  AccountSettings,
   AttachmentType,
   FormGroup,
   Notification,
@@ -22,10 +25,10 @@ import type {
   Role,
   SavedFilter,
   Session,
-  StoredDataView,
   Tag,
   Tenant,
   User,
+  WatchlistRule,
   Workflow,
 } from "./records.ts";
 import { type Indexes, Table } from "./Table.ts";
@@ -63,6 +66,7 @@ function declareStore(database: Database, release: () => void) {
     close: () => database.close().finally(release),
 
     tenants: open<Tenant>("tenants", "tenantId"),
+    accountSettings: open<AccountSettings>("accountSettings", "tenantId"),
     partnerships: open<Partnership>("partnerships", "partnershipId"),
     users: open<User>("users", "userId"),
     passwords: open<Password>("passwords", "userId"),
@@ -128,8 +132,9 @@ function declareStore(database: Database, release: () => void) {
     importJobs: table<ImportJob, "import">("importJobs", "sessionId", {
       keys: { import: ({ importId }) => importId },
     }),
-    watchlistRules: open<Owned>("watchlistRules", "watchlistRuleId"),
-    reports: open<Owned>("reports", "fileId"),
-    reportAccess: open<Owned>("reportAccess", "embeddedBiAccessId"),
+    watchlistRules: open<WatchlistRule>("watchlistRules", "watchlistRuleId"),
+    reports: open<Report>("reports", "fileId"),
+    reportWorkspaces: open<Owned & { workspaceId: string }>("reportWorkspaces", "tenantId"),
+    reportAccess: open<ReportAccess>("reportAccess", "embeddedBiAccessId"),
   };
 }

@@ -60,6 +60,8 @@ export interface User extends Owned, Partial<Record<Right, Level>> {
   /** The account has no password and signs in through Microsoft only. */
   usesAD?: boolean;
   serviceLevel?: number;
+  /** A path on this server. */
+  photoUrl?: string;
 }
 
 export interface Password extends Item {
@@ -157,6 +159,24 @@ export interface FormGroup extends Owned {
   createdByUserId: string;
 }
 
+/** A user's wish to be told about a template's documents that meet some conditions. */
+export interface WatchlistRule extends Owned {
+  watchlistRuleId: string;
+  userId: string;
+  templateId: string;
+  restrictor?: Restrictor;
+}
+
+/** What a tenant's administrators have written as JSON. This server only keeps it. */
+export interface AccountSettings extends Owned {
+  general: unknown;
+  /** The general settings came as a text that is no JSON. */
+  isBareText?: boolean;
+  databaseExports: { connectionString?: string; templateIds?: string[] }[];
+  /** The passwords of the connection strings, sealed, by the masks that stand in their places. */
+  secrets?: Record<string, string>;
+}
+
 export interface Notification extends Owned {
   notificationId: string;
   userId: string;
@@ -180,17 +200,6 @@ export interface AttachmentType extends Owned {
   name: string;
   isDefault: boolean;
   customFields: Item[];
-}
-
-/** Values of documents, laid out as the rows of a table. */
-export interface StoredDataView extends Owned {
-  dataViewId: string;
-  name: string;
-  isTql: boolean;
-  templateIds: string[];
-  /** `key` is the data key that a column shows under its own name. */
-  fields: { name: string; type: string; key: string }[];
-  gridView: Item;
 }
 
 /** Something that is to happen when documents change. */

@@ -74,9 +74,10 @@ export interface MergeTemplate extends MergeRelation {
 /** Which pages and fields are closed, and for whom. */
 export interface AccessRestriction extends Item {
   tagIds?: string[];
-  notTagIds?: string[];
+  /** Tags that lift the restriction; or true, which turns `tagIds` into such. The same goes for roles. */
+  notTagIds?: string[] | boolean;
   userRoleIds?: string[];
-  notUserRoleIds?: string[];
+  notUserRoleIds?: string[] | boolean;
   /** Data keys and item ids that are locked, or without `isBlacklist` the only ones that are not. */
   keys?: string[];
   isBlacklist?: boolean;
@@ -89,7 +90,7 @@ export interface SyncSetting extends Item {
   categories?: string[];
   shared?: boolean;
   published?: boolean;
-  accessRestriction?: AccessRestriction;
+  accessRestriction?: AccessRestriction | null;
   /** Fields whose values tell which partner a document is for. */
   syncMatchKeys?: string[];
 }

@@ -13,10 +13,10 @@ export function restrictionFor(
 ): AccessRestriction | null {
   const restriction = possibleRestriction(template, caller);
   if (!restriction) return null;
-  const { tagIds = [], notTagIds = [] } = restriction;
-  const dependsOnTags = tagIds.length > 0 || notTagIds.length > 0;
+  const condition = tagCondition(restriction);
+  const dependsOnTags = condition.wanted.length > 0 || condition.unwanted.length > 0;
   if (!dependsOnTags) return restriction;
-  return tags && applies(tagIds, notTagIds, tags) ? restriction : null;
+  return tags && applies(condition, tags) ? restriction : null;
 }
 
 /** The restriction that concerns a caller, whatever tags it asks for. */
@@ -36,11 +36,25 @@ export function settingFor({ syncSettings }: Template, partner: Tenant): SyncSet
   );
 }
 
-function concerns({ userRoleIds = [], notUserRoleIds = [] }: AccessRestriction, { user }: Caller): boolean {
-  return applies(userRoleIds, notUserRoleIds, user.userRoleIds);
+/** The tags of which a restricted document has one, and those of which it has none. */
+export function tagCondition({ tagIds, notTagIds }: AccessRestriction): IdCondition {
+  return conditionOf(tagIds, notTagIds);
 }
 
-function applies(wanted: string[], unwanted: string[], held: string[]): boolean {
+interface IdCondition {
+  wanted: string[];
+  unwanted: string[];
+}
+
+function concerns({ userRoleIds, notUserRoleIds }: AccessRestriction, { user }: Caller): boolean {
+  return applies(conditionOf(userRoleIds, notUserRoleIds), user.userRoleIds);
+}
+
+function conditionOf(ids: string[] = [], not: string[] | boolean = false): IdCondition {
+  return not === true ? { wanted: [], unwanted: ids } : { wanted: ids, unwanted: not || [] };
+}
+
+function applies({ wanted, unwanted }: IdCondition, held: string[]): boolean {
   if (wanted.length && !wanted.some((id) => held.includes(id))) return false;
   return !unwanted.some((id) => held.includes(id));
 }

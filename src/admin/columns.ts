@@ -1,5 +1,6 @@
 import type { Entity } from "../base/records/Entity";
 import type { ColumnSettings } from "../ui/grid/columns/ColumnSettings";
+import { actionColumn } from "../ui/grid/columns/kinds/actionColumn";
 import { checkColumn } from "../ui/grid/columns/kinds/checkColumn";
 import { type IdsColumnSettings, idsColumn } from "../ui/grid/columns/kinds/idsColumn";
 import type { CellChange } from "../ui/grid/editing/CellChange";
@@ -18,6 +19,15 @@ export function templatesColumn<R extends Entity>(settings: Own<R>): ColumnSetti
     editor: {},
     ...settings,
   });
+}
+
+/** Stays in view on a narrow page. */
+export function deleteColumn<R extends Entity>(
+  label: string,
+  press: (record: R) => void,
+  isHidden: (record: R) => boolean,
+): ColumnSettings<R> {
+  return actionColumn([{ glyph: "trash-can", label, press, isHidden }], { locked: "right" });
 }
 
 /** Goes with `askBeforeWithdrawing`. */

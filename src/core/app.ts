@@ -11,6 +11,8 @@ export interface AppEvents {
   logout: [];
   /** The user's data have been read anew: after signing in or out, and at start. */
   userchange: [signedIn: boolean, user: CurrentUser];
+  /** The user has saved new settings, and the device holds them. */
+  usersettingschange: [];
   /** The embedded layer has forgotten all that it was told, also of what the device keeps. */
   layerreset: [];
   /** No Microsoft sign-in by page redirect is under way any more. */

@@ -140,6 +140,7 @@ export class ViewportController extends ViewController {
     window.addEventListener("offline", followConnection, options);
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
+    app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
     app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);

@@ -24,14 +24,16 @@ import { RowSelection } from "./selection/RowSelection";
 import type { Selection } from "./selection/Selection";
 import { getSummary } from "./summaries/getSummary";
 
+type GroupSettings<R extends Entity> = Omit<Grouping<R>, "id" | "value">;
+
 export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>> {
   /** Rows of another grid: both act as one surface, each with its own columns. */
   rows?: Rows<R>;
   columns: readonly ColumnSettings<R>[];
   /** One row at a time by default. */
   selection?: Selection<R>;
-  /** Ends the list with an empty row. What is typed into it makes it a record of the source. */
-  newRow?: { create(): R; add(record: R): void };
+  /** Ends the list with an empty row. What is typed into it makes it a record of the source, once it is ready. */
+  newRow?: { create(): R; add(record: R): void; isReady?(record: R): boolean };
 
   /** The component that the grid belongs to: editors inherit its settings. */
   owner?: Component;
@@ -88,6 +90,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   rowBody?(record: R): ReactNode;
   /** The body shows only when the user opens it, by an expander column. */
   hasClosedBodies?: boolean;
+  /** What groups are like that the user makes. */
+  groups?: GroupSettings<R>;
   groupHeader?(group: GroupRow<R>): ReactNode;
   /** For a grid that filters in a way of its own: what a header's menu offers, and which headers are marked. */
   headerMenu?(column: Column<R>): MenuEntry[];
@@ -208,7 +212,10 @@ export class GridModel<R extends Entity = Entity> {
 
   /** Puts rows with the same value in a column under a common header; without a column, no longer. */
   @action
-  groupBy(column: Column<R> | undefined, settings: Omit<Grouping<R>, "id" | "value"> = {}): void {
+  groupBy(
+    column: Column<R> | undefined,
+    settings: GroupSettings<R> | undefined = this.settings.groups,
+  ): void {
     const value = (record: R) => column?.value(record);
     this.rows.grouping = column && { compare: column.settings.compare, ...settings, id: column.id, value };
   }
@@ -257,7 +264,7 @@ export class GridModel<R extends Entity = Entity> {
   keepDraft(): void {
     const { newRow } = this.settings;
     const { draft } = this.rows;
-    if (!newRow || !draft) return;
+    if (!newRow || !draft || newRow.isReady?.(draft) === false) return;
     this.rows.draft = newRow.create();
     newRow.add(draft);
   }

@@ -19,6 +19,15 @@ export interface RecordGridSettings<R extends Entity> extends GridSettings<R> {
   isForeign?(record: R): unknown;
 }
 
+/** For `newRow`: the blank row stays the only one until its record is valid, and can be sent. */
+export function blankRowOf<R extends Entity>(source: Collection<R>): GridSettings<R>["newRow"] {
+  return {
+    create: () => new source.Class(),
+    isReady: (record) => record.isValid,
+    add: (record) => source.add(record),
+  };
+}
+
 /** A grid of records that save themselves: it searches, adds and deletes, and marks what isn't saved yet. */
 export class RecordGrid<R extends Entity> extends GridModel<R> {
   declare readonly settings: RecordGridSettings<R>;

@@ -1,0 +1,73 @@
+import type { FastifyReply } from "fastify";
+import { SecretMasks } from "../admin/sealSecrets.ts";
+import type { Api } from "../http/Api.ts";
+import { jsonText } from "../http/jsonText.ts";
+import { anything, list, object, some, takes, text, texts } from "../http/schemas.ts";
+import { serveCollection } from "../http/serveCollection.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
+import type { AccountSettings } from "../store/records.ts";
+
+const sentExports = list(some({ connectionString: text, templateIds: texts }));
+const mapping = { name: text, templateId: text, map: list(object({ sourceKey: text, targetKey: text })) };
+
+/** In a connection string: bare, in braces or in quotes. */
+const password = /(\b(?:pwd|password)\s*=\s*)(\{(?:[^}]|\}\})*\}|"(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)/gi;
+
+/** Settings of an account that its administrators write as JSON. */
+export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
+  app.get("/tenant/settings", async ({ caller }, reply) => sendGeneral(reply, settingsOf(caller)));
+
+  app.put("/tenant/settings", takes(anything), async ({ caller, body, headers }, reply) => {
+    const isBareText = typeof body === "string" && !headers["content-type"]?.includes("json");
+    return sendGeneral(
+      reply,
+      store.accountSettings.put({ ...settingsOf(caller), general: body, isBareText }),
+    );
+  });
+
+  app.get("/account/odbcexports", async ({ caller }) => settingsOf(caller).databaseExports);
+
+  app.put("/account/odbcexports", takes(sentExports), async ({ caller, body }) => {
+    const stored = settingsOf(caller);
+    const masks = new SecretMasks(vault, stored.secrets);
+    const templateIds = stored.databaseExports.flatMap((each) => each.templateIds ?? []);
+    const databaseExports = body.map((sent) => {
+      mustKnowIds(store, caller, sent, { templateIds });
+      const masked = sent.connectionString?.replace(
+        password,
+        (_, name, secret) => name + masks.maskFor(secret),
+      );
+      return { ...sent, connectionString: masked };
+    });
+    return store.accountSettings.put({ ...stored, databaseExports, secrets: masks.secrets }).databaseExports;
+  });
+
+  serveCollection(app, store.imports, {
+    path: "/import/mappings",
+    body: some({ ...mapping, divs: texts, defaultTemplateId: text }),
+    readers: [],
+    writers: [],
+    defaults: { divs: [] },
+    beforeStoring: (item) => ({ ...item, defaultTemplateId: item.templateId ?? item.defaultTemplateId }),
+  });
+
+  /** Whoever sets up workflows chooses from these. */
+  serveCollection(app, store.exportMappings, {
+    path: "/export/mappings",
+    body: some(mapping),
+    readers: ["WorkflowAdmin"],
+    writers: [],
+  });
+
+  function settingsOf(caller: Caller): AccountSettings {
+    caller.mustHave();
+    const { tenantId } = caller;
+    return store.accountSettings.get(tenantId) ?? { tenantId, general: {}, databaseExports: [] };
+  }
+}
+
+function sendGeneral(reply: FastifyReply, { general, isBareText }: AccountSettings): FastifyReply {
+  return isBareText ? reply.type("text/plain; charset=utf-8").send(general) : jsonText(reply, general);
+}

@@ -1,0 +1,56 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { Account } from "../../core/session/Account";
+import { CurrentUser } from "../../core/session/CurrentUser";
+import { drawScreen } from "../../ui/testing/draw";
+import { button, cell, serveLists, typeInto } from "../testing";
+import FormGroupsWindow from "./FormGroupsWindow";
+
+const own = "formGroups/currentUser/manage/";
+const lists = {
+  [own]: [
+    { formGroupId: "1", name: "Winter", templateIds: ["<gone>"] },
+    { formGroupId: "2", name: "Theirs", isManagedByAdmin: true },
+  ],
+  "formGroups/": [{ formGroupId: "3", name: "Summer", isPublic: true }],
+};
+
+async function open(failing?: string[]) {
+  await page.viewport(1400, 800);
+  vi.spyOn(Account, "getUser").mockReturnValue(new CurrentUser({ roles: ["WorkflowAdmin"] }));
+  const writes = serveLists(lists, failing);
+  drawScreen(FormGroupsWindow, undefined);
+  await expect.element(page.getByText("Winter")).toBeVisible();
+  return writes;
+}
+
+const blankRows = () => page.getByText("Input name").elements().length;
+
+test("one blank row stays, unsent until it has a name, through a failed save and the admin view", async () => {
+  const writes = await open([`POST ${own}`]);
+  await typeInto(3, "description", "First this");
+  expect([blankRows(), writes]).toEqual([1, []]);
+  await typeInto(3, "name", "Spring");
+  await expect.poll(() => writes).toEqual([expect.stringMatching(/^POST .*Spring.*First this/)]);
+  expect(blankRows()).toBe(1);
+  await button("Admin View").click();
+  await expect.element(page.getByText("Summer")).toBeVisible();
+  await cell(1, "userIds").click();
+  expect([blankRows(), writes.length, page.getByRole("combobox").elements()]).toEqual([1, 1, []]);
+});
+
+test("a managed group refuses changes, and removing the last template says what follows", async () => {
+  const writes = await open();
+  await cell(2, "isPublic").getByRole("checkbox").click();
+  expect(button("Delete group").elements()).toHaveLength(1);
+  for (const answer of ["No", "Yes"]) {
+    await cell(1, "templateIds").click();
+    await userEvent.keyboard("{Backspace}{Backspace}");
+    await page.getByRole("heading").click();
+    await expect
+      .element(page.getByText(/template "<gone>"\?.*will then apply to all templates/))
+      .toBeVisible();
+    await button(answer).click();
+  }
+  await expect.poll(() => writes).toEqual([`PUT ${own}1 {"templateIds":[]}`]);
+});

@@ -1,0 +1,113 @@
+import { naming, RequestError } from "../../base/transfer/http";
+import { nanoId } from "../../base/values/ids";
+import { Request } from "../../core/requests/Request";
+
+type Item = Record<string, unknown>;
+
+interface Outcome {
+  /** The ids that new items got, as members, by the items' places in the edited list. */
+  created: Map<number, Item>;
+  failures: unknown[];
+}
+
+export function isItemList(value: unknown): value is Item[] {
+  return (
+    Array.isArray(value) && value.every((item) => item && typeof item === "object" && !Array.isArray(item))
+  );
+}
+
+/** A list on the server whose items are saved one by one. What has been saved once isn't sent again. */
+export class RawList {
+  /** What the server holds, by id. */
+  readonly #baseline: Map<unknown, Item>;
+  /** JSON texts by id. An answer differs from what was sent: the server adds members of its own. */
+  readonly #sent = new Map<unknown, string>();
+  /** By these the server knows a new item again whose answer was lost. */
+  readonly #creationKeys = new Map<string, string>();
+
+  constructor(
+    readonly path: string,
+    readonly idProperty: string,
+    items: Item[],
+  ) {
+    this.#baseline = new Map(items.map((item) => [item[idProperty], item]));
+  }
+
+  get items(): Item[] {
+    return [...this.#baseline.values()];
+  }
+
+  /** Anything but a list would delete every item, and a copy that has kept its id would overwrite its original. */
+  accepts(edited: unknown): edited is Item[] {
+    if (!isItemList(edited)) return false;
+    const ids = edited.map((item) => item[this.idProperty]).filter((id) => this.#baseline.has(id));
+    return new Set(ids).size === ids.length;
+  }
+
+  /** Sends all differences at once, and takes over those that succeed. */
+  async save(edited: Item[]): Promise<Outcome> {
+    const { idProperty } = this;
+    const keptIds = new Set(edited.map((item) => item[idProperty]));
+    const removed = this.items.filter((item) => !keptIds.has(item[idProperty]));
+    const outcome: Outcome = { created: new Map(), failures: [] };
+    const note = (failure: unknown) => void outcome.failures.push(failure);
+    const [, answers] = await Promise.all([
+      Promise.all(removed.map((item) => this.#delete(item).catch(note))),
+      Promise.all(edited.map((item, place) => this.#write(item, place, edited)?.catch(note))),
+    ]);
+    for (const [place, answer] of answers.entries()) {
+      if (!answer) continue;
+      const id = answer[idProperty];
+      if (id !== edited[place][idProperty]) outcome.created.set(place, { [idProperty]: id });
+      this.#baseline.set(id, answer);
+      this.#sent.set(id, JSON.stringify({ ...edited[place], [idProperty]: id }));
+    }
+    return outcome;
+  }
+
+  #write(item: Item, place: number, edited: Item[]): Promise<Item> | undefined {
+    const id = item[this.idProperty];
+    const known = this.#baseline.get(id);
+    const text = JSON.stringify(item);
+    if (!known) {
+      const twins = edited
+        .slice(0, place)
+        .filter((other) => !other[this.idProperty] && isWritten(other, text));
+      return this.#create(item, `${twins.length} ${text}`);
+    }
+    if (isWritten(known, text) || text === this.#sent.get(id)) return undefined;
+    return Request.put({ url: this.#urlOf(id), jsonData: item, accepts: naming(this.idProperty) });
+  }
+
+  async #create(item: Item, description: string): Promise<Item> {
+    const key = this.#creationKeys.get(description) ?? nanoId();
+    this.#creationKeys.set(description, key);
+    const answer = await Request.post<Item>({
+      url: this.#urlOf(""),
+      jsonData: item,
+      headers: { "Idempotency-Key": key },
+      accepts: naming(this.idProperty),
+    });
+    this.#creationKeys.delete(description);
+    return answer;
+  }
+
+  async #delete(item: Item): Promise<void> {
+    const id = item[this.idProperty];
+    try {
+      await Request.delete({ url: this.#urlOf(id), jsonData: item });
+    } catch (error) {
+      const isGoneAlready = error instanceof RequestError && error.response.status === 404;
+      if (!isGoneAlready) throw error;
+    }
+    this.#baseline.delete(id);
+  }
+
+  #urlOf(id: unknown): string {
+    return this.path.replace("{id}", encodeURIComponent(String(id)));
+  }
+}
+
+function isWritten(item: Item, text: string): boolean {
+  return JSON.stringify(item) === text;
+}

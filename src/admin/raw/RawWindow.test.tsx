@@ -1,0 +1,72 @@
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { Template } from "../../data/templates/Template";
+import { drawScreen } from "../../ui/testing/draw";
+import { button, serveLists } from "../testing";
+import RawWindow from "./RawWindow";
+
+const tags = { name: "Tags", path: "tag/{id}", idProperty: "tagId" };
+const area = page.getByLabelText("JSON", { exact: true });
+const text = () => (area.element() as HTMLTextAreaElement).value;
+
+async function open(endpoint: { name: string; path: string }, failing?: string[]) {
+  const writes = serveLists({ "tag/": ["1", "2", "3"].map((tagId) => ({ tagId })) }, failing);
+  drawScreen(RawWindow, { endpoints: [endpoint] });
+  await expect.element(area).toBeEnabled();
+  return writes;
+}
+
+async function save(edited: string) {
+  await area.fill(edited);
+  await button("Save").click();
+}
+
+test("a save that fails in part keeps the text, and the next one sends only the rest", async () => {
+  const failing = ["PUT tag/3"];
+  const writes = await open(tags, failing);
+  await save('[{"name":" {New} "}, {"name":"B","tagId":"2"},   {"tagId":"3","a":1}]');
+  await expect
+    .poll(text)
+    .toMatch(/"name": " \{New\} ",\s+"tagId": "new"\s+\}, \{"name":"B","tagId":"2"\}, {3}\{/);
+  expect(writes.splice(0)).toEqual([
+    'DELETE tag/1 {"tagId":"1"}',
+    'POST tag/ {"name":"{New}"}',
+    'PUT tag/2 {"name":"B","tagId":"2"}',
+    'PUT tag/3 {"tagId":"3","a":1}',
+  ]);
+  failing.pop();
+  await button("Save").click();
+  await expect.element(page.getByText("Saved.")).toBeVisible();
+  expect(writes).toEqual(['PUT tag/3 {"tagId":"3","a":1}']);
+  expect(JSON.parse(text())).toMatchObject([{ tagId: "2" }, { tagId: "3" }, { tagId: "new" }]);
+  await expect.element(button("Save")).toBeDisabled();
+});
+
+test("a list takes nothing but a list of distinct items", async () => {
+  const writes = await open(tags);
+  for (const edited of ["", "{}", "[", "[1]", "null", '[{"tagId":"1"},{"tagId":"1","a":1}]'])
+    await save(edited);
+  await expect.element(page.getByText("Invalid JSON.")).toBeVisible();
+  expect(writes).toEqual([]);
+});
+
+test("a single value keeps its form, and a web page is no answer", async () => {
+  await open({ name: "Mode", path: "mode" });
+  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => new Response(body));
+  for (const edited of ["2", "bare text", "null"]) {
+    await save(edited);
+    await expect.element(button("Save")).toBeDisabled();
+    await expect.poll(text).toBe(edited);
+  }
+  const answerPage = vi.fn(async () => new Response("<html>Sign in to the hotel's network"));
+  vi.stubGlobal("fetch", answerPage);
+  await save("mine");
+  await expect.poll(() => answerPage).toHaveBeenCalled();
+  await expect.element(button("Save")).toBeEnabled();
+  expect(text()).toBe("mine");
+});
+
+test("a template that was never uploaded has no settings yet", async () => {
+  await drawScreen(RawWindow, { entity: new Template({ phantom: true }), endpoints: [tags] }).closed;
+  await expect.element(page.getByText("Upload first.")).toBeVisible();
+});
