@@ -2,6 +2,7 @@ import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { VitePWA } from "vite-plugin-pwa";
 import { iconFont } from "./scripts/iconFont.ts";
+import { standIns } from "./scripts/standIns.ts";
 import { contentSecurityPolicy } from "./server/http/contentSecurityPolicy.ts";
 
 const api = `http://localhost:${process.env.API_PORT || 4101}`;
@@ -13,6 +14,7 @@ export default defineConfig({
     declarePolicy(),
     refuseStaticBlocks(),
     iconFont(),
+    standIns(),
     VitePWA({
       strategies: "injectManifest",
       srcDir: "src",
@@ -39,8 +41,8 @@ export default defineConfig({
       },
       injectManifest: {
         globPatterns: ["**/*.{html,js,css,json,woff2,svg,png,jpg,webp,wasm}"],
-        // 3D models come from the server, so that nobody needs their viewer without it.
-        globIgnores: ["settings.js", "assets/model-viewer-*.js"],
+        // 3D models, maps and reports come from a server, so that nobody needs their viewers without one.
+        globIgnores: ["settings.js", "assets/model-viewer-*.js", "resources/libs/**"],
         maximumFileSizeToCacheInBytes: 20_000_000,
       },
     }),

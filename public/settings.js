@@ -10,5 +10,7 @@
 //   termsUrl           the terms and conditions
 //   supportEmail       where users may write to
 //   microsoftClientId  the application's id at the Microsoft identity platform
+//   mapHost            the map service, for example "https://maps.example"; name it in MAP_HOSTS, too
+//   chinaMapHost       the same for users in China
 // Everybody can read this file: no password and no key belongs here.
 globalThis.vexoSettings = {};

@@ -23,7 +23,7 @@ export function openFileStore(folder: string, store: Store) {
 
     /** The bytes are on the disk before the database knows of them. */
     async add(
-      bytes: Uint8Array,
+      bytes: Uint8Array | AsyncIterable<Uint8Array>,
       type: string,
       { userId, tenantId }: Pick<Caller, "userId" | "tenantId">,
       isLoose?: boolean,

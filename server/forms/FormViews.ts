@@ -10,6 +10,7 @@ import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
 import { FormAccess, isOver } from "./FormAccess.ts";
+import { locationOf } from "./locationOf.ts";
 
 /** Documents as the sender of a request sees them. */
 export class FormViews {
@@ -42,6 +43,7 @@ export class FormViews {
       formId: form.formId,
       templateName: template?.name,
       thumbnail: template && this.#thumbnailOf(content, template),
+      location: locationOf(content, access.restrictionOf(form)),
       tagInfo: this.#tagInfo(content.tags),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,

@@ -1,16 +1,18 @@
 /**
- * What the page may load and run. CONTENT_HOSTS names further hosts, separated by blanks: those of the file
- * storage, the map service and the embedded reports.
+ * What the page may load and run. Further hosts are named, separated by blanks, in CONTENT_HOSTS (the file storage),
+ * MAP_HOSTS and REPORT_HOSTS. Only the map service may run code in the page.
  */
-export function contentSecurityPolicy(hosts = process.env.CONTENT_HOSTS ?? ""): string {
+export function contentSecurityPolicy(env = process.env): string {
+  const { CONTENT_HOSTS: files = "", MAP_HOSTS: maps = "", REPORT_HOSTS: reports = "" } = env;
   const sources = {
     "default-src": "'self'",
-    "script-src": `'self' ${hosts}`,
-    "style-src": `'self' 'unsafe-inline' ${hosts}`,
-    "img-src": `'self' blob: data: ${hosts}`,
-    "media-src": `'self' blob: data: ${hosts}`,
+    "script-src": `'self' ${maps}`,
+    "style-src": `'self' 'unsafe-inline' ${maps}`,
+    // Data views show pictures from wherever their documents say.
+    "img-src": `'self' blob: data: https: ${files} ${maps}`,
+    "media-src": `'self' blob: data: ${files}`,
     "font-src": "'self' data:",
-    "frame-src": `'self' ${hosts}`,
+    "frame-src": `'self' ${reports}`,
     "worker-src": "'self'",
     // Label printers answer at addresses of their own in the local network.
     "connect-src": "* blob: data:",

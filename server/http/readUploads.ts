@@ -2,6 +2,13 @@ import type { FastifyInstance, FastifyRequest } from "fastify";
 import { Refusal } from "./Refusal.ts";
 import { megabyte } from "./schemas.ts";
 
+declare module "fastify" {
+  interface FastifyContextConfig {
+    /** The handler reads the parts of a multipart body itself, as they come. */
+    streamsFiles?: boolean;
+  }
+}
+
 export interface Upload {
   name: string;
   type: string;
@@ -29,7 +36,8 @@ export function readFields(request: FastifyRequest): Record<string, string | und
 /** Takes in a signed-in user's files before the request's transaction begins: a slow line holds up nobody else. */
 export function receiveUploads(app: FastifyInstance): void {
   app.addHook("preHandler", async (request) => {
-    if (!request.isMultipart() || request.routeOptions.config.open) return;
+    const { open, streamsFiles } = request.routeOptions.config;
+    if (!request.isMultipart() || open || streamsFiles) return;
     const files: Upload[] = [];
     const fields: Record<string, string> = {};
     for await (const part of request.parts({ limits: { fileSize: mostFileBytes, fields: 50 } })) {

@@ -14,6 +14,7 @@ const open = [
   "POST error",
   "GET download",
   "GET imageresizer",
+  "GET maps/mapcontrol",
 ];
 
 /** These answer whatever id stands in their path, without telling or changing anything of its owner. */

@@ -1,77 +1,87 @@
-import { signedAddress } from "../files/signedAddresses.ts";
+import { createHmac } from "node:crypto";
+import { clock } from "../../src/base/dates/clock.ts";
+import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
+import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { readUploads } from "../http/readUploads.ts";
-import { some, text, texts } from "../http/schemas.ts";
+import { asks, flag, object, takes, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
+import { figuresOf } from "../reports/figuresOf.ts";
+import { nameOf, reportManager, reportsOf, rightsTo } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { Item } from "../store/Collection.ts";
-import type { Owned } from "../store/records.ts";
+import { equalSecrets, newSecret } from "../session/secrets.ts";
 
-const administrators = ["InsightsAdmin"];
+const tokenMinutes = 10;
 
-/** Files of embedded reports, and who may open which report. */
-export function reportRoutes(app: Api, { store, files }: Server): void {
+/** Embedded reports: who may open which, and the figures that stand in for the report service. */
+export function reportRoutes(app: Api, { store }: Server): void {
+  const tokenKey = newSecret();
+
   serveCollection(app, store.reportAccess, {
     path: "/ebi/access",
-    body: some({ userIds: texts, userRoleIds: texts, divs: texts }),
-    readers: administrators,
-    writers: administrators,
-    defaults: { userIds: [], userRoleIds: [], divs: [] },
+    body: object(
+      { resourceId: text },
+      { authorizeAll: flag, canEdit: flag, userIds: texts, userRoleIds: texts, divs: texts },
+    ),
+    readers: [reportManager],
+    writers: [reportManager],
+    defaults: { authorizeAll: false, canEdit: false, userIds: [], userRoleIds: [], divs: [] },
   });
 
-  serveCollection(app, store.reports, {
-    path: "/ebi/file/meta",
-    body: some({ fileName: text }),
-    readers: administrators,
-    writers: administrators,
+  app.get("/ebi/resource", async ({ caller }) =>
+    reportsOf(store, caller)
+      .filter((report) => rightsTo(store, caller, report).canView)
+      .map((report) => ({ resourceId: report.fileId, resourceType: "report", name: nameOf(report) })),
+  );
+
+  app.get("/ebi/resource/report/:resourceId/config", async ({ caller, params: { resourceId } }) => ({
+    canEdit: open(caller, resourceId).canEdit,
+    config: {
+      Id: resourceId,
+      embedUrl: `${app.prefix}/ebi/figures/${resourceId}`,
+      embedToken: { token: tokenFor(caller, resourceId, clock.now() + tokenMinutes * 60_000) },
+      minutesToExpiration: tokenMinutes,
+    },
+  }));
+
+  app.get(
+    "/ebi/figures/:resourceId",
+    asks({ templateId: text }),
+    async ({ caller, params, query, headers }) => {
+      const { name } = open(caller, params.resourceId);
+      const token = headers.authorization?.replace("EmbedToken ", "") ?? "";
+      const expiry = Number.parseInt(token, 10);
+      if (!equalSecrets(token, tokenFor(caller, params.resourceId, expiry)) || expiry <= clock.now())
+        throw new Refusal(403, "The access token of this report has run out.");
+      return { name, ...figuresOf(new FormAccess(store, caller), query.templateId) };
+    },
+  );
+
+  app.get("/ebi/workspace", async ({ caller }) => {
+    caller.mustServe();
+    return { workspaceId: store.reportWorkspaces.get(caller.tenantId)?.workspaceId ?? null };
   });
 
-  app.get("/ebi/resource", async ({ caller }) => {
-    caller.mustHave(...administrators);
-    return reportsOf(caller).map(({ fileId, fileName }) => ({
-      resourceId: fileId,
-      resourceType: "report",
-      name: String(fileName).replace(/\.pbix$/i, ""),
-    }));
-  });
+  app.put(
+    "/ebi/workspace",
+    takes(object({ workspaceId: text })),
+    async ({ caller, body: { workspaceId } }) => {
+      caller.mustServe();
+      store.reportWorkspaces.put({ tenantId: caller.tenantId, workspaceId });
+      return { workspaceId };
+    },
+  );
 
-  app.post("/ebi/file", async (request) => {
-    request.caller.mustHave(...administrators);
-    const uploads = readUploads(request);
-    return Promise.all(uploads.map(async (upload) => shown(await add(request.caller, upload.name, upload))));
-  });
-
-  /** The report keeps its name, whatever the new file is called. */
-  app.put("/ebi/file", async (request) => {
-    const { caller, query } = request;
-    caller.mustHave(...administrators);
-    const replaced = reportsOf(caller).find((report) => report.fileName === query.fileName);
-    const [upload] = readUploads(request);
-    if (!replaced || !upload) throw new Refusal(404, "This file doesn't exist any more.");
-    store.reports.remove(String(replaced.fileId));
-    files.remove(String(replaced.fileId));
-    return shown(await add(caller, String(replaced.fileName), upload));
-  });
-
-  app.get("/ebi/file/:fileId", async (request) => {
-    request.caller.mustHave(...administrators);
-    const report = reportsOf(request.caller).find((each) => each.fileId === request.params.fileId);
-    if (!report) throw new Refusal(404, "This file doesn't exist any more.");
-    return { url: signedAddress(request, { fileId: String(report.fileId), name: String(report.fileName) }) };
-  });
-
-  function reportsOf({ tenantId }: Caller): Owned[] {
-    return store.reports.where((report) => report.tenantId === tenantId);
+  function open(caller: Caller, resourceId: string) {
+    const report = ownItem(store.reports, caller, resourceId, "report");
+    const { canView, canEdit } = rightsTo(store, caller, report);
+    if (!canView) throw new Refusal(403, "You have no right to this report.");
+    return { name: nameOf(report), canEdit };
   }
 
-  async function add(caller: Caller, fileName: string, { bytes, type }: { bytes: Buffer; type: string }) {
-    const { fileId } = await files.add(bytes, type, caller);
-    return store.reports.put({ fileId, fileName, tenantId: caller.tenantId });
+  function tokenFor({ userId }: Caller, resourceId: string, expiry: number): string {
+    const signature = createHmac("sha256", tokenKey).update([userId, resourceId, expiry].join());
+    return `${expiry}.${signature.digest("base64url")}`;
   }
-}
-
-function shown({ tenantId, ...report }: Owned): Item {
-  return report;
 }

@@ -13,6 +13,7 @@ import { templateContent } from "../templates/templateContent.ts";
 import { dataEntries } from "./dataEntries.ts";
 import type { Catalogue } from "./seedCatalogue.ts";
 import type { Companies } from "./seedCompanies.ts";
+import { seedLabViews, seedSampleViews } from "./seedDataViews.ts";
 import type { Users } from "./seedUsers.ts";
 import { labTest, sampleReview } from "./templates/development.ts";
 import { finishTemplate } from "./templates/finishTemplate.ts";
@@ -38,13 +39,13 @@ const colors = {
   Heather: ["#96608f", "#5c3558"],
   Slate: ["#7b8791", "#48525a"],
 };
-/** Longitude and latitude of the factories and offices where samples are seen. */
+/** Longitude and latitude of the regions in whose factories and offices samples are seen. */
 const places = [
-  [108.2022, 16.0544],
-  [106.6297, 10.8231],
-  [5.3221, 60.3913],
-  [10.7522, 59.9139],
-  [-8.6291, 41.1579],
+  [105.85, 21.03],
+  [106.63, 10.95],
+  [6.42, 60.63],
+  [10.75, 60.15],
+  [-8.29, 41.44],
 ];
 
 /** A year of product development, more than one page of a list: two samples of each style and color, and a lab test. */
@@ -76,7 +77,12 @@ export async function seedArchive(
       files: photo,
       values: { ...model, stage: "Pre-Production" },
     });
-    const values = { ...model, column: passed ? 18_000 + 250 * number : 7_400, passed };
+    const values = {
+      ...model,
+      report: `LT-${4100 + number}`,
+      column: passed ? 18_000 + 250 * number : 7_400,
+      passed,
+    };
     const tested = add(test, { ...common, age: age + 260 * HOUR, parent: first, values });
 
     const manager = writerFor(store, outfitter, admin);
@@ -97,9 +103,9 @@ export async function seedArchive(
     const time = clock.now() - age;
     const sortDate = new Date(time).toISOString();
     const data = dataEntries({ ...values, date: sortDate.slice(0, 10) });
-    const coordinates = places.filter(
-      (_, index) => index === number % places.length || (parent && index === 3),
-    );
+    const coordinates = places
+      .filter((_, index) => index === number % places.length || (parent && index === 3))
+      .map(([longitude, latitude]) => [longitude + Math.sin(age) / 4, latitude + Math.cos(number) / 5]);
     return writerFor(store, outfitter, author, time).create({
       templateId: template.templateId,
       title: expandTemplate(template.titleTpl ?? "", data)[0],
@@ -110,7 +116,6 @@ export async function seedArchive(
       tags: [],
       data,
       files,
-      location: { coordinates },
       locationMarkers: coordinates.map((point) => ({
         location: { coordinates: point },
         timestamp: sortDate,
@@ -133,28 +138,37 @@ interface Draft {
 function seedDevelopmentTemplates(store: Store, tenantId: string) {
   const save = (draft: TemplateDraft, settings: Partial<Template> = {}): Template =>
     store.templates.put({
-      ...templateContent({ ...finishTemplate(draft, () => undefined), published: true, hidden: false }),
+      ...templateContent({
+        ...finishTemplate(draft, (id) => store.dataViews.get(id)),
+        published: true,
+        hidden: false,
+      }),
       templateId: newId(),
       tenantId,
       lastChange: "2025-02-03T10:00:00.000Z",
       ...settings,
     });
   const test = save(labTest);
-  const review = save(sampleReview, {
-    isMultiPartnerSharing: true,
-    syncSettings: [{ categories: ["factory"], shared: true, permissible: true, published: false }],
-    mergeTemplates: [
-      {
-        ...noRelation,
-        targetId: crypto.randomUUID(),
-        templateId: test.templateId,
-        name: "Lab Test of This Sample",
-        action: Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE,
-        rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT }],
-        map: ["style", "color"].map((key) => ({ sourceKey: key, targetKey: key })),
-      },
-    ],
-  });
+  const { dataViewId } = seedLabViews(store, tenantId, test.templateId);
+  const review = save(
+    { ...sampleReview, lists: { _tests: { listId: dataViewId, type: "dataview" } } },
+    {
+      isMultiPartnerSharing: true,
+      syncSettings: [{ categories: ["factory"], shared: true, permissible: true, published: false }],
+      mergeTemplates: [
+        {
+          ...noRelation,
+          targetId: crypto.randomUUID(),
+          templateId: test.templateId,
+          name: "Lab Test of This Sample",
+          action: Const.MERGE_ACTION_CREATE_AS_CHILD | Const.MERGE_ACTION_POPULATE,
+          rules: [{ operation: Const.MERGE_RULES_WRITE_CONFLICT }],
+          map: ["style", "color"].map((key) => ({ sourceKey: key, targetKey: key })),
+        },
+      ],
+    },
+  );
+  seedSampleViews(store, tenantId, review.templateId);
   return { review, test };
 }
 

@@ -5,12 +5,13 @@ import type { FieldValueEntry } from "../data/filters/FieldValueEntry";
 import type { FormTilesProps } from "../embedded/tiles/FormTiles";
 import type { ViewTypeToggleProps } from "../embedded/tiles/ViewTypeToggle";
 import type { Directory } from "../ui/screens";
+import type { CustomViewInputs } from "./dataviews/CustomViewController";
 import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
+import type { MapInputs } from "./map/RemoteFormsMapController";
 import * as portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
-import type { MapLink } from "./remoteforms/MapLink";
 
 declare module "../ui/screens/directory" {
   interface Screens {
@@ -18,13 +19,14 @@ declare module "../ui/screens/directory" {
     "vexo-portal-fieldsearch": { inputs: FieldSearchInputs; answer: FieldValueEntry[] };
     portal: { inputs: PortalInputs; answer: undefined };
     /** The map beside the list of documents. */
-    remoteformsmap: { inputs: MapLink; answer: undefined };
+    remoteformsmap: { inputs: MapInputs; answer: undefined };
     /** The tab "Insights". */
     "vexo-portal-embeddedbi": { inputs: undefined; answer: undefined };
     /** Fills the tab "Orvane". An installation that has this package adds it to the directory. */
     "vexo-pkg-kryl": { inputs: { requestLogin(options: LoginOptions): void }; answer: undefined };
     "vexo-portal-localforms": { inputs: undefined; answer: undefined };
     "vexo-portal-templates": { inputs: undefined; answer: undefined };
+    "vexo-dataview-custom": { inputs: CustomViewInputs; answer: undefined };
     "vexo-dataview-grid": { inputs: GridWindowInputs; answer: undefined };
     /** Answers the chosen rows. */
     "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
@@ -47,8 +49,11 @@ export const portalComponents: ComponentDirectory = {
 export const portalScreens: Directory = {
   portal: async () => portal, // every start shows it
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
+  remoteformsmap: () => import("./map/RemoteFormsMap"),
+  "vexo-portal-embeddedbi": () => import("./reports/EmbeddedBi"),
   "vexo-portal-localforms": () => import("./localforms/LocalForms"),
   "vexo-portal-templates": () => import("./templates/TemplatesTab"),
+  "vexo-dataview-custom": () => import("./dataviews/CustomView"),
   "vexo-dataview-grid": () => import("./dataviews/GridWindow"),
   "vexo-dataview-list": () => import("./dataviews/ListWindow"),
 };

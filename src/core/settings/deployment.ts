@@ -16,6 +16,9 @@ export interface Deployment {
   supportEmail: string;
   /** The application's id at the Microsoft identity platform. */
   microsoftClientId: string;
+  /** The map service, without a last slash: for the world, and for users in China. */
+  mapHost: string;
+  chinaMapHost: string;
 }
 
 declare global {
@@ -38,5 +41,7 @@ export const deployment: Readonly<Deployment> = {
   termsUrl: "",
   supportEmail: "",
   microsoftClientId: "",
+  mapHost: origin,
+  chinaMapHost: origin,
   ...globalThis.vexoSettings,
 };

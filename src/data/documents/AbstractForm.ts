@@ -62,7 +62,8 @@ export class AbstractForm extends record(
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),
     chatChannels: array<string>(() => []),
-    location: value<{ coordinates: number[] }>(),
+    /** Its places, as pairs of longitude and latitude. */
+    location: value<{ coordinates: number[][] }>(),
     sync: value<FormSync | null>(),
     taskEventId: text(),
   },

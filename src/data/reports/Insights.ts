@@ -1,3 +1,4 @@
+import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 
 /** A file as the server tells of it. */
@@ -12,7 +13,12 @@ const TRANSFER_TIMEOUT = 230_000;
 export const Insights = {
   /** Each file is a part "files" of the form. */
   getUploadPbixFile: (files: FormData) =>
-    Request.post<ReportFile[]>({ url: "ebi/file/", rawData: files, timeout: TRANSFER_TIMEOUT }),
+    Request.post<ReportFile[]>({
+      url: "ebi/file/",
+      rawData: files,
+      timeout: TRANSFER_TIMEOUT,
+      accepts: Array.isArray,
+    }),
 
   /** The file is the part "file" of the form. */
   getReplacePbixFile: (fileName: string, file: FormData) =>
@@ -20,10 +26,15 @@ export const Insights = {
       url: "ebi/file/",
       params: { fileName },
       rawData: file,
+      accepts: naming("fileId"),
       timeout: TRANSFER_TIMEOUT,
     }),
 
   /** Answers the address to fetch the file from. */
   getDownloadPbixFile: (fileName: string, fileId: string) =>
-    Request.get<{ url: string }>({ url: `ebi/file/${encodeURIComponent(fileId)}`, params: { fileName } }),
+    Request.get<{ url: string }>({
+      url: `ebi/file/${encodeURIComponent(fileId)}`,
+      params: { fileName },
+      accepts: naming("url"),
+    }),
 };

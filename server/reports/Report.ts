@@ -1,0 +1,47 @@
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Owned } from "../store/records.ts";
+
+/** An uploaded report. It keeps its id and its name when its content is replaced. */
+export interface Report extends Owned {
+  fileId: string;
+  fileName: string;
+  /** The stored file that holds it at present. */
+  contentId: string;
+}
+
+/** Lets some users open a report. */
+export interface ReportAccess extends Owned {
+  resourceId: string;
+  authorizeAll: boolean;
+  canEdit: boolean;
+  userIds: string[];
+  userRoleIds: string[];
+  /** Narrows it to the users of these dividers, and to those who are bound to none. */
+  divs: string[];
+}
+
+export const reportManager = "InsightsAdmin";
+
+export function reportsOf(store: Store, { tenantId }: Caller): Report[] {
+  return store.reports.where((report) => report.tenantId === tenantId);
+}
+
+export function nameOf({ fileName }: Report): string {
+  return fileName.replace(/\.pbix$/, "");
+}
+
+/** Those who manage reports may open all of them; editing always takes a row that allows it. */
+export function rightsTo(store: Store, caller: Caller, { fileId, tenantId }: Report) {
+  const rows = store.reportAccess.where(
+    (row) => row.tenantId === tenantId && row.resourceId === fileId && grants(row, caller),
+  );
+  return { canView: rows.length > 0 || caller.has(reportManager), canEdit: rows.some((row) => row.canEdit) };
+}
+
+function grants({ authorizeAll, userIds, userRoleIds, divs }: ReportAccess, { user }: Caller): boolean {
+  if (divs.length && user.divs.length && !divs.some((name) => user.divs.includes(name))) return false;
+  return (
+    authorizeAll || userIds.includes(user.userId) || userRoleIds.some((id) => user.userRoleIds.includes(id))
+  );
+}

@@ -1,0 +1,93 @@
+import type { MultipartFile } from "@fastify/multipart";
+import type { FastifyRequest } from "fastify";
+import { signedAddress } from "../files/signedAddresses.ts";
+import type { Api } from "../http/Api.ts";
+import { ownItem } from "../http/ownItems.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { asks, megabyte, text } from "../http/schemas.ts";
+import { type Report, reportManager, reportsOf } from "../reports/Report.ts";
+import type { Server } from "../Server.ts";
+import type { Caller } from "../session/Caller.ts";
+import { newId } from "../store/newId.ts";
+
+const limits = { fileSize: 1024 * megabyte };
+const config = { slow: true, streamsFiles: true };
+
+/** The files that reports are made of. They are large, and go to the disk as they come. */
+export function reportFileRoutes(app: Api, { store, files }: Server): void {
+  app.get("/ebi/file/meta", async ({ caller }) => {
+    caller.mustHave(reportManager);
+    return reportsOf(store, caller).map(shown);
+  });
+
+  app.delete("/ebi/file/meta/:fileId", async ({ caller, params }) => {
+    const { fileId, contentId } = managed(caller, params.fileId);
+    store.reports.remove(fileId);
+    files.remove(contentId);
+    return {};
+  });
+
+  app.get("/ebi/file/:fileId", async (request) => {
+    const { contentId, fileName } = managed(request.caller, request.params.fileId);
+    return { url: signedAddress(request, { fileId: contentId, name: fileName }) };
+  });
+
+  /** Answers the files that were stored. One of another kind, or whose name is taken, is left out. */
+  app.post("/ebi/file", { config }, async (request) => {
+    const { caller } = request;
+    const stored: Report[] = [];
+    for await (const part of partsOf(request)) {
+      const fileName = part.filename;
+      const contentId = await receive(part, caller);
+      await store.transaction(() => {
+        if (!fileName?.endsWith(".pbix") || named(caller, fileName)) files.remove(contentId);
+        else
+          stored.push(store.reports.put({ fileId: newId(), fileName, contentId, tenantId: caller.tenantId }));
+      });
+    }
+    return stored.map(shown);
+  });
+
+  app.put("/ebi/file", { ...asks({ fileName: text }), config }, async (request) => {
+    const { caller, query } = request;
+    const { value: part } = await partsOf(request).next();
+    if (!part) throw new Refusal(400, "The request holds no file.");
+    const contentId = await receive(part, caller);
+    const replaced = await store.transaction(() => {
+      const report = named(caller, query.fileName);
+      files.remove(report ? report.contentId : contentId);
+      return report && store.reports.put({ ...report, contentId });
+    });
+    if (!replaced) throw new Refusal(404, "This file doesn't exist any more.");
+    return shown(replaced);
+  });
+
+  function managed(caller: Caller, fileId: string): Report {
+    caller.mustHave(reportManager);
+    return ownItem(store.reports, caller, fileId, "file");
+  }
+
+  function named(caller: Caller, fileName: string | undefined): Report | undefined {
+    return reportsOf(store, caller).find((report) => report.fileName === fileName);
+  }
+
+  async function receive(part: MultipartFile, caller: Caller): Promise<string> {
+    return (await files.add(wholeOf(part), "application/octet-stream", caller)).fileId;
+  }
+}
+
+function partsOf(request: FastifyRequest): AsyncIterableIterator<MultipartFile> {
+  request.caller.mustHave(reportManager);
+  if (!request.isMultipart()) throw new Refusal(400, "The request holds no files.");
+  return request.files({ limits });
+}
+
+/** A file that is too large just ends at the limit; it must not be taken for whole. */
+async function* wholeOf({ file }: MultipartFile): AsyncIterable<Uint8Array> {
+  yield* file;
+  if (file.truncated) throw new Refusal(413, "This file is too large.");
+}
+
+function shown({ fileId, fileName }: Report) {
+  return { fileId, fileName };
+}

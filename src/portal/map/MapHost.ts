@@ -1,0 +1,93 @@
+import { clock, type Timer } from "../../base/dates/clock";
+import { reportFailure } from "../../base/events/reportFailure";
+import { loadMapControl, loadMapModules } from "../../platform/map/loadMapControl";
+import type { MapControl, WorldMap } from "../../platform/map/MapControl";
+import type { LoadMask } from "../../ui/windows/LoadMask";
+import type { UrlResolver } from "./UrlResolver";
+
+export interface ReadyMap {
+  control: MapControl;
+  map: WorldMap;
+}
+
+export interface MapHostSettings {
+  element: HTMLElement;
+  licenseKey: string;
+  mask: LoadMask;
+  getUrlResolver(): UrlResolver;
+  until: AbortSignal;
+}
+
+interface MapWishes {
+  /** Options of the map control. */
+  mapOptions: object;
+  onLoad(success: boolean): void;
+  /** The map is there, and no task has run yet. */
+  onCreate(ready: ReadyMap): void;
+}
+
+const modules = ["Microsoft.Maps.SpatialMath", "Microsoft.Maps.Clustering"];
+/** Requests within so many milliseconds of each other are served together. */
+const START_DELAY = 300;
+
+/** Brings up one map in an element: script, modules, map. Whoever needs it waits in a queue. */
+export class MapHost {
+  readonly #tasks: ((ready: ReadyMap) => void)[] = [];
+  #ready: ReadyMap | undefined;
+  #isRequested = false;
+  #start: Timer | undefined;
+
+  constructor(
+    private readonly settings: MapHostSettings,
+    private readonly wishes: MapWishes,
+  ) {
+    settings.until.addEventListener("abort", () => this.#end());
+  }
+
+  /** Runs a task once, when the map is ready. After a failed start it waits for the next request. */
+  ensureMap(task: (ready: ReadyMap) => void): void {
+    if (this.settings.until.aborted) return;
+    this.#tasks.push(task);
+    clock.clearTimeout(this.#start);
+    this.#start = clock.setTimeout(() => this.#serve().catch(reportFailure), START_DELAY);
+  }
+
+  async #serve(): Promise<void> {
+    if (!this.#ready && !this.#isRequested) await this.#create();
+    const ready = this.#ready;
+    if (ready) for (const task of this.#tasks.splice(0)) task(ready);
+  }
+
+  async #create(): Promise<void> {
+    const { element, licenseKey, until } = this.settings;
+    this.#setRequested(true);
+    const control = await this.#loadControl().catch(() => undefined); // `onLoad` has the user told
+    if (until.aborted) return;
+    this.#setRequested(false);
+    this.wishes.onLoad(Boolean(control));
+    if (!control) return;
+    const map = new control.Map(element, { ...this.wishes.mapOptions, credentials: licenseKey });
+    this.#ready = { control, map };
+    this.wishes.onCreate(this.#ready);
+  }
+
+  async #loadControl(): Promise<MapControl> {
+    const control = await loadMapControl((callback) => this.settings.getUrlResolver().resolve(callback));
+    await loadMapModules(control, modules);
+    return control;
+  }
+
+  #setRequested(isRequested: boolean): void {
+    if (isRequested) this.settings.mask.add("Loading...");
+    else if (this.#isRequested) this.settings.mask.remove();
+    this.#isRequested = isRequested;
+  }
+
+  #end(): void {
+    clock.clearTimeout(this.#start);
+    this.#tasks.length = 0;
+    this.#setRequested(false);
+    this.#ready?.map.dispose();
+    this.#ready = undefined;
+  }
+}
