@@ -1,10 +1,9 @@
 import { type Static, type TSchema, Type } from "typebox";
-import { compareValues } from "../../src/base/records/compareValues.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
-import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { sortRows } from "../dataViews/arrangeRows.ts";
+import { Projection } from "../dataViews/Projection.ts";
 import type { FileStore } from "../files/openFileStore.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import { projectForms } from "../forms/projectForms.ts";
 import { formQuery } from "../forms/selectForms.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -88,24 +87,25 @@ function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): 
   const { dataViewId, formIds = [], columns, sort } = order;
   const { store, caller } = access;
   const view = ownItem(store.dataViews, caller, dataViewId, "data view");
-  const forms = access.select(
-    store.forms.has("template", view.templateIds),
-    formIds.length ? store.forms.is(formIds) : undefined,
+  const projection = new Projection(store, view);
+  const inline = (view.gridView?.columns ?? []).flatMap(
+    (column) => (column.inline && column.dataIndex) || [],
   );
-  const rows = projectForms(access, forms, view).flatMap(expandFlatData);
-  if (sort) rows.sort((a, b) => compareCells(a[sort.key], b[sort.key], sort.order));
-  const typeOf = (dataIndex: string) => view.fields.find(({ name }) => name === dataIndex)?.type;
+  const rows = sortRows(
+    projection.rows(access, formIds).flatMap((row) => expandFlatData(row, inline)),
+    sort ? [{ field: sort.key, order: sort.order === "asc" ? "ascending" : "descending" }] : [],
+  );
+  const typeOf = (dataIndex: string) => projection.fields.find(({ name }) => name === dataIndex)?.type;
   return workbook(view.name, [
     {
       name: view.name,
       columns: columns.map(({ dataIndex, name }) => ({ text: name, type: typeOf(dataIndex) })),
-      rows: rows.map((row) => columns.map(({ dataIndex }) => row[dataIndex])),
+      rows: rows.map((row) => columns.map(({ dataIndex }) => listed(row[dataIndex]))),
     },
   ]);
 }
 
-/** As grids sort: empty cells come last in both directions. */
-function compareCells(a: unknown, b: unknown, order: "asc" | "desc"): number {
-  if (isEmpty(a) || isEmpty(b)) return Number(isEmpty(a)) - Number(isEmpty(b));
-  return order === "asc" ? compareValues(a, b) : compareValues(b, a);
+/** Tags and inline values share one cell. */
+function listed(value: unknown): unknown {
+  return Array.isArray(value) ? value.map((entry) => entry?.name ?? entry).join(", ") : value;
 }

@@ -66,6 +66,8 @@ class Outline {
     const label = labelOf(component);
     const isFile = [...fieldsOf([{ ...component, items: undefined }]).values()].some(isFileField);
     const value = values.get(isFile ? `${key}-notes` : key);
+    const [heads, ...rows] = component.xtype === "flextable" ? cellsIn(value) : [];
+    if (rows.length) return headed("heading", label, [{ kind: "table", heads, rows }]);
     const pictures = files.filter((file) => file.key === key);
     return [
       ...pictures.map(({ fileId = "" }): Block => ({ kind: "picture", label, fileId })),
@@ -73,33 +75,40 @@ class Outline {
     ];
   }
 
-  /** What a row holds in lists of its own, such as measurements by size, shares one cell. */
+  /** Columns without any value are left out. */
   #table(table: PageComponent, key: string): Block[] {
     const captions = new Map(columnsOf(table).map((column) => [column.key, labelOf(column)]));
-    const heads = new Map<string, string>();
+    const own = new Map<string, string>();
     for (const [field, { name }] of fieldsOf([{ ...table, keyName: "_" }])) {
       const [, column] = field.split(".");
-      if (column) heads.set(column, captions.get(column) ?? name?.split(".")[1] ?? column);
+      if (column) own.set(column, captions.get(column) ?? inWords(name?.split(".")[1] ?? column));
     }
-    const rows = this.#rowsOf(key).map((row) =>
-      [...heads.keys()].map((column) => this.#cell(`${key}.${row}.${column}`)),
-    );
-    const filled = [...heads.keys()].map((_, at) => rows.some((row) => row[at]));
-    const kept = (cells: string[]) => cells.filter((_, at) => filled[at]);
-    return filled.includes(true)
-      ? [{ kind: "table", heads: kept([...heads.values()]), rows: rows.map(kept) }]
-      : [];
+    const heads = new Map<string, string>(own);
+    const rows = this.#rowsOf(key).map((row) => {
+      const cells = [...own].flatMap(([column, head]) => this.#cells(table, `${key}.${row}.`, column, head));
+      for (const { id, head } of cells) heads.set(id, head);
+      return new Map(cells.map(({ id, text }) => [id, text]));
+    });
+    const filled = [...heads].filter(([id]) => rows.some((row) => row.get(id)));
+    const texts = rows.map((row) => filled.map(([id]) => row.get(id) ?? ""));
+    return filled.length ? [{ kind: "table", heads: filled.map(([, head]) => head), rows: texts }] : [];
   }
 
-  #cell(key: string): string {
-    const { values } = this.form;
-    if (!this.#rows.has(key)) return textOf(values.get(key));
-    const lines = this.#rowsOf(key).map((row) => {
-      const cell = (member: string) => this.#cell(`${key}.${row}.${member}`);
-      const numbers = [cell("spec") && `(${cell("spec")})`, cell("measurements"), cell("_")];
-      return [cell("name"), ...numbers].filter(Boolean).join(" ");
+  /** A row's own list, such as its sizes or samples, has a column for each name in it. */
+  #cells(table: PageComponent, rowPath: string, column: string, head: string) {
+    const textAt = (key: string) => textOf(this.form.values.get(key));
+    const key = rowPath + column;
+    if (!this.#rows.has(key)) return [{ id: column, head, text: textAt(key) }];
+    return this.#rowsOf(key).map((item) => {
+      const path = `${key}.${item}.`;
+      const [name, spec, limit, value] = ["name", "spec", "limit", "_"].map((member) =>
+        textAt(path + member),
+      );
+      const measured = this.#rowsOf(`${path}measurements`).map((at) => textAt(`${path}measurements.${at}._`));
+      const result = table.xtype === "chemicaltesttable" && value === "-1" ? "ND" : value;
+      const lines = [spec && `Spec ${spec}`, limit && `Limit ${limit}`, measured.join(" / "), result];
+      return { id: `${column}.${name || item}`, head: name, text: lines.filter(Boolean).join("\n") };
     });
-    return lines.join(key.endsWith(".measurements") ? " / " : "\n");
   }
 
   #rowsOf(key: string): number[] {
@@ -109,6 +118,22 @@ class Outline {
 
 function headed(kind: "page" | "heading", text: string, blocks: Block[]): Block[] {
   return text && blocks.length ? [{ kind, text }, ...blocks] : blocks;
+}
+
+/** A free-form sheet stores its cells as one text: the JSON of its rows. */
+function cellsIn(value: unknown): string[][] {
+  try {
+    const rows: unknown[][] = JSON.parse(String(value));
+    const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
+    return rows.map((row) => Array.from({ length: width }, (_, at) => textOf(row[at] ?? "")));
+  } catch {
+    return []; // printed as the text that it is
+  }
+}
+
+/** "LowerTolerance" gives "Lower Tolerance". */
+function inWords(name: string): string {
+  return name.replace(/(?<=[a-z])(?=[A-Z])/g, " ");
 }
 
 function columnsOf(component: PageComponent): PageComponent[] {

@@ -17,6 +17,9 @@ const fonts = { regular: fontFile("DejaVuSans"), bold: fontFile("DejaVuSans-Bold
 /** In points. */
 const MARGIN = 48;
 const LABEL_WIDTH = 170;
+const PADDING = 3;
+/** A wider table is printed in parts, each with the first column. */
+const MOST_COLUMNS = 11;
 const PICTURE = { width: 240, height: 170 };
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
@@ -51,7 +54,7 @@ export function printForm(form: ExportedForm, files: FileStore, options?: PrintO
 async function draw(pdf: Pdf, block: Block, files: FileStore): Promise<void> {
   if (block.kind === "picture") return drawPicture(pdf, block.label, join(files.folder, block.fileId));
   if (block.kind === "value") return drawValue(pdf, block.label, block.text);
-  if (block.kind === "table") return drawTable(pdf, block.heads, block.rows);
+  if (block.kind === "table") return drawInParts(pdf, block.heads, block.rows);
   const isPage = block.kind === "page";
   makeRoom(pdf, isPage ? 110 : 70);
   pdf.y += isPage ? 16 : 8;
@@ -69,18 +72,55 @@ function drawValue(pdf: Pdf, label: string, text: string): void {
   pdf.y = 3 + (pdf.page === page ? Math.max(pdf.y, y + labelHeight) : pdf.y);
 }
 
+function drawInParts(pdf: Pdf, heads: string[], rows: string[][]): void {
+  for (let first = 1; first === 1 || first < heads.length; first += MOST_COLUMNS - 1) {
+    const partOf = (cells: string[]) => [cells[0], ...cells.slice(first, first + MOST_COLUMNS - 1)];
+    drawTable(pdf, partOf(heads), rows.map(partOf));
+  }
+}
+
+/** The head is repeated on each page. No cell is cut off: one that is higher than a page runs on to the next. */
 function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
-  pdf.font(fonts.regular).fontSize(8).fillColor(colors.text);
-  pdf.table({
-    position: { x: MARGIN, y: pdf.y },
-    maxWidth: pdf.page.width - 2 * MARGIN,
-    defaultStyle: { border: 0.5, borderColor: colors.line, padding: 3 },
-    data: [
-      heads.map((text) => ({ text, backgroundColor: colors.head })),
-      ...rows.map((row) => row.map((text) => text.normalize())),
-    ],
-  });
+  pdf.font(fonts.regular).fontSize(8);
+  const widths = columnWidths(pdf, [heads, ...rows]);
+  const heightOf = (cells: string[]) =>
+    2 * PADDING +
+    Math.max(...cells.map((text, at) => pdf.heightOfString(text, { width: widths[at] - 2 * PADDING })));
+  const drawRow = (cells: string[], background: string) => {
+    const { y, page } = pdf;
+    const height = heightOf(cells);
+    let x = MARGIN;
+    for (const [at, text] of cells.entries()) {
+      pdf.rect(x, y, widths[at], height).lineWidth(0.5).fillAndStroke(background, colors.line);
+      pdf
+        .fillColor(colors.text)
+        .text(text.normalize(), x + PADDING, y + PADDING, { width: widths[at] - 2 * PADDING });
+      x += widths[at];
+    }
+    if (pdf.page === page) pdf.y = y + height;
+  };
+  for (const [index, row] of rows.entries()) {
+    const { page } = pdf;
+    makeRoom(pdf, heightOf(row) + heightOf(heads));
+    if (index === 0 || pdf.page !== page) drawRow(heads, colors.head);
+    drawRow(row, "white");
+  }
   pdf.y += 6;
+}
+
+/** Each column gets what its longest word needs, and of the rest a share by its longest text. */
+function columnWidths(pdf: Pdf, rows: string[][]): number[] {
+  const widest = (texts: string[]) =>
+    1 + 2 * PADDING + texts.reduce((most, text) => Math.max(most, pdf.widthOfString(text)), 0);
+  const columns = rows[0].map((_, at) => rows.map((row) => row[at]));
+  const least = columns.map((texts) =>
+    Math.min(LABEL_WIDTH, widest(texts.flatMap((text) => text.split(/\s/)))),
+  );
+  const wanted = columns.map(widest);
+  const sum = (widths: number[]) => widths.reduce((total, width) => total + width);
+  const room = pdf.page.width - 2 * MARGIN;
+  if (sum(least) > room) return least.map((width) => (width * room) / sum(least));
+  return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
 
 async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {

@@ -33,7 +33,7 @@ export default view(EmailController, (composer) => {
         <Field type="textfield" label="Subject" width="100%" bind={[email, "subject"]} />
         {pages.length > 1 && (
           <Field
-            type="vexo-tagfield"
+            type="tagfield"
             label="Pages"
             emptyText="All"
             width="100%"
@@ -63,6 +63,7 @@ export default view(EmailController, (composer) => {
           type="textarea"
           label="Message"
           emptyText="Input Message"
+          growMin={120}
           width="100%"
           bind={[email, "message"]}
         />
@@ -85,7 +86,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
   return (
     <div className="email-recipients">
       <Field
-        type="vexo-tagfield"
+        type="tagfield"
         label={label}
         width="100%"
         inputMode="email"
@@ -93,6 +94,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
         validator={emails}
         createNewOnEnter
         createNewOnBlur
+        autoSelect={false}
         filterPickList
         collapseOnSelect
         forceSelection={false}

@@ -21,7 +21,7 @@ export default view(
       movable
       fullScreen={false}
       width={440}
-      height={300}
+      height={downloads.isCollapsed ? undefined : 300}
       className={classNames("downloads", downloads.isCollapsed && "collapsed")}
       tools={
         <IconButton

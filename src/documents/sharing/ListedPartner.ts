@@ -22,7 +22,8 @@ export class ListedPartner {
   get change(): "new" | "removed" | "locked" | "unlocked" | undefined {
     if (this.isNew) return "new";
     if (this.isDeleted) return "removed";
-    if (this.lockChanged) return this.locked ? "locked" : "unlocked";
+    if (!this.lockChanged) return undefined;
+    return this.locked ? "locked" : "unlocked";
   }
 
   @action

@@ -66,8 +66,9 @@ export class TagField extends settings(tagSettings, ComboBox) {
   }
 
   protected override pickerKey(event: KeyboardEvent): boolean {
-    // In the list of the plain tag field, Enter chooses nothing.
-    return event.key === "Enter" && this.type === "tagfield" ? false : super.pickerKey(event);
+    // In the list of the plain tag field, Enter chooses nothing, unless it is the key that makes tags.
+    const isIdle = this.type === "tagfield" && !this.createNewOnEnter;
+    return event.key === "Enter" && isIdle ? false : super.pickerKey(event);
   }
 
   protected override get takesAnyText(): boolean {

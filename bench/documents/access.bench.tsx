@@ -1,0 +1,103 @@
+import { flushSync } from "react-dom";
+import { test } from "vitest";
+import { page } from "vitest/browser";
+import { Collection } from "../../src/base/records/Collection";
+import { FormIO } from "../../src/data/remoteForms/FormIO";
+import { FormAccessMember } from "../../src/data/sharing/FormAccessMember";
+import { UserProfiles } from "../../src/data/users/UserProfiles";
+import { AccessMembers } from "../../src/documents/access/AccessMembers";
+import { accessGrid } from "../../src/documents/access/accessGrid";
+import { type Grant, mergeGrants, withAccess } from "../../src/documents/access/grants";
+import { GridModel } from "../../src/ui/grid/GridModel";
+import { Grid } from "../../src/ui/grid/view/Grid";
+import { draw } from "../../src/ui/testing/draw";
+import { compare } from "../compare";
+
+const users = Array.from({ length: 200 }, (_, n) => ({
+  userId: `u${n}`,
+  name: `User ${n}`,
+  email: `${n}@x.example`,
+}));
+const forms = Array.from({ length: 100 }, (_, n) => new FormIO({ formId: `f${n}` }));
+/** The server's answers. Every second user's access differs between the documents. */
+const answers = forms.map((_, form) =>
+  JSON.stringify(
+    users.map(({ userId }, n) => ({
+      userId,
+      view: true,
+      edit: n % 2 === 0 || form % 2 === 0,
+      endDate: n % 4 ? null : "2030-01-01T12:00:00Z",
+      endCount: null,
+    })),
+  ),
+);
+
+function readAnswers() {
+  const byUser = (grants: Grant[]) => new Map(grants.map((grant) => [grant.userId, grant]));
+  return new Map(answers.map((answer, form) => [`f${form}`, byUser(JSON.parse(answer))]));
+}
+
+const rows = mergeGrants(readAnswers());
+
+function bareGrid() {
+  const source = new Collection(FormAccessMember);
+  source.loadData(rows);
+  const fields = ["applyToAll", "userId", "view", "edit", "endCount", "endDate"] as const;
+  return new GridModel({ source, columns: fields.map((dataIndex) => ({ dataIndex, text: dataIndex })) });
+}
+
+function manager() {
+  const members = new AccessMembers(forms);
+  members.show(readAnswers());
+  return { members, grid: accessGrid(members) };
+}
+
+const screen = (grid: GridModel<FormAccessMember>) => (
+  <div style={{ height: 600 }}>
+    <Grid grid={grid} />
+  </div>
+);
+
+function now(work: () => unknown): number {
+  flushSync(work);
+  return document.body.offsetHeight;
+}
+
+test("the access manager for 100 documents with 200 people each", async () => {
+  await page.viewport(1024, 1300);
+  UserProfiles.loadData(users);
+  const open = (grid: GridModel<FormAccessMember>) => now(() => draw(screen(grid))) + now(() => draw());
+  await compare("Open", {
+    "bare grid, the merged rows": () => open(bareGrid()),
+    "access manager, from 100 answers": () => open(manager().grid),
+  });
+
+  const [bare, { members, grid }] = [bareGrid(), manager()];
+  now(() =>
+    draw(
+      <>
+        {screen(bare)}
+        {screen(grid)}
+      </>,
+    ),
+  );
+  // Reads what the window's bottom bar shows, as each change makes it do.
+  const change = (work: () => unknown) => [now(work), members.isModified, members.areAllGranted];
+  const tick = ({ rows }: GridModel<FormAccessMember>) =>
+    rows.records[0].set(withAccess(rows.records[0].delete));
+  await compare("One tick", {
+    "bare grid": () => now(() => tick(bare)),
+    "access manager": () => change(() => tick(grid)),
+  });
+
+  const eachBare = (work: (member: FormAccessMember) => void) =>
+    now(() => bare.rows.batch(() => bare.rows.records.forEach(work)));
+  await compare("Grant or revoke for all, and revert", {
+    "bare grid, revoke": () => eachBare((member) => member.set(withAccess(false))),
+    "access manager, revoke": () => change(() => members.setAll(false)),
+    "bare grid, grant": () => eachBare((member) => member.set(withAccess(true))),
+    "access manager, grant": () => change(() => members.setAll(true)),
+    "bare grid, revert": () => eachBare((member) => member.reject()),
+    "access manager, revert": () => change(() => members.revert()),
+  });
+});

@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { FormIO } from "../../data/remoteForms/FormIO";
+import { connectToServer } from "../../data/testing/connectToServer";
+import { UI } from "../../ui/UI";
+import { AccessController } from "./AccessController";
+
+vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+const box = vi.spyOn(UI, "messageBox").mockResolvedValue({ button: "yes", text: "" });
+let server: Awaited<ReturnType<typeof connectToServer>>;
+let forms: FormIO[];
+beforeAll(async () => {
+  server = await connectToServer();
+  const listed: { formId: string }[] = (await server.client.get("form/?search=Orders Spring")).json.forms;
+  forms = await Promise.all(listed.map(({ formId }) => FormIO.load(formId)));
+});
+afterAll(() => server.end());
+
+async function open() {
+  const access = new AccessController({ form: forms });
+  await vi.waitUntil(() => access.members.records.length, 10_000);
+  const { grid, members } = access;
+  const change = (row: number, id: string, value: unknown) => {
+    const column = grid.columns.find(id);
+    return column && grid.editing.change(grid.rows.records[row], column, value);
+  };
+  const eligible = () => members.eligibleFor(members.shown[members.shown.length - 1]);
+  return { access, members, change, eligible };
+}
+
+test("of four requests two fail: they are named, and only they are sent again", async () => {
+  const { access, members, change, eligible } = await open();
+  expect([change(0, "edit", true), members.isModified]).toEqual([false, false]);
+  const [first, second] = eligible();
+  change(0, "userId", first.userId);
+  change(1, "userId", second.userId);
+  expect(members.shown.map(({ userId }) => Boolean(userId))).toEqual([true, true, false]);
+  expect(eligible()).not.toContain(first);
+
+  const refusal = { path: `form/${forms[1].formId}/authorizations/*`, status: 503 };
+  await server.client.order([refusal, refusal]);
+  const log = vi.spyOn(access, "open").mockImplementation(async () => {
+    expect(forms.map(({ permitted }) => permitted.length)).toEqual([2, 0]);
+    server.requests.length = 0;
+    return true as never;
+  });
+  await access.save();
+
+  const failure = { action: "create", title: forms[1].title };
+  expect(log).toHaveBeenCalledExactlyOnceWith("vexo-access-errorlog", {
+    failures: [first, second].map(({ description }) => ({ ...failure, user: description })),
+  });
+  expect(server.requests).toEqual(
+    forms[1].permitted.map((id) => `PUT form/${forms[1].formId}/authorizations/${id}`),
+  );
+  expect([forms[1].permitted.length, access.ended.aborted]).toEqual([2, true]);
+});
+
+test("revoking all asks first, can be reverted, and closing asks only while something would be lost", async () => {
+  const { access, members, change, eligible } = await open();
+  const discard = vi.spyOn(UI, "confirm").mockResolvedValue(false);
+  box.mockResolvedValueOnce({ button: "cancel", text: "" });
+  await access.checkAll();
+  expect([members.areAllGranted, await access.mayClose()]).toEqual([true, true]);
+
+  change(2, "userId", eligible()[0].userId);
+  await access.checkAll();
+  expect([members.areAllGranted, members.records.length, await access.mayClose()]).toEqual([false, 3, false]);
+  expect(discard).toHaveBeenCalledOnce();
+  members.revert();
+  expect(members.isModified).toBe(false);
+
+  change(0, "applyToAll", true);
+  expect([members.areAllGranted, change(0, "edit", true), change(1, "endDate", new Date())]).toEqual([
+    undefined,
+    false,
+    false,
+  ]);
+  await access.save();
+  const stored = (await server.client.get(`form/${forms[0].formId}`)).json.permitted;
+  expect([forms[0].permitted, stored]).toEqual([[members.shown[1].userId], [members.shown[1].userId]]);
+});

@@ -1,0 +1,64 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { answerRequests } from "../../core/testing/answerRequests";
+import { FormIO } from "../../data/remoteForms/FormIO";
+import { Template } from "../../data/templates/Template";
+import { drawScreen } from "../../ui/testing/draw";
+import EmailWindow from "./EmailWindow";
+
+afterEach(() => vi.unstubAllGlobals());
+
+const template = new Template({
+  pages: ["One", "Two", "Closed"].map((caption) => ({ xtype: "page", itemId: `_${caption}`, caption })),
+  accessRestriction: { isBlacklist: true, keys: ["_Closed"] },
+});
+
+async function open() {
+  answerRequests({
+    "users/profile/": { body: [{ userId: "u", name: "Zoë", email: "zoe@x.example" }] },
+    "form/f/attach/": { body: ["a", "b"].map((id) => ({ attachmentId: id, name: `<i>${id}` })) },
+  });
+  const send = vi.fn();
+  const forms = [new FormIO({ formId: "f", title: "Report" })];
+  const { closed } = drawScreen(EmailWindow, { from: "me@x.example", forms, templates: [template], send });
+  await expect.element(page.getByText("<i>b")).toBeVisible();
+  return { send, closed, press: () => page.getByRole("button", { name: "Send Email" }).click() };
+}
+
+test("a wrong address stops the mail, and a second try sends what is ticked then", async () => {
+  const { send, closed, press } = await open();
+  await page.getByRole("combobox", { name: "To" }).fill("nobody");
+  await page.getByLabelText("Subject").click();
+  await press();
+  await expect.element(page.getByText("Invalid email address.")).toBeVisible();
+
+  await page.getByRole("combobox", { name: "To" }).click();
+  await userEvent.keyboard("{Backspace}new@x.example{Enter}zo");
+  await page.getByRole("option", { name: "Zoë <zoe@x.example>" }).click();
+  await page.getByRole("combobox", { name: "Pages" }).click();
+  await expect.poll(() => page.getByRole("option").elements().length).toBe(2);
+  await page.getByRole("option", { name: "Two" }).click();
+  await page.getByLabelText("Subject").click();
+  await page.getByText("<i>a").click();
+  send.mockRejectedValueOnce(undefined);
+  await press();
+  await page.getByText("<i>a").click();
+  await page.getByText("<i>b").click();
+  await press();
+  await closed;
+  expect(send.mock.calls.map(([{ attachmentIds }]) => attachmentIds)).toEqual([["a"], ["b"]]);
+  expect(send.mock.lastCall?.[0]).toMatchObject({
+    to: ["new@x.example", "zoe@x.example"],
+    bcc: ["me@x.example"],
+    printRangePageIds: ["_Two"],
+  });
+});
+
+test("on a phone, a contact's addresses are added", async () => {
+  const emails = [{ value: "a@x.example" }, { value: "b@x.example" }];
+  vi.stubGlobal("vexoPhoneShell", { contacts: { pick: async () => ({ emails }) } });
+  await open();
+  await page.getByRole("button", { name: "Contacts for Cc" }).click();
+  await expect.element(page.getByText("2 email addresses found.")).toBeVisible();
+  await expect.element(page.getByText("b@x.example")).toBeVisible();
+});

@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { FormIO } from "../../data/remoteForms/FormIO";
+import { Templates } from "../../data/templates/Templates";
+import { connectToServer } from "../../data/testing/connectToServer";
+import type { AnyController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { BatchSharingController } from "./BatchSharingController";
+import { SharingController } from "./SharingController";
+
+vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
+vi.spyOn(UI, "confirm").mockResolvedValue(true);
+const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+let server: Awaited<ReturnType<typeof connectToServer>>;
+let templateId: string;
+beforeAll(async () => {
+  server = await connectToServer();
+  [{ templateId }] = (await server.client.get("form/?search=FO-10244")).json.forms;
+  Templates.loadData([{ id: "1", templateId }]);
+});
+afterAll(() => server.end());
+
+async function newForm(title: string, supplier = "LOT"): Promise<FormIO> {
+  const { json } = await server.client.post("form/", {
+    templateId,
+    title,
+    data: [{ k: "supplier", v: supplier }],
+  });
+  return FormIO.load(json.formId);
+}
+
+async function loaded<C extends AnyController>(controller: C): Promise<C> {
+  await vi.waitUntil(() => !controller.isBusy, 10_000);
+  server.requests.length = 0;
+  return controller;
+}
+
+function addFirst(sharing: SharingController): void {
+  sharing.selectedPartner = sharing.offered[0].tenantId;
+  sharing.addSelectedPartner();
+}
+
+test("a batch names what has failed, and an unlinked document forgets its partner", async () => {
+  const forms = [await newForm("A"), await newForm("<b>B"), await newForm("C", "other")];
+  const batch = await loaded(new BatchSharingController({ forms, templateId }));
+  expect(batch.isAllFormsValid).toBe(false);
+  batch.rows.records[2].set({ targetTenantId: batch.options[0].tenantId });
+  await server.client.order({ path: `form/${forms[1].formId}/sync/*`, status: 403 });
+  await batch.share();
+  expect(alert).toHaveBeenCalledExactlyOnceWith(
+    "Result",
+    "2 documents successfully shared.<br>1 document failed to share.<br>• &lt;b&gt;B",
+  );
+
+  const again = await loaded(new BatchSharingController({ forms, templateId }));
+  expect(again.rows.records.map(({ shareState }) => shareState)).toEqual(["notShared", "shared", "shared"]);
+  await again.unsync(again.rows.records[1]);
+  expect(forms[0]).toMatchObject({ sync: null, editable: true });
+  expect(again.rows.records[1].shareState).toBe("notShared");
+});
+
+test("the one partner is linked and unlinked, and a pending one can't be changed", async () => {
+  const form = await newForm("D");
+  const linking = await loaded(new SharingController({ form }));
+  addFirst(linking);
+  await linking.confirmChanges();
+  expect([form.sync?.name, linking.ended.aborted]).toEqual(["Lotus Garment Works", true]);
+
+  const unlinking = await loaded(new SharingController({ form }));
+  unlinking.toggleRemoval(unlinking.listed[0]);
+  await unlinking.confirmChanges();
+  expect([form.sync, unlinking.canAdd, unlinking.ended.aborted]).toEqual([null, true, false]);
+
+  vi.spyOn(unlinking, "open").mockResolvedValue({ shortName: "Invited" } as never);
+  await unlinking.invitePartner();
+  const pending = await loaded(new SharingController({ form }));
+  expect([pending.listed[0].name, pending.hasUserChanges, pending.canAdd]).toEqual(["Invited", false, false]);
+});
+
+test("of several partners, one whose request fails keeps its mark, and a removed one is never shared again", async () => {
+  Templates.loadData([{ id: "1", templateId, isMultiPartnerSharing: true }]);
+  const form = await newForm("E");
+  const adding = await loaded(new SharingController({ form }));
+  addFirst(adding);
+  await server.client.order({ path: "forms/*", status: 503 });
+  await adding.confirmChanges();
+  expect([adding.listed[0].change, adding.ended.aborted]).toEqual(["new", false]);
+  await adding.confirmChanges();
+  expect(form.partners).toMatchObject([{ locked: false }]);
+
+  const removing = await loaded(new SharingController({ form }));
+  const [partner] = removing.listed;
+  partner.toggleLock();
+  removing.toggleRemoval(partner);
+  await removing.confirmChanges();
+  expect(server.requests).toEqual([`DELETE forms/${form.formId}/share/${partner.tenantId}`]);
+});
