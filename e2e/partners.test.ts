@@ -104,6 +104,11 @@ test("a pasted table gives links, and a link opened on another device becomes an
   await expectAccessible(page);
   await press("Save");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
+  await open("Service Accounts");
+  await row("Dun & Co").getByText("Dun & Co").click();
+  await press("Go To");
+  await page.getByRole("button", { name: "User menu Dun & Co" }).waitFor();
+
   page = await signIn(await vexo.newDevice());
   await page.getByRole("tab", { name: "Orvane" }).click();
   await open("Account Settings");

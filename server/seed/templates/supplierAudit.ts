@@ -226,7 +226,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                 label: "Certificates",
                 width: 40,
               },
-              { xtype: "invitepartner" },
+              { xtype: "invitepartner", width: 40 },
             ],
           },
         ],

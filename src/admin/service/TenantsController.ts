@@ -2,6 +2,7 @@ import { Collection } from "../../base/records/Collection";
 import { loaded } from "../../base/records/records";
 import { html } from "../../base/text/html";
 import { Account } from "../../core/session/Account";
+import { deployment } from "../../core/settings/deployment";
 import { ServiceTenant } from "../../data/tenants/ServiceTenant";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { CellSelection } from "../../ui/grid/selection/CellSelection";
@@ -68,8 +69,11 @@ export class TenantsController extends ViewController<TenantsInputs> {
 
   goTo = async () => {
     const { clientId, name } = this.grid.selected ?? {};
+    if (!clientId) return;
     await this.attempt(async () => {
-      if (!(await Account.loginAD(clientId))) return;
+      // An installation without Microsoft accounts goes on with the session that it has.
+      if (!deployment.microsoftClientId) await Account.switch(clientId);
+      else if (!(await Account.loginAD(clientId))) return;
       this.end();
       UI.ghostMsg(html`Switched to:<br><br>${name}`);
     });
