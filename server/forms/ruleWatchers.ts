@@ -10,8 +10,9 @@ import { meetsConditions } from "./meetsConditions.ts";
 export function ruleWatchers(store: Store, form: Form): Pick<WatchlistRule, "userId" | "tenantId">[] {
   const rules = store.watchlistRules.where(({ templateId, userId, tenantId, restrictor }) => {
     const user = templateId === form.content.templateId ? store.users.get(userId) : undefined;
-    const tenant = user && !user.del && tenantsOf(user, store).find((each) => each.tenantId === tenantId);
-    if (!tenant || !tenant.features.watchlist) return false;
+    if (!user || user.del) return false;
+    const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
+    if (!tenant?.features.watchlist) return false;
     const access = new FormAccess(
       store,
       new Caller({ sessionId: "", userId, tenantId, expiry: 0 }, user, tenant),

@@ -18,8 +18,9 @@ export function formGroupColumns(isAdminView: boolean, remove: (group: ManageFor
       flex: 1,
       minWidth: 180,
       emptyCellText: "Input name",
+      cellWrap: true,
       render: drawName,
-      editor: {},
+      editor: { xtype: "textfield", selectOnFocus: true },
     }),
     textColumn({
       text: "Group Description",
@@ -62,7 +63,7 @@ function adminColumns(): Columns {
     textColumn({
       text: "Created By",
       id: "createdByUserId",
-      width: 180,
+      width: 210,
       cellWrap: true,
       value: (group) => userDescriptions.nameOf(group.createdByUserId) ?? "",
     }),

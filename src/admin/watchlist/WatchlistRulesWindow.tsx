@@ -10,7 +10,7 @@ export default view(WatchlistRulesController, ({ grid }: WatchlistRulesControlle
     title="Watchlist Rules"
     grid={grid}
     width={width}
-    height={pageSize.height}
+    height="100%"
     fullScreen={pageSize.width < width}
   />
 ));

@@ -1,0 +1,110 @@
+import type { Page } from "playwright-core";
+import sharp from "sharp";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { expectAccessible } from "./accessibility.ts";
+import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+
+let vexo: Vexo;
+let page: Page;
+
+beforeAll(async () => {
+  vexo = await openVexo();
+  page = await signIn(await vexo.newDevice());
+  page.setDefaultTimeout(15_000);
+});
+afterAll(() => vexo.end());
+
+const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).last().click();
+const pick = (name: string) => page.getByRole("option", { name, exact: true }).click();
+const choose = (name: string) => page.getByRole("menuitem", { name }).click();
+const saved = () => expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
+
+async function open(entry: string) {
+  await press(/User menu/);
+  await choose(entry);
+}
+
+async function type(text: string, key: string) {
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.type(text);
+  await page.keyboard.press(key);
+}
+
+test("a new group is offered for documents as soon as its window is closed", async () => {
+  await open("Group Settings");
+  await page.getByText("Input name").click();
+  await type("Été <b>", "Enter");
+  await saved();
+  await expectAccessible(page);
+  await press("Close");
+  await press("Load Latest");
+  await page.getByRole("button", { name: "Document menu" }).first().click();
+  await choose("Groups");
+  await page.getByRole("dialog").getByText("Été <b>").waitFor();
+  await press("Close");
+});
+
+test("a watchlist rule takes a filter on its template's fields only", async () => {
+  await open("Watchlist Settings");
+  await page.getByText("Select template").click();
+  await pick("Final Inspection");
+  await page.getByText("Input filter (optional)").first().click();
+  await type("Nonsense>5", "Tab");
+  await page.getByText("Invalid filter").first().waitFor();
+  await type("lot>5", "Tab");
+  await saved();
+  await press("Close");
+  await open("Watchlist Settings");
+  await page.getByText(/^Lot.*>5$/).waitFor();
+  await expectAccessible(page);
+  await press("Delete rule");
+  await press("Yes");
+  await expect.poll(() => page.getByText("Input filter (optional)").count()).toBe(1);
+  await press("Close");
+});
+
+test("a template's raw settings count on this device at once", async () => {
+  await press("Administration");
+  await choose("Manage Templates");
+  await page.getByRole("toolbar", { name: "Templates" }).getByLabel("Search").fill("Final Inspection");
+  await page.keyboard.press("Enter");
+  await page.getByRole("row", { name: "Final Inspection" }).getByLabel("Template menu").click();
+  await page.getByRole("menuitem", { name: "Copy" }).waitFor();
+  await page.keyboard.press("Shift+A");
+  await choose("Raw Settings");
+  await page.getByPlaceholder("Select...").click();
+  await pick("Chat Settings");
+  await page.getByLabel("JSON", { exact: true }).fill('{ "isDisabled": true }');
+  const synced = page.waitForResponse(/api\/template\/[0-9a-f]{24}\?/);
+  await press("Save");
+  expect((await (await synced).json()).chatSettings).toEqual({ isDisabled: true });
+  await expectAccessible(page);
+  await press("Close");
+  await page.getByRole("tab", { name: "Portal" }).click();
+});
+
+test("name, photo and number format count without a new sign-in; a failed photo keeps the window", async () => {
+  await open("My Settings");
+  const red = sharp({ create: { width: 300, height: 200, channels: 3, background: "red" } });
+  const file = { name: "me.png", mimeType: "image/png", buffer: await red.png().toBuffer() };
+  await page.getByRole("dialog").locator("input[type=file]").setInputFiles(file);
+  await page.getByRole("img", { name: "Picture" }).waitFor();
+  await page.getByLabel("Name").fill("Åse Berg");
+  await page.getByRole("combobox", { name: "Number Format" }).click();
+  await pick("0.000,00");
+  await expectAccessible(page);
+  await page.route("**/settings/photo", (route) => route.abort(), { times: 1 });
+  await press("Save");
+  await page.getByText("No internet connection").waitFor();
+  await press("Save");
+  await page.locator("[data-initials=ÅB]").waitFor();
+
+  await open("My Settings");
+  const photo = page.getByRole("img", { name: "Picture" });
+  await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(100);
+  expect(await photo.getAttribute("src")).toMatch(/^http/);
+  const delay = page.getByPlaceholder("No reminder");
+  await delay.fill("1,50");
+  await delay.blur();
+  await expect.poll(() => delay.inputValue()).toBe("1,5");
+});
