@@ -4,10 +4,11 @@ import fastifyCookie from "@fastify/cookie";
 import fastifyMultipart from "@fastify/multipart";
 import fastifyWebsocket from "@fastify/websocket";
 import Fastify, { type FastifyInstance } from "fastify";
+import { customPageFrame } from "../src/base/page/customPageFrame.ts";
 import { openFileStore } from "./files/openFileStore.ts";
 import { answerErrors } from "./http/answerErrors.ts";
 import { readJson } from "./http/readJson.ts";
-import { securityHeaders } from "./http/securityHeaders.ts";
+import { customPageHeaders, securityHeaders } from "./http/securityHeaders.ts";
 import { serveApplication } from "./http/serveApplication.ts";
 import { openOutbox } from "./openOutbox.ts";
 import { serveApi } from "./routes/serveApi.ts";
@@ -66,7 +67,9 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
   };
-  app.addHook("onRequest", async (_request, reply) => void reply.headers(securityHeaders));
+  app.addHook("onRequest", async ({ url }, reply) => {
+    reply.headers(url === customPageFrame.path ? customPageHeaders : securityHeaders);
+  });
   await app.register(fastifyCompress);
   await app.register(fastifyCookie);
   await app.register(fastifyMultipart);

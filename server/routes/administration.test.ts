@@ -86,24 +86,6 @@ test("saved filters keep their order and count what they find", async () => {
   expect((await admin.get("userfilter/")).json.children[0]).toMatchObject({ name: "Rejected", index: 0 });
 });
 
-test("a data view lays documents out as rows", async () => {
-  const { admin } = examples;
-  const views = (await admin.get("dataviews/lists/")).json;
-  const { dataViewId } = views.find((view: { name: string }) => view.name === "All Findings");
-  const [form] = (await admin.get("form/?search=open seam")).json.forms;
-  expect((await admin.post("dataviews/info", { templateIds: [form.templateId] })).json).toContainEqual(
-    expect.objectContaining({ dataViewId }),
-  );
-  const query = { dataViewId, formIds: [form.formId], format: "flat" };
-  const [row] = (await admin.post("dataviews/query", query)).json.projection.data;
-  expect(row).toMatchObject({
-    _formIds: [form.formId],
-    order: "FO-10231",
-    "findings.0.defect": "Open seam",
-    "findings.1.pieces": 2,
-  });
-});
-
 test("watchers hear of changes until they dismiss them", async () => {
   const { admin, inspector } = examples;
   const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;

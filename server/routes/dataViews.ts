@@ -1,47 +1,105 @@
+import { Type } from "typebox";
+import { nestFlatData } from "../../src/base/values/expandFlatData.ts";
+import { filterRows, rowFilter, rowOrder, sortRows } from "../dataViews/arrangeRows.ts";
+import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
+import { Projection } from "../dataViews/Projection.ts";
+import { signedAddress } from "../files/signedAddresses.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
-import { projectForms } from "../forms/projectForms.ts";
 import type { Api } from "../http/Api.ts";
-import { Refusal } from "../http/Refusal.ts";
-import { object, some, takes, text, texts } from "../http/schemas.ts";
+import { ownItem } from "../http/ownItems.ts";
+import { count, list, object, some, takes, text, texts } from "../http/schemas.ts";
+import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import type { StoredDataView } from "../store/records.ts";
+import { mustKnowIds } from "../session/mustKnowIds.ts";
 
-/** Without `formIds` it is about all documents of the view's templates. */
-const dataViewQuery = object({ dataViewId: text }, { formIds: texts });
+const dataViewQuery = object(
+  { dataViewId: text },
+  {
+    /** All documents when there are none. */
+    formIds: texts,
+    format: Type.Enum(["flat", "nested"]),
+    page: Type.Integer({ minimum: 1 }),
+    /** All rows when not given. */
+    pageSize: count,
+    start: count,
+    sorting: list(rowOrder, { maxItems: 20 }),
+    filters: list(rowFilter, { maxItems: 100 }),
+  },
+);
 
-/** Values of many documents as one table, to look at or to choose from. */
+/** Values of many documents as one table, to look at or to choose from. Administrators define them. */
 export function dataViewRoutes(app: Api, { store }: Server): void {
-  app.get("/dataviews/lists", async ({ caller }) => viewsOf(caller).map(described));
+  serveCollection(app, store.dataViews, {
+    path: "/dataviews",
+    body: dataViewDefinition,
+    readers: [],
+    writers: [],
+    beforeStoring(view, caller, stored) {
+      const templatesOf = (each: StoredDataView) => ({
+        templateIds: new Projection(store, each).templateIds,
+      });
+      mustKnowIds(store, caller, templatesOf(view), stored && templatesOf(stored));
+      return view;
+    },
+  });
 
+  app.get("/dataviews/lists", async ({ caller }) =>
+    viewsOf(caller)
+      .filter((view) => !view.customViewBaseUrl)
+      .map(described),
+  );
+
+  /** Answers all that apply, whatever page is asked for: a menu has no second one. */
   app.post(
     "/dataviews/info",
     takes(some({ templateIds: texts, dataViewIds: texts })),
-    async ({ caller, body: { templateIds = [], dataViewIds = [] } }) => {
-      return viewsOf(caller)
-        .filter((view) => dataViewIds.length === 0 || dataViewIds.includes(view.dataViewId))
-        .filter((view) => templateIds.length === 0 || templateIds.some((id) => view.templateIds.includes(id)))
-        .map((view) => ({ ...described(view), projection: {} }));
-    },
+    async ({ caller, body: { templateIds = [], dataViewIds = [] } }) =>
+      viewsOf(caller)
+        .filter((view) =>
+          dataViewIds.length ? dataViewIds.includes(view.dataViewId) : view.isSelection !== false,
+        )
+        .filter((view) => templateIds.length === 0 || appliesTo(view, templateIds))
+        .map(described),
   );
 
-  app.post("/dataviews/query", takes(dataViewQuery), async ({ caller, body }) => {
-    const view = viewsOf(caller).find((each) => each.dataViewId === body.dataViewId);
-    if (!view) throw new Refusal(404, "This data view doesn't exist any more.");
-    const access = new FormAccess(store, caller);
-    const forms = access.select(
-      store.forms.has("template", view.templateIds),
-      body.formIds?.length ? store.forms.is(body.formIds) : undefined,
-    );
-    const data = projectForms(access, forms, view);
-    return { id: view.dataViewId, projection: { fields: described(view).fields, data }, total: data.length };
+  app.post("/dataviews/query", takes(dataViewQuery), async (request) => {
+    const { caller, body } = request;
+    const view = ownItem(store.dataViews, caller, body.dataViewId, "data view");
+    const projection = new Projection(store, view);
+    const { fields } = projection;
+    const addressOf = (fileId: string) => signedAddress(request, { fileId });
+    const all = projection.rows(new FormAccess(store, caller), body.formIds, addressOf);
+
+    const { filters = [], sorting = [], page = 1, pageSize = all.length, start } = view.isTql ? body : {};
+    const rows = sortRows(filterRows(all, filters, fields), sorting);
+    const first = start ?? (page - 1) * pageSize;
+    const shown = rows.slice(first, first + pageSize);
+    return {
+      id: view.dataViewId,
+      projection: { fields, data: body.format === "nested" ? shown.map(nestFlatData) : shown },
+      total: view.omitTotal ? undefined : rows.length,
+    };
   });
 
   function viewsOf(caller: Caller): StoredDataView[] {
     return store.dataViews.where((view) => view.tenantId === caller.tenantId);
   }
-}
 
-function described({ dataViewId, name, isTql, fields, gridView }: StoredDataView) {
-  return { dataViewId, name, isTql, fields: fields.map(({ name, type }) => ({ name, type })), gridView };
+  function appliesTo(view: StoredDataView, templateIds: readonly string[]): boolean {
+    const own = view.templateIds?.length ? view.templateIds : new Projection(store, view).templateIds;
+    return view.isGlobal || own.some((id) => templateIds.includes(id));
+  }
+
+  function described(view: StoredDataView) {
+    const { dataViewId, name, isTql = false, gridView, customViewBaseUrl } = view;
+    return {
+      dataViewId,
+      name,
+      isTql,
+      fields: new Projection(store, view).fields,
+      gridView,
+      customViewBaseUrl,
+    };
+  }
 }

@@ -1,11 +1,11 @@
 import { Const } from "../../src/base/reference/Const.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { StoredDataView } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { SyncSetting, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import type { Companies } from "./seedCompanies.ts";
+import { seedInspectionViews } from "./seedDataViews.ts";
 import type { Lists } from "./seedLists.ts";
 import type { Roles } from "./seedRoles.ts";
 import { finalInspection } from "./templates/finalInspection.ts";
@@ -36,78 +36,7 @@ export function seedTemplates(store: Store, { outfitter }: Companies, lists: Lis
     });
   const listOf = (listId: string) => store.lists.get(listId) ?? store.dataViews.get(listId);
 
-  const audited: StoredDataView = store.dataViews.put({
-    dataViewId: newId(),
-    tenantId,
-    name: "Audited Suppliers",
-    isTql: false,
-    templateIds: [auditId],
-    fields: [
-      { name: "supplier", type: "string", key: "supplier-display" },
-      { name: "date", type: "date", key: "date" },
-      { name: "score", type: "number", key: "score" },
-    ],
-    gridView: {
-      canOpenForm: true,
-      columns: [
-        { dataIndex: "supplier", text: "Supplier" },
-        { dataIndex: "date", text: "Date" },
-        { dataIndex: "score", text: "Score in %" },
-      ],
-    },
-  });
-  store.dataViews.put({
-    dataViewId: newId(),
-    tenantId,
-    name: "All Findings",
-    isTql: false,
-    templateIds: [inspectionId],
-    fields: [
-      { name: "order", type: "string", key: "order" },
-      { name: "findings.defect", type: "string", key: "findings.defect-display" },
-      { name: "findings.severity", type: "string", key: "findings.severity" },
-      { name: "findings.pieces", type: "number", key: "findings.pieces" },
-    ],
-    gridView: {
-      canOpenForm: true,
-      showTags: true,
-      columns: [
-        { dataIndex: "order", text: "Order No." },
-        { dataIndex: "findings.defect", text: "Defect" },
-        { dataIndex: "findings.severity", text: "Severity" },
-        { dataIndex: "findings.pieces", text: "Pieces" },
-      ],
-    },
-  });
-  // Without columns it serves as a list only: no link can lead to it.
-  store.dataViews.put({
-    dataViewId: newId(),
-    tenantId,
-    name: "Inspected Orders",
-    isTql: false,
-    templateIds: [inspectionId],
-    fields: [{ name: "order", type: "string", key: "order" }],
-    gridView: { columns: [] },
-  });
-  const orders = store.dataViews.put({
-    dataViewId: newId(),
-    tenantId,
-    name: "Earlier Inspections",
-    isTql: false,
-    templateIds: [inspectionId],
-    fields: [
-      { name: "order", type: "string", key: "order" },
-      { name: "date", type: "date", key: "date" },
-      { name: "result", type: "string", key: "result" },
-    ],
-    gridView: {
-      columns: [
-        { dataIndex: "order", text: "Order No." },
-        { dataIndex: "date", text: "Date" },
-        { dataIndex: "result", text: "Result" },
-      ],
-    },
-  });
+  const { audited, orders } = seedInspectionViews(store, tenantId, inspectionId, auditId);
 
   const audit = save(auditId, supplierAudit({ lists, roles }), {
     mergeTemplates: [

@@ -220,10 +220,10 @@ function orderedGrid(): GridModel<Report> {
   });
 }
 
-const paging = new Paging(async (page, pageSize) => ({
-  displayCount: Math.min(pageSize, 57 - (page - 1) * pageSize),
-  dataCount: 57,
-}));
+const paging = new Paging(async (page, pageSize) => {
+  const count = Math.min(pageSize, 57 - (page - 1) * pageSize);
+  return { records: Array.from({ length: count }, () => new Entity()), count, total: 57 };
+});
 paging.load();
 
 const Draw = () => (

@@ -17,6 +17,12 @@ export const sampleReview: TemplateDraft = {
     page("Sample", [
       ...styleFields(),
       field("textfield", "stage", "Stage"),
+      field("vexo-tagfield", "tests", "Lab Tests", {
+        indexed: false,
+        dataListT: "report",
+        isLookup: true,
+        showAdvancedSearch: true,
+      }),
       field("textarea", "comments", "Comments", { indexed: false }),
       { xtype: "photofield", key: "photo", keyName: "Photo", label: "Photo", width: 320, height: 240 },
     ]),
@@ -34,6 +40,7 @@ export const labTest: TemplateDraft = {
   pages: [
     page("Fabric", [
       ...styleFields(),
+      field("textfield", "report", "Report Number"),
       field("numberfield", "column", "Water Column in mm"),
       { xtype: "checkbox", key: "passed", keyName: "Passed", boxLabel: "Passed", indexed: true },
     ]),

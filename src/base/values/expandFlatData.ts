@@ -1,33 +1,100 @@
 type Row = Readonly<Record<string, unknown>>;
 
-const INNER_VALUE = /^([^.]+)\.(\d+)\.(.+)$/;
-
-/**
- * The table rows that a row of a flat answer stands for: one for each item of its inner lists, with the values
- * around it. "items.0.qty" becomes "items.qty".
- */
-export function expandFlatData(row: Row): Row[] {
-  const own: Record<string, unknown> = {};
-  // Items by their positions: an object lists whole numbers in order.
-  const lists = new Map<string, Record<string, Record<string, unknown>>>();
-  for (const [key, value] of Object.entries(row)) {
-    const [, list, position, name] = INNER_VALUE.exec(key) ?? [];
-    if (!list) {
-      own[key] = value;
-      continue;
-    }
-    const items = lists.get(list) ?? {};
-    lists.set(list, items);
-    items[position] = { ...items[position], [name]: value };
-  }
-  const inner = [...lists].flatMap(([list, items]) =>
-    Object.values(items)
-      .flatMap(expandFlatData)
-      .map((item) => ({ ...own, ...under(list, item) })),
-  );
-  return inner.length > 0 ? inner : [own];
+/** A row taken apart: its own values, and the items of its lists in their order. */
+interface Parts {
+  own: [name: string, value: unknown][];
+  lists: [name: string, items: readonly Row[]][];
 }
 
-function under(list: string, item: Row): Row {
-  return Object.fromEntries(Object.entries(item).map(([name, value]) => [`${list}.${name}`, value]));
+/** These tell where a row comes from. They are lists, but make no rows. */
+const origins = ["_formIds", "_formTags"];
+
+/**
+ * The table rows that a row with keys like "items.0.qty" stands for: one for each item of its innermost lists, with
+ * the values around it, under names like "items.qty". Lists side by side follow each other. The values of an inline
+ * field make no rows: they are gathered into one list, which every row gets.
+ */
+export function expandFlatData(row: Row, inlineFields: readonly string[] = []): Row[] {
+  return expand(row, splitFlat, inlineFields);
+}
+
+/** Like `expandFlatData`, for a row that holds its lists as lists of objects. */
+export function expandNestedData(row: Row, inlineFields: readonly string[] = []): Row[] {
+  return expand(row, splitNested, inlineFields);
+}
+
+/** Turns keys like "items.0.qty" into lists of objects. */
+export function nestFlatData(row: Row): Row {
+  const { own, lists } = splitFlat(row);
+  return Object.fromEntries([...own, ...lists.map(([name, items]) => [name, items.map(nestFlatData)])]);
+}
+
+function expand(root: Row, split: (row: Row) => Parts, inlineFields: readonly string[]): Row[] {
+  const rows: Record<string, unknown>[] = [];
+  const gathered = new Map<string, unknown[]>();
+  visit(root, "", {});
+  for (const [name, values] of gathered) for (const row of rows) row[name] = values;
+  return rows;
+
+  function visit(item: Row, path: string, around: Row): void {
+    const { own, lists } = split(item);
+    const values = Object.assign<Record<string, unknown>, Row>({}, around); // grows faster than a spread copy
+    let makesRow = path === "";
+    for (const [key, value] of own) {
+      const name = path + key;
+      if (path && inlineFields.includes(name)) append(gathered, name, value);
+      else {
+        values[name] = value;
+        makesRow = true;
+      }
+    }
+    const before = rows.length;
+    for (const [name, items] of lists) for (const inner of items) visit(inner, `${path}${name}.`, values);
+    if (makesRow && rows.length === before) rows.push(values);
+  }
+}
+
+function splitFlat(row: Row): Parts {
+  const own: Parts["own"] = [];
+  const lists = new Map<string, Map<number, Record<string, unknown>>>();
+  for (const key of Object.keys(row)) {
+    const nameEnd = key.indexOf(".");
+    if (nameEnd < 0) {
+      own.push([key, row[key]]);
+      continue;
+    }
+    const index = Number.parseInt(key.slice(nameEnd + 1), 10);
+    if (Number.isNaN(index) || index < 0) continue;
+    const name = key.slice(0, nameEnd);
+    const indexEnd = key.indexOf(".", nameEnd + 1);
+    const items = lists.get(name) ?? new Map();
+    const item = items.get(index) ?? {};
+    item[indexEnd < 0 ? "" : key.slice(indexEnd + 1)] = row[key];
+    lists.set(name, items.set(index, item));
+  }
+  return { own, lists: [...lists].map(([name, items]) => [name, inOrder(items)]) };
+}
+
+function splitNested(row: Row): Parts {
+  const parts: Parts = { own: [], lists: [] };
+  for (const [name, value] of Object.entries(row)) {
+    if (Array.isArray(value) && !origins.includes(name) && value.every(isRow))
+      parts.lists.push([name, value]);
+    else parts.own.push([name, value]);
+  }
+  return parts;
+}
+
+function isRow(value: unknown): value is Row {
+  return typeof value === "object" && value !== null;
+}
+
+function inOrder(items: ReadonlyMap<number, Row>): Row[] {
+  return [...items].sort(([a], [b]) => a - b).map(([, item]) => item);
+}
+
+function append(lists: Map<string, unknown[]>, name: string, value: unknown): void {
+  const list = lists.get(name);
+  if (list) list.push(value);
+  else lists.set(name, [value]);
 }

@@ -1,3 +1,4 @@
+import { expandFlatData, expandNestedData } from "../../base/values/expandFlatData";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import type { DataViewField } from "./DataViewInfo";
@@ -14,6 +15,8 @@ export interface DataViewQuery {
   /** From 1. Without a page, all rows come. */
   page?: number;
   pageSize?: number;
+  /** The place of the page's first row, from 0. */
+  start?: number;
   filters?: readonly { field: string; op: string; value: unknown }[];
   sorting?: readonly { field: string; order: "ascending" | "descending" }[];
 }
@@ -29,6 +32,14 @@ export interface DataViewAnswer {
 export const DataViewService = {
   async query(query: DataViewQuery): Promise<DataViewAnswer> {
     await Account.ensureLogin();
-    return Request.post<DataViewAnswer>({ url: "dataviews/query", jsonData: query });
+    return Request.post<DataViewAnswer>({ url: "dataviews/query", jsonData: query, accepts: hasRows });
   },
+
+  expandFlatData,
+  expandNestedData,
 };
+
+function hasRows(body: unknown): boolean {
+  const { success, projection } = Object(body);
+  return success !== false && success !== "false" && Array.isArray(projection?.data);
+}

@@ -15,14 +15,20 @@ const forms = [
 
 test("each data view of the documents' templates opens for all these documents", async () => {
   const dataView = new DataViewInfo({ dataViewId: "v", name: "Findings" });
-  const findFor = vi.spyOn(DataViewInfo, "findFor").mockResolvedValueOnce([dataView]).mockResolvedValue([]);
+  const page = new DataViewInfo({ dataViewId: "p", customViewBaseUrl: "https://pages.example" });
+  const findFor = vi
+    .spyOn(DataViewInfo, "findFor")
+    .mockResolvedValueOnce([dataView, page])
+    .mockResolvedValue([]);
   const open = vi.fn();
   const entries = dataViewMenu(forms, { open } as unknown as AnyController) as () => Promise<MenuItem[]>;
 
-  const [entry] = await entries();
+  const [entry, pageEntry] = await entries();
   expect(findFor).toHaveBeenCalledWith({ templateIds: ["t1", "t2"] });
   entry.run?.();
   const inputs = { title: "Findings", dataView, formIds: ["f1", "f2", "f3"] };
   expect(open).toHaveBeenCalledWith("vexo-dataview-grid", inputs);
+  pageEntry.run?.();
+  expect(open).toHaveBeenLastCalledWith("vexo-dataview-custom", { dataView: page, formIds: inputs.formIds });
   expect(await entries()).toEqual([{ text: "(none)", disabled: true }]);
 });

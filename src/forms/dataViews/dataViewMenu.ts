@@ -12,7 +12,11 @@ export function dataViewMenu(forms: readonly AbstractForm[], screen: AnyControll
     if (dataViews.length === 0) return [{ text: "(none)", disabled: true }];
     return dataViews.map((dataView) => {
       const title = dataView.name ?? "";
-      return { text: title, run: () => screen.open("vexo-dataview-grid", { title, dataView, formIds }) };
+      const run = () =>
+        dataView.customViewBaseUrl
+          ? screen.open("vexo-dataview-custom", { dataView, formIds })
+          : screen.open("vexo-dataview-grid", { title, dataView, formIds });
+      return { text: title, run };
     });
   };
 }

@@ -1,9 +1,18 @@
-import { expandFlatData } from "../../base/values/expandFlatData";
+import { action, observable } from "mobx";
+import { wait } from "../../base/dates/clock";
+import { app } from "../../core/app";
+import type { CurrentUser } from "../../core/session/CurrentUser";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
+import { FormService } from "../../data/documents/FormService";
+import { findTemplate } from "../../data/templates/findTemplate";
+import type { FollowUpAction } from "../../forms/formEvents";
+import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import type { AnyController } from "../../ui/screens";
+import type { Inputs } from "../../ui/screens/directory";
+import { UI } from "../../ui/UI";
+import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
-import { rowsGrid } from "./rowsGrid";
 
 export interface GridWindowInputs {
   title: string;
@@ -12,15 +21,103 @@ export interface GridWindowInputs {
   formIds: readonly string[];
 }
 
+/** Milliseconds that the window still covers the page while a document takes the portal's place. */
+const LEAVING_TIME = 300;
+
 /** Shows what a data view makes of some documents. */
 export class GridWindowController extends RowsController<GridWindowInputs> {
-  constructor(inputs: GridWindowInputs, parent?: AnyController) {
-    super(inputs, parent);
-    void this.showGrid(async () => {
-      const { dataView, formIds } = this.inputs;
-      const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;
-      const { projection } = await DataViewService.query(query);
-      return rowsGrid(dataView, projection.data.flatMap(expandFlatData));
+  /** Out of sight while the document of a row is open. */
+  @observable accessor isAway = false;
+  @observable accessor hasExports = false;
+  #isFormOpen = false;
+
+  constructor(inputs: GridWindowInputs, opener?: AnyController) {
+    // A row's document replaces the screen that has opened the window, which must outlive it.
+    super(inputs, outermost(opener));
+    const { dataView, formIds } = inputs;
+    const userId = this.inherited("currentUser")?.userId;
+    const endForOthers = (signedIn: boolean, user: CurrentUser) => {
+      if (!signedIn || user.userId !== userId) this.end();
+    };
+    app.on("userchange", endForOthers, this.ended);
+    app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
+
+    const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;
+    void this.showRows({
+      dataView,
+      formIds,
+      gridView: dataView.gridView ?? {},
+      fields: dataView.fields,
+      lastColumn: dataView.gridView?.canOpenForm ? openColumn(this.openForm) : undefined,
+      loadAll: async () => (await DataViewService.query(query)).projection,
     });
   }
+
+  openForm = ({ formId = "" }: RowRecord) =>
+    this.attempt(async () => {
+      const form = await FormService.getView(formId);
+      if (this.ended.aborted) return;
+      if (!findTemplate(form.templateId)) return UI.ghostMsg("Template not available.");
+      this.#isFormOpen = true;
+      app.fire("openform", form, { noDataViews: true });
+      await wait(LEAVING_TIME);
+      this.#leave();
+    });
+
+  @action
+  exportToExcel(): void {
+    const { dataView, formIds } = this.inputs;
+    const shown = this.grid?.columns.shown.filter(({ settings }) => settings.dataIndex) ?? [];
+    if (!shown.length) {
+      UI.ghostMsg("No visible columns to export.");
+      return;
+    }
+    const [sorter] = this.grid?.rows.sorters ?? [];
+    const key = shown.find(({ id }) => id === sorter?.id)?.settings.dataIndex;
+    const body = {
+      formIds,
+      dataViewId: dataView.dataViewId,
+      columns: shown.map(({ settings, label }) => ({ dataIndex: settings.dataIndex, name: label })),
+      sort: key && { key, order: sorter.descending ? "desc" : "asc" },
+    };
+    const description = `1x Excel ${dataView.name ?? ""}`;
+    this.hasExports = true;
+    this.openDownloads([{ kind: "excel/exportcolumnsdataview", body, icon: "file-excel", description }]);
+  }
+
+  /** The exports go on when this window closes. */
+  openDownloads(jobs: Inputs<"downloads">["jobs"] = []): void {
+    void (this.parent ?? this).open("downloads", { jobs });
+  }
+
+  @action
+  #leave(): void {
+    this.isAway = this.#isFormOpen;
+  }
+
+  /** A link that leads on to another document keeps the window away. */
+  @action
+  #comeBack(actions: readonly FollowUpAction[] = []): void {
+    if (actions.some(({ type }) => type === "open")) return;
+    this.#isFormOpen = false;
+    this.isAway = false;
+  }
+}
+
+function openColumn(press: (record: RowRecord) => unknown) {
+  return actionColumn<RowRecord>(
+    [
+      {
+        glyph: "arrow-up-right-from-square",
+        label: "Open document",
+        isHidden: ({ formId }) => !formId,
+        press,
+      },
+    ],
+    { id: "open", width: 50, locked: "right", hideable: false, isRowHeader: true },
+  );
+}
+
+function outermost(screen?: AnyController): AnyController | undefined {
+  return screen?.parent ? outermost(screen.parent) : screen;
 }

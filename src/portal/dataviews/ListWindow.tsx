@@ -1,30 +1,42 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../ui/buttons/Button";
-import { Grid } from "../../ui/grid/view/Grid";
+import { PagingBar } from "../../ui/grid/paging/PagingBar";
+import { GridWindow } from "../../ui/grid/view/GridWindow";
 import { view } from "../../ui/screens";
-import { Window } from "../../ui/windows/Window";
 import { ListWindowController } from "./ListWindowController";
 import "./dataviews.css";
 
-export default view(ListWindowController, (list) => {
-  const { name } = list.inputs.dataViewList;
+export default view(ListWindowController, (list: ListWindowController) => {
+  const { inputs, grid, paging } = list;
+  const count = <SelectionCount list={list} />;
   return (
-    <Window
-      title={name}
+    <GridWindow
+      title={inputs.dataViewList.name ?? ""}
+      grid={grid}
       width={1024}
       height="100%"
-      className="dataview-window"
-      onClose={() => list.close()}
+      maximizable
+      className="dataview-gridview"
       buttons={<Actions list={list} />}
     >
-      {list.grid && <Grid grid={list.grid} label={name} />}
-    </Window>
+      {paging ? (
+        <PagingBar paging={paging}>{count}</PagingBar>
+      ) : (
+        grid && <div className="grid-paging">{count}</div>
+      )}
+    </GridWindow>
   );
 });
 
+const SelectionCount = observer(({ list: { selectionCount } }: { list: ListWindowController }) => (
+  <span className="selection-indicator">
+    {selectionCount} {selectionCount > 1 ? "rows" : "row"} selected
+  </span>
+));
+
 const Actions = observer(({ list }: { list: ListWindowController }) => (
   <>
-    <Button disabled={list.selection.records.length === 0} onClick={() => list.selection.clear()}>
+    <Button disabled={list.selectionCount === 0} onClick={() => list.clearSelection()}>
       Clear Selection
     </Button>
     <span className="space" />

@@ -1,11 +1,12 @@
+import { action, observableRef } from "mobx";
 import type { DataViewList } from "../../data/dataViews/DataViewList";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import type { DataViewRow } from "../../data/dataViews/DataViewService";
+import { tickColumn } from "../../ui/grid/columns/kinds/tickColumn";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import type { AnyController } from "../../ui/screens";
 import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
-import { rowsGrid } from "./rowsGrid";
 
 export interface ListWindowInputs {
   dataViewList: DataViewList;
@@ -19,24 +20,67 @@ export interface ListWindowInputs {
 /** Lets the user choose among the rows of a data view. Answers the chosen ones. */
 export class ListWindowController extends RowsController<ListWindowInputs, readonly DataViewRow[]> {
   readonly selection: RowSelection<RowRecord>;
+  /** Values chosen before whose rows no page has shown yet. */
+  @observableRef accessor #unmatched: readonly unknown[];
 
   constructor(inputs: ListWindowInputs, parent?: AnyController) {
     super(inputs, parent);
-    this.selection = new RowSelection({ mode: inputs.isMultiSelect ? "multi" : "single", checkOnly: true });
-    void this.showGrid(async () => {
-      const { dataViewList, selectionKey, selection } = this.inputs;
-      const rows = await DataViewLists.getListItems(dataViewList.dataViewId ?? "");
-      const grid = rowsGrid(dataViewList, uniqueBy(selectionKey, rows), this.selection);
-      this.selection.select(grid.rows.records.filter((row) => selection.includes(row.get(selectionKey))));
-      return grid;
+    const { dataViewList: dataView, isMultiSelect, selection, selectionKey } = inputs;
+    this.#unmatched = [...new Set(selection)];
+    this.selection = new RowSelection({
+      mode: isMultiSelect ? "multi" : "single",
+      checkOnly: true,
+      keeps: "all",
     });
+    void this.showRows({
+      dataView,
+      formIds: [],
+      gridView: { ...dataView.gridView, idProperty: selectionKey },
+      fields: dataView.customFields,
+      selection: this.selection,
+      firstColumn: tickColumn(this.selection, { hasHeaderBox: false, width: 40, locked: true }),
+      loadAll: async () => ({ data: await DataViewLists.getListItems(dataView.dataViewId ?? "") }),
+      keep: onePerValue,
+    }).then(() => this.grid?.events.on("selectionchange", () => this.#onPick()));
   }
 
-  confirm = () => this.close(this.selection.records.map((row) => row.getData()));
+  get selectionCount(): number {
+    return this.selection.records.length + this.#unmatched.length;
+  }
+
+  @action
+  clearSelection(): void {
+    this.#unmatched = [];
+    this.selection.clear();
+  }
+
+  /** Answers the picked rows, then those on pages that weren't shown. When these can't be fetched, the window stays. */
+  confirm = () =>
+    this.attempt(async () => {
+      const elsewhere = (await this.reader?.find(this.#unmatched)) ?? [];
+      await this.close([...this.selection.records, ...elsewhere].map(({ row }) => row));
+    });
+
+  @action
+  protected override onRecords(records: readonly RowRecord[]): void {
+    const waiting = new Map(this.#unmatched.map((value) => [String(value), value]));
+    const matched = records.filter((record) => waiting.delete(record.getId() ?? ""));
+    this.#unmatched = this.inputs.dataViewList.isTql ? [...waiting.values()] : [];
+    this.selection.select([...this.selection.records, ...matched], { silent: true });
+  }
+
+  protected override onPageFailed(): void {
+    this.end();
+  }
+
+  @action
+  #onPick(): void {
+    if (!this.inputs.isMultiSelect) this.#unmatched = [];
+  }
 }
 
 /** Each value can be chosen once; rows without one can't be chosen. */
-function uniqueBy(key: string, rows: readonly DataViewRow[]): DataViewRow[] {
-  const byValue = new Map(rows.map((row) => [row[key], row]));
-  return [...byValue.values()].filter((row) => (row[key] ?? null) !== null);
+function onePerValue(records: readonly RowRecord[]): RowRecord[] {
+  const seen = new Set<string | undefined>([undefined]);
+  return records.filter((record) => !seen.has(record.getId()) && seen.add(record.getId()));
 }

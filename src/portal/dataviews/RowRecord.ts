@@ -1,4 +1,28 @@
-import { record } from "../../base/records/record";
+import { Entity } from "../../base/records/Entity";
+import type { DataViewRow } from "../../data/dataViews/DataViewService";
 
-/** A row of a data view in a grid. What it holds, the data view decides. */
-export class RowRecord extends record({}, { undeclared: "keep" }) {}
+/** A row of a data view in a grid. It never changes, so tens of thousands are read where they lie, uncopied. */
+export class RowRecord extends Entity {
+  constructor(
+    readonly row: DataViewRow,
+    readonly idProperty = "id",
+  ) {
+    super();
+  }
+
+  override get(name: string): unknown {
+    return this.row[name];
+  }
+
+  override getId(): string | undefined {
+    const id = this.row[this.idProperty] ?? "";
+    return id === "" ? undefined : String(id);
+  }
+
+  /** The document that the row comes from, when it is one. */
+  get formId(): string | undefined {
+    const { _id, _formIds } = this.row;
+    const formId = _id || (Array.isArray(_formIds) && _formIds.length === 1 && _formIds[0]);
+    return formId ? String(formId) : undefined;
+  }
+}

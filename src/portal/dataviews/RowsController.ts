@@ -1,24 +1,94 @@
-import { observableRef, runInAction } from "mobx";
+import { action, observableRef } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
+import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
+import type { DataViewField, DataViewInfo, GridView } from "../../data/dataViews/DataViewInfo";
+import type { DataViewRow } from "../../data/dataViews/DataViewService";
+import { Lists } from "../../data/lists/Lists";
 import type { GridModel } from "../../ui/grid/GridModel";
+import { Paging } from "../../ui/grid/paging/Paging";
 import { ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
+import { filtersByUserList } from "./columnFilter";
+import { DataViewReader } from "./DataViewReader";
+import { faultOf } from "./dataViewColumns";
+import { dataViewGrid, type GridExtras } from "./dataViewGrid";
 import type { RowRecord } from "./RowRecord";
 
-/** A window with rows of a data view. Without them it has nothing to show, and closes. */
+/** What a window shows of a data view. */
+export interface RowsSetup extends GridExtras {
+  dataView: DataViewInfo;
+  gridView: GridView;
+  fields: readonly DataViewField[];
+  formIds: readonly string[];
+  /** Fetches all rows of a view that the server doesn't page. */
+  loadAll(): Promise<{ data: readonly DataViewRow[]; fields?: readonly DataViewField[] }>;
+  /** Chooses among the records of all rows, or of a page. */
+  keep?(records: readonly RowRecord[]): readonly RowRecord[];
+}
+
+/** A window with the rows of a data view: all of them arranged on the device, or a page that the server arranges. */
 export abstract class RowsController<Inputs, Answer = undefined> extends ViewController<Inputs, Answer> {
   @observableRef accessor grid: GridModel<RowRecord> | undefined;
+  /** Only where the server pages. */
+  @observableRef accessor paging: Paging<RowRecord> | undefined;
+  protected reader: DataViewReader | undefined;
 
-  protected async showGrid(load: () => Promise<GridModel<RowRecord>>): Promise<void> {
-    await this.setLoading();
-    try {
-      const grid = await load();
-      runInAction(() => {
-        this.grid = grid;
-      });
-    } catch (error) {
+  /** Hears of all records, or of those of each page, before they are shown. */
+  protected onRecords?(records: readonly RowRecord[]): void;
+  protected onPageFailed?(): void;
+
+  /** Fills the window. With faulty settings, or without rows to start from, it closes. */
+  protected async showRows(setup: RowsSetup): Promise<void> {
+    const { dataView, gridView, formIds } = setup;
+    const fault = faultOf(gridView);
+    if (fault) {
       this.end();
-      throw error;
-    } finally {
-      void this.setLoading(false);
+      return UI.alert("Invalid Grid", fault);
     }
+    const reader = new DataViewReader(dataView.dataViewId ?? "", formIds, gridView);
+    this.reader = reader;
+    await this.loadOrClose(async () => {
+      if (gridView.columns?.some(filtersByUserList)) await ensureStoresLoaded(Lists);
+      await (dataView.isTql ? this.#showPages(setup, reader) : this.#showAll(setup, reader));
+    });
+  }
+
+  async #showAll(setup: RowsSetup, reader: DataViewReader): Promise<void> {
+    const answer = await setup.loadAll();
+    if (this.ended.aborted) return;
+    const fields = setup.fields.length ? setup.fields : (answer.fields ?? []);
+    const records = this.#take(setup, reader.recordsOf(answer.data));
+    this.#show(dataViewGrid({ gridView: setup.gridView, fields, isTql: false }, { records }, setup));
+  }
+
+  async #showPages(setup: RowsSetup, reader: DataViewReader): Promise<void> {
+    const paging: Paging<RowRecord> = new Paging(async (page, pageSize) => {
+      const read = () => reader.pageOf(grid, page, pageSize);
+      try {
+        // A mask would take the focus from a filter that is being typed.
+        const loaded = await (grid.openedHeader ? read() : this.underMask(read));
+        return { ...loaded, records: this.#take(setup, loaded.records) };
+      } catch (error) {
+        reportFailure(error);
+        this.onPageFailed?.();
+      }
+    });
+    const grid = dataViewGrid({ gridView: setup.gridView, fields: setup.fields, isTql: true }, paging, setup);
+    grid.events.on("sortchange", () => void paging.load(1));
+    grid.events.on("filterchange", () => void paging.load(1));
+    await paging.load();
+    this.#show(grid, paging);
+  }
+
+  #take({ keep }: RowsSetup, all: readonly RowRecord[]): readonly RowRecord[] {
+    const records = keep?.(all) ?? all;
+    this.onRecords?.(records);
+    return records;
+  }
+
+  @action
+  #show(grid: GridModel<RowRecord>, paging?: Paging<RowRecord>): void {
+    this.grid = grid;
+    this.paging = paging;
   }
 }

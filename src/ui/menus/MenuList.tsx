@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, type RefObject, useContext, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
+import { Glyph } from "../Glyph";
 import { pageSize } from "../pageSize";
 import { type Anchor, useAligned } from "../panels/useAligned";
 import { LayerContext } from "../windows/useLayer";
@@ -77,7 +78,12 @@ const MenuLines = observer(({ entries, close, list, at }: MenuLinesProps) => {
     if (isReady && list?.current) focusFirst(list.current);
   }, [isReady, list]);
 
-  if (!shown) return <div className="menu-note">Loading...</div>;
+  if (!shown)
+    return (
+      <div className="menu-note">
+        <Glyph code="spinner" className="pulse" /> Loading...
+      </div>
+    );
   return (
     <>
       {shown.map((entry, index) => (

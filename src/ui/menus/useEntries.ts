@@ -15,13 +15,17 @@ export function useEntries(entries: MenuEntries, close: () => void): MenuEntry[]
   // biome-ignore lint/correctness/useExhaustiveDependencies: loaded once, however often the caller makes a new "close"
   useEffect(() => {
     if (!(first instanceof Promise)) return;
+    let isOpen = true;
     first.then(
       (entries) => setLoaded({ entries }),
       (error) => {
-        close();
+        if (isOpen) close(); // otherwise it would close a later opening
         throw error;
       },
     );
+    return () => {
+      isOpen = false;
+    };
   }, [first]);
 
   const current = isLoading ? loaded?.entries : entries;

@@ -1,38 +1,56 @@
-import { action, observable } from "mobx";
+import { action, observableRef } from "mobx";
+import type { Entity } from "../../../base/records/Entity";
 
-interface Page {
-  /** How many rows the page has. */
-  displayCount: number;
-  /** How many there are in all, when the source knows. */
-  dataCount?: number;
+export interface Page<R extends Entity> {
+  records: readonly R[];
+  /** How many rows the server has sent. One of them may have become several records. */
+  count: number;
+  /** How many rows all pages have, when the server knows. */
+  total?: number;
 }
 
-/** Rows that come from a server page by page. */
-export class Paging {
-  /** Counted from 1. */
-  @observable accessor page = 1;
-  @observable accessor pageSize = 20;
-  @observable accessor displayCount = 0;
-  @observable accessor dataCount: number | undefined;
+/** A grid's source whose rows come from a server page by page. */
+export class Paging<R extends Entity> {
+  @observableRef accessor #shown: Page<R> & { page: number; pageSize: number } = {
+    records: [],
+    count: 0,
+    page: 1,
+    pageSize: 20,
+  };
+  #lastLoad = 0;
 
-  /** The function loads a page, and answers what it got. */
-  constructor(readonly read: (page: number, pageSize: number) => Promise<Page>) {}
+  /** `read` fetches a page. When it has failed it answers nothing, and the rows stay. */
+  constructor(readonly read: (page: number, pageSize: number) => Promise<Page<R> | undefined>) {}
+
+  get records(): readonly R[] {
+    return this.#shown.records;
+  }
+
+  /** Counted from 1. */
+  get page(): number {
+    return this.#shown.page;
+  }
+
+  get pageSize(): number {
+    return this.#shown.pageSize;
+  }
 
   /** The places of the first and the last row on the page, such as "21 - 40". */
   get range(): string {
     const before = this.pageSize * (this.page - 1);
-    return this.displayCount ? `${before + 1} - ${before + this.displayCount}` : "0";
+    return this.records.length ? `${before + 1} - ${before + this.records.length}` : "0";
   }
 
   get hasNext(): boolean {
-    if (this.dataCount === undefined) return this.displayCount >= this.pageSize;
-    return this.page * this.pageSize < this.dataCount;
+    const { page, pageSize, count, total } = this.#shown;
+    return total === undefined ? count >= pageSize : page * pageSize < total;
   }
 
-  /** Loads a page. Only when it is there does it become the present one. */
+  /** Loads a page. It becomes the present one when it is there, unless another has been asked for meanwhile. */
   async load(page = this.page, pageSize = this.pageSize): Promise<void> {
+    const load = ++this.#lastLoad;
     const loaded = await this.read(page, pageSize);
-    this.#take({ page, pageSize, ...loaded });
+    if (loaded && load === this.#lastLoad) this.#show(loaded, page, pageSize);
   }
 
   /** Another size starts at the first page again. */
@@ -41,10 +59,7 @@ export class Paging {
   }
 
   @action
-  #take({ page, pageSize, displayCount, dataCount }: Page & { page: number; pageSize: number }): void {
-    this.page = page;
-    this.pageSize = pageSize;
-    this.displayCount = displayCount;
-    this.dataCount = dataCount;
+  #show(loaded: Page<R>, page: number, pageSize: number): void {
+    this.#shown = { ...loaded, page, pageSize };
   }
 }

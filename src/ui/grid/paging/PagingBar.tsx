@@ -1,11 +1,12 @@
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
+import type { Entity } from "../../../base/records/Entity";
 import { IconButton } from "../../buttons/IconButton";
 import { Field } from "../../fields/Field";
 import type { Paging } from "./Paging";
 
 interface PagingBarProps {
-  paging: Paging;
+  paging: Paging<Entity>;
   sizes?: readonly number[];
   /** Stands at the left, for example how many rows are selected. */
   children?: ReactNode;
@@ -17,9 +18,10 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
     <span className="grid-paging-note">{children}</span>
     <Field
       type="combo"
-      label="Rows per page:"
+      label="Rows per pages:"
       labelAlign="left"
-      labelWidth={-76}
+      labelWidth={120}
+      width={200}
       editable={false}
       forceSelection
       items={sizes.map((v) => ({ v, t: String(v) }))}

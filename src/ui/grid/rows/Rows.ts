@@ -246,7 +246,7 @@ export class Rows<R extends Entity> {
     turned: ReadonlySet<string>,
   ): Row<R>[] {
     const values = keys.at(-1) ?? [];
-    const places = sortByKeys(records.length, [values, ...keys], [grouping, ...sorters]);
+    const places = sortByKeys(records.length, keys, sorters);
     const groups = new Map<string, { value: unknown; members: R[] }>();
     for (const place of places) {
       const key = groupKey(values[place]);
@@ -255,7 +255,10 @@ export class Rows<R extends Entity> {
       else groups.set(key, { value: values[place], members: [records[place]] });
     }
     const kept = new Map<string, GroupRow<R> | SummaryRow<R>>();
-    const rows = [...groups].flatMap(([key, { value, members }]): Row<R>[] => {
+    const found = [...groups];
+    const order = sortByKeys(found.length, [found.map(([, { value }]) => value)], [grouping]);
+    const rows = order.flatMap((place): Row<R>[] => {
+      const [key, { value, members }] = found[place];
       const isOpen = turned.has(key) === Boolean(grouping.startsClosed);
       const head = this.#keptRow({ kind: "group", key, value, records: members, isOpen });
       const summary = this.#keptRow({ kind: "summary", key: `summary-${key}`, records: members });

@@ -1,0 +1,87 @@
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Form } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Store } from "../store/openStore.ts";
+import type { StoredDataView } from "./DataView.ts";
+
+export interface Field {
+  name: string;
+  type: string;
+}
+
+/** What a data view makes of documents: one flat row of each, with the values under the view's own names. */
+export class Projection {
+  /** For each template, the names of the fields that each of its data keys fills. */
+  readonly #names = new Map<string, Map<string, string[]>>();
+
+  constructor(
+    readonly store: Store,
+    view: StoredDataView,
+  ) {
+    for (const { templateId, keys } of view.projection?.templateProjections ?? []) {
+      const names = this.#names.get(templateId) ?? new Map<string, string[]>();
+      for (const [name, key] of Object.entries(keys))
+        names.set(key, [...(names.get(key) ?? []), fieldName(name)]);
+      this.#names.set(templateId, names);
+    }
+  }
+
+  get templateIds(): string[] {
+    return [...this.#names.keys()];
+  }
+
+  /** A field has the type of its data key in the first template that knows the key. */
+  get fields(): Field[] {
+    const types = new Map<string, string | undefined>();
+    for (const [templateId, names] of this.#names) {
+      const keyMap = this.store.templates.get(templateId)?.keyMap ?? [];
+      for (const [key, filled] of names) {
+        const type = keyMap.find((row) => row.key === key)?.type;
+        for (const name of filled) types.set(name, types.get(name) ?? type);
+      }
+    }
+    return [...types].map(([name, type = "string"]) => ({ name, type }));
+  }
+
+  /** The rows of these documents, or of all, as far as the caller may see them. Pictures need `addressOf`. */
+  rows(access: FormAccess, formIds: string[] = [], addressOf?: (fileId: string) => string): Item[] {
+    if (!this.#names.size) return [];
+    const { forms } = this.store;
+    const selected = access.select(
+      forms.has("template", this.templateIds),
+      formIds.length ? forms.is(formIds) : undefined,
+    );
+    return Array.from(selected, (form) => this.#rowOf(form, access, addressOf));
+  }
+
+  #rowOf(form: Form, access: FormAccess, addressOf?: (fileId: string) => string): Item {
+    const { formId } = form;
+    const { templateId, data, files, tags } = access.shown(form);
+    const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
+    const namesOf = (key: string) => this.#names.get(templateId)?.get(removeKeyIndices(key)) ?? [];
+    for (const { k, v } of data) for (const name of namesOf(k)) row[withIndicesOf(k, name)] = v;
+    for (const { key, fileId, property = "src" } of files) {
+      if (!addressOf || !fileId || property !== "src") continue;
+      for (const name of namesOf(key)) row[withIndicesOf(key, name)] = addressOf(fileId);
+    }
+    return row;
+  }
+
+  #badge(tagId: string): Item[] {
+    const tag = this.store.tags.get(tagId);
+    return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
+  }
+}
+
+/** Definitions may write "Items.Qty"; rows and columns say "items.qty". */
+function fieldName(name: string): string {
+  return name.replace(/(?:^|\.)./gu, (start) => start.toLowerCase());
+}
+
+/** A value of a repeated part keeps the numbers of its rows: "lines.2.pieces" and "items.qty" give "items.2.qty". */
+function withIndicesOf(key: string, name: string): string {
+  if (!name.includes(".")) return name;
+  const indices = key.split(".").filter((part) => /^\d+$/.test(part));
+  return name.replace(/\./g, () => `.${indices.shift() ?? 0}.`);
+}

@@ -1,0 +1,69 @@
+import { type Static, Type } from "typebox";
+import { compareValues } from "../../src/base/records/compareValues.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { anything, object, text } from "../http/schemas.ts";
+import type { Item } from "../store/Collection.ts";
+import type { Field } from "./Projection.ts";
+
+export const rowFilter = object(
+  { field: text, op: Type.Enum(["Like", "Lt", "Gt", "Eq", "In", "==", "Ne"]) },
+  { value: anything },
+);
+export const rowOrder = object({ field: text, order: Type.Enum(["ascending", "descending"]) });
+
+type Filter = Static<typeof rowFilter>;
+type Test = (value: unknown) => boolean;
+
+const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
+  Like: (wanted) => (value) => textOf(value).toLowerCase().includes(textOf(wanted).toLowerCase()),
+  Lt: (wanted) => (value) => isOrdered(value, wanted),
+  Gt: (wanted) => (value) => isOrdered(wanted, value),
+  Eq: (wanted) => (value) => textOf(value) === textOf(wanted),
+  Ne: (wanted) => (value) => textOf(value) !== textOf(wanted),
+  "==": (wanted) => (value) => Boolean(value) === Boolean(wanted),
+  In: (wanted) => {
+    const among = new Set([wanted].flat().map(textOf));
+    return (value) => among.has(textOf(value));
+  },
+};
+
+/** The rows that meet all filters. A field of a list meets a filter when one of its values does. */
+export function filterRows(rows: Item[], filters: readonly Filter[], fields: readonly Field[]): Item[] {
+  return filters.reduce((kept, { field, op, value }) => {
+    const isDate = fields.some(({ name, type }) => name === field && type === "date");
+    const test = tests[op](value);
+    const holds: Test = isDate && op !== "In" ? (moment) => test(textOf(moment).slice(0, 10)) : test;
+    return kept.filter((row) => valuesOf(row, field).some(holds));
+  }, rows);
+}
+
+/** Rows without a value come last in both directions. A field of a list counts with its first value. */
+export function sortRows<Row extends Readonly<Item>>(
+  rows: Row[],
+  sorting: readonly Static<typeof rowOrder>[],
+): Row[] {
+  return sorting.reduceRight((sorted, { field, order }) => {
+    const sign = order === "descending" ? -1 : 1;
+    return sorted
+      .map((row) => ({ row, key: valuesOf(row, field)[0] }))
+      .sort((a, b) => compareValues(a.key, b.key) * (isEmpty(a.key) || isEmpty(b.key) ? 1 : sign))
+      .map(({ row }) => row);
+  }, rows);
+}
+
+/** At least one value, if only a missing one. */
+function valuesOf(row: Readonly<Item>, field: string): unknown[] {
+  const keys = field.includes(".") ? Object.keys(row).filter((key) => removeKeyIndices(key) === field) : [];
+  return keys.length ? keys.map((key) => row[key]) : [row[field]];
+}
+
+function isOrdered(less: unknown, more: unknown): boolean {
+  return (
+    !isEmpty(less) && typeof less === typeof more && textOf(more) !== "" && compareValues(less, more) < 0
+  );
+}
+
+function textOf(value: unknown): string {
+  return ["string", "number", "boolean"].includes(typeof value) ? String(value) : "";
+}

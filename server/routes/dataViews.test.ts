@@ -1,0 +1,112 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+let inspection: { formId: string; templateId: string };
+let definition: object;
+let dataViewId: string;
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  [inspection] = (await examples.admin.get("form/?search=open seam")).json.forms;
+  const keys = {
+    Order: "order",
+    Lot: "lot",
+    Day: "date",
+    Accepted: "accepted",
+    Photo: "overview",
+    "Items.Pieces": "findings.pieces",
+    "Items.Steps.Text": "findings.actions.action",
+  };
+  const projection = { templateProjections: [{ templateId: inspection.templateId, keys }] };
+  definition = { name: "Mine", isTql: true, tqlQuery: "SELECT 1", projection };
+  dataViewId = (await examples.admin.post("dataviews/", definition)).json.dataViewId;
+});
+afterAll(() => examples.server.end());
+
+const query = async (body: object) =>
+  (await examples.admin.post("dataviews/query", { dataViewId, ...body })).json;
+const rows = async (body: object): Promise<Record<string, unknown>[]> => (await query(body)).projection.data;
+
+test("a view lays documents out as flat or nested rows, under its own names", async () => {
+  const formIds = [inspection.formId];
+  const { projection } = await query({ formIds, format: "flat" });
+  expect(projection.fields).toContainEqual({ name: "items.pieces", type: "number" });
+  expect(projection.data).toMatchObject([
+    {
+      _id: inspection.formId,
+      order: "FO-10231",
+      photo: expect.stringContaining("signature="),
+      "items.1.pieces": 2,
+      "items.0.steps.1.text": "Check all jackets of the lot",
+    },
+  ]);
+  expect(await rows({ formIds, format: "nested" })).toMatchObject([
+    {
+      _formIds: formIds,
+      items: [{ pieces: 7, steps: [{}, { text: "Check all jackets of the lot" }] }, { pieces: 2 }],
+    },
+  ]);
+});
+
+test("the server sorts, filters and pages", async () => {
+  const all = await rows({ sorting: [{ field: "order", order: "descending" }] });
+  const orders = all.map(({ order }) => String(order));
+  expect(orders).toEqual([...orders].sort().reverse());
+  expect(
+    await query({ sorting: [{ field: "order", order: "descending" }], page: 2, pageSize: 2 }),
+  ).toMatchObject({
+    total: all.length,
+    projection: { data: all.slice(2, 4) },
+  });
+
+  const { day } = all.find(({ _id }) => _id === inspection.formId) ?? {};
+  const cases: [
+    field: string,
+    op: string,
+    value: unknown,
+    holds: (row: Record<string, unknown>) => unknown,
+  ][] = [
+    ["order", "Like", "o-1023", ({ order }) => String(order).includes("1023")],
+    ["order", "In", ["FO-10231", "none"], ({ order }) => order === "FO-10231"],
+    ["items.pieces", "Eq", 2, ({ _id }) => _id === inspection.formId],
+    ["items.pieces", "Lt", 2, (row) => row["items.0.pieces"] === 1],
+    ["day", "Gt", day, (row) => String(row.day) > String(day)],
+    ["accepted", "==", false, ({ accepted }) => !accepted],
+    ["accepted", "Ne", null, ({ accepted }) => accepted !== undefined],
+  ];
+  for (const [field, op, value, holds] of cases) {
+    const expected = all.filter(holds).map(({ _id }) => _id);
+    expect(expected.length % all.length, `${op} tells rows apart`).not.toBe(0);
+    const found = await rows({ filters: [{ field, op, value }] });
+    expect(found.map(({ _id }) => _id).sort(), op).toEqual(expected.sort());
+  }
+});
+
+test("only administrators define views, and only of templates that they have", async () => {
+  const { admin, inspector, partner } = examples;
+  expect((await inspector.get("dataviews/")).status).toBe(403);
+  expect((await inspector.put(`dataviews/${dataViewId}`, definition)).status).toBe(403);
+  expect((await partner.post("dataviews/query", { dataViewId })).status).toBe(404);
+
+  const kept = (await admin.get("dataviews/")).json;
+  expect(kept).toContainEqual(expect.objectContaining(definition));
+  const audits = kept.find(({ name }: { name: string }) => name === "Audited Suppliers");
+  expect((await partner.post("dataviews/", { name: "Theirs", projection: audits.projection })).status).toBe(
+    403,
+  );
+});
+
+test("a view is offered for its templates until it is deleted", async () => {
+  const { admin, inspector } = examples;
+  const offered = async (templateId: string) =>
+    (await inspector.post("dataviews/info", { templateIds: [templateId] })).text.includes(dataViewId);
+  expect([await offered(inspection.templateId), await offered("other")]).toEqual([true, false]);
+
+  await admin.put(`dataviews/${dataViewId}`, { ...definition, isGlobal: true, isTql: false });
+  expect(await offered("other")).toBe(true);
+  expect((await rows({ page: 1, pageSize: 1 })).length).toBeGreaterThan(1);
+
+  await admin.delete(`dataviews/${dataViewId}`);
+  expect(await offered(inspection.templateId)).toBe(false);
+});

@@ -1,0 +1,93 @@
+import { readDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
+import type { GridView } from "../../data/dataViews/DataViewInfo";
+import { type DataViewQuery, type DataViewRow, DataViewService } from "../../data/dataViews/DataViewService";
+import type { GridModel } from "../../ui/grid/GridModel";
+import type { Page } from "../../ui/grid/paging/Paging";
+import { RowRecord } from "./RowRecord";
+
+type Filters = NonNullable<DataViewQuery["filters"]>;
+
+/** Makes records of a data view's rows, and reads them from the server page by page. */
+export class DataViewReader {
+  readonly #inlineColumns: string[];
+
+  constructor(
+    readonly dataViewId: string,
+    readonly formIds: readonly string[],
+    readonly gridView: GridView,
+  ) {
+    this.#inlineColumns = (gridView.columns ?? []).flatMap(
+      ({ inline, dataIndex }) => (inline && dataIndex) || [],
+    );
+  }
+
+  recordsOf(rows: readonly DataViewRow[]): RowRecord[] {
+    const records: RowRecord[] = [];
+    for (const row of rows)
+      for (const expanded of DataViewService.expandFlatData(row, this.#inlineColumns))
+        records.push(new RowRecord(expanded, this.gridView.idProperty));
+    return records;
+  }
+
+  /** A page of the rows as the user has sorted and filtered them in the grid. */
+  pageOf(grid: GridModel<RowRecord>, page: number, pageSize: number): Promise<Page<RowRecord>> {
+    const { idProperty } = this.gridView;
+    const filters = [
+      ...filtersOf(grid),
+      ...(idProperty ? [{ field: idProperty, op: "Ne", value: null }] : []),
+    ];
+    const sorting = grid.rows.sorters.map(({ id, descending }) => ({
+      field: grid.columns.find(id)?.settings.dataIndex ?? id,
+      order: descending ? ("descending" as const) : ("ascending" as const),
+    }));
+    return this.#read({
+      page,
+      pageSize,
+      start: (page - 1) * pageSize,
+      sorting: sorting.length ? sorting : undefined,
+      filters: filters.length ? filters : undefined,
+    });
+  }
+
+  /** A record for each of these ids that the server knows. Rows may share an id, and push others to a later page. */
+  async find(ids: readonly unknown[]): Promise<RowRecord[]> {
+    const found = new Map<string | undefined, RowRecord>();
+    const field = this.gridView.idProperty ?? "id";
+    let missing = ids;
+    while (missing.length) {
+      const { records, count } = await this.#read({
+        page: 1,
+        pageSize: missing.length,
+        filters: [{ field, op: "In", value: missing }],
+      });
+      for (const record of records) if (!found.has(record.getId())) found.set(record.getId(), record);
+      const still = missing.filter((id) => !found.has(String(id)));
+      missing = count < missing.length || still.length === missing.length ? [] : still;
+    }
+    return [...found.values()];
+  }
+
+  async #read(paging: Partial<DataViewQuery>): Promise<Page<RowRecord>> {
+    const { dataViewId, formIds } = this;
+    const answer = await DataViewService.query({ dataViewId, formIds, format: "flat", ...paging });
+    const { data } = answer.projection;
+    const total = Number.parseInt(String(answer.total), 10);
+    return {
+      records: this.recordsOf(data),
+      count: data.length,
+      total: Number.isNaN(total) ? undefined : total,
+    };
+  }
+}
+
+function filtersOf({ columns, filters }: GridModel<RowRecord>): Filters {
+  return columns.every.flatMap((column) => {
+    const { dataIndex: field = column.id, filter } = column.settings;
+    return Object.entries(filters.of(column) ?? {}).map(([operator, value]) => {
+      const day = filter === "date" && readDate(value);
+      const op = filter === "boolean" ? "==" : operator[0].toUpperCase() + operator.slice(1);
+      return { field, op, value: day ? formatDate(day, "Y-m-d") : value };
+    });
+  });
+}

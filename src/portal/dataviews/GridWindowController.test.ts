@@ -1,0 +1,145 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { DataViewInfo, type GridView } from "../../data/dataViews/DataViewInfo";
+import { type DataViewAnswer, DataViewService } from "../../data/dataViews/DataViewService";
+import { FormService } from "../../data/documents/FormService";
+import { UI } from "../../ui/UI";
+import { GridWindowController } from "./GridWindowController";
+
+afterEach(() => void vi.restoreAllMocks());
+
+const fields = Object.entries({ shop: "string", day: "date", ok: "boolean", "items.qty": "number" }).map(
+  ([name, type]) => ({ name, type }),
+);
+const columns = fields.map(({ name }) => ({ dataIndex: name }));
+const data = [
+  { shop: "B", _formIds: ["1"], "items.0.qty": 5, "items.1.qty": "7" },
+  { shop: "A", _formIds: ["2", "3"], "items.0.qty": -1.5, _formTags: [{ tagId: "t", name: "Late" }] },
+];
+const answer = (rows: number, total?: number): DataViewAnswer => ({
+  id: "v",
+  total,
+  projection: { data: Array.from({ length: rows }, () => data[1]) },
+});
+
+async function open(gridView: GridView | undefined, isTql = false) {
+  const query = vi
+    .spyOn(DataViewService, "query")
+    .mockResolvedValue({ id: "v", projection: { fields, data } });
+  const dataView = new DataViewInfo({
+    dataViewId: "v",
+    name: "Sales",
+    isTql,
+    gridView,
+    fields: isTql ? fields : [],
+  });
+  const window = new GridWindowController({ title: "Sales", dataView, formIds: ["1"] });
+  await vi.waitUntil(() => !window.isBusy);
+  return { window, query, grid: window.grid!, paging: window.paging! };
+}
+
+test.each([
+  [undefined, "Missing column configuration"],
+  [{ columns: [{ text: "A" }] }, "Missing dataIndex on column"],
+  [
+    { columns: [{ dataIndex: "items.qty" }, { dataIndex: "parts.no" }] },
+    "Nested values must be from the same path",
+  ],
+])("faulty settings are told, and close the window: %j", async (gridView, fault) => {
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  expect((await open(gridView)).window.ended.aborted).toBe(true);
+  expect(alert).toHaveBeenCalledWith("Invalid Grid", fault);
+});
+
+test("groups start closed and end with their sums; tags stand before the button that opens a document", async () => {
+  const sum = { dataIndex: "items.qty", summary: "sum({group.items_qty})", summaryLabel: "Total: {value}" };
+  const { grid } = await open({ columns: [sum], groupField: "shop", showTags: true, canOpenForm: true });
+  const [qty, tags] = grid.columns.shown;
+  const lines = () =>
+    grid.rows.all.map((row) => {
+      if (row.kind === "summary") return qty.drawSummary(grid.summaryOf(qty, row.records));
+      return row.kind === "group" ? row.value : row.record.formId;
+    });
+  expect(grid.columns.shown.map(({ label }) => label)).toEqual(["items.qty", "Tags", "open"]);
+  expect(lines()).toEqual(["A", "Total: -1.5", "B", "Total: 12"]);
+  grid.rows.openGroups(() => true);
+  expect(lines()).toEqual(["A", undefined, "Total: -1.5", "B", "1", "1", "Total: 12"]);
+  grid.filters.set(tags, "in", ["t"]);
+  expect(lines()).toEqual(["A", undefined, "Total: -1.5"]);
+});
+
+test.each([
+  ["#000000", { backgroundColor: "#000000", color: "#FFF" }],
+  ["value > 4 ? '#FFFFFF' : null", { backgroundColor: "#FFFFFF", color: "#000" }],
+  ["value > 5 ? '#FFFFFF' : null", undefined],
+  ["value >", undefined],
+])("the color rule %s", async (bgColor, style) => {
+  const { grid } = await open({ columns: [{ dataIndex: "items.qty", styles: { bgColor } }] });
+  expect(grid.columns.shown[0].settings.cellStyle?.(5, grid.rows.records[0])).toEqual(style);
+});
+
+test("an export names the visible columns and the order", async () => {
+  const { window, grid } = await open({ columns, canOpenForm: true });
+  const openDownloads = vi.spyOn(window, "openDownloads").mockReturnValue();
+  for (const column of grid.columns.shown.slice(1, 4)) column.change({ hidden: true });
+  grid.sort(grid.columns.shown[0], "DESC");
+  window.exportToExcel();
+  expect(openDownloads.mock.calls[0][0]?.[0].body).toEqual({
+    formIds: ["1"],
+    dataViewId: "v",
+    columns: [{ dataIndex: "shop", name: "shop" }],
+    sort: { key: "shop", order: "desc" },
+  });
+});
+
+test("a document that can't be fetched leaves the window as it was", async () => {
+  vi.spyOn(FormService, "getView").mockRejectedValue(undefined);
+  const { window, grid } = await open({ columns });
+  await window.openForm(grid.rows.records[0]);
+  expect([window.isBusy, window.isAway]).toEqual([false, false]);
+});
+
+test("the server is told what the user has sorted and filtered by", async () => {
+  const { window, grid, query } = await open({ columns, idProperty: "shop", groupField: "shop" }, true);
+  const [shop, day, ok] = grid.columns.shown;
+  grid.sort(shop, "DESC");
+  grid.filters.set(day, "lt", new Date(2025, 2, 1));
+  grid.filters.set(ok, "eq", false);
+  await vi.waitUntil(() => !window.isBusy);
+  expect(grid.rows.grouping).toBeUndefined();
+  expect(query).toHaveBeenLastCalledWith({
+    ...{ dataViewId: "v", formIds: ["1"], format: "flat", page: 1, pageSize: 20, start: 0 },
+    sorting: [{ field: "shop", order: "descending" }],
+    filters: [
+      { field: "day", op: "Lt", value: "2025-03-01" },
+      { field: "ok", op: "==", value: false },
+      { field: "shop", op: "Ne", value: null },
+    ],
+  });
+});
+
+test.each([
+  [answer(20), "21 - 40", true],
+  [answer(7), "21 - 27", false],
+  [answer(20, 40), "21 - 40", false],
+  [answer(20, 41), "21 - 40", true],
+])("the second page knows whether another follows (%#)", async (second, range, hasNext) => {
+  const { paging, query } = await open({ columns }, true);
+  query.mockResolvedValue(second);
+  await paging.load(2);
+  expect(paging).toMatchObject({ range, hasNext });
+});
+
+test("neither a late answer nor a failed one changes the page", async () => {
+  const { paging, query } = await open({ columns }, true);
+  let answerLate = (_late: DataViewAnswer) => {};
+  query
+    .mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)))
+    .mockResolvedValueOnce(answer(1));
+  const late = paging.load(2);
+  await paging.load(3);
+  answerLate(answer(20));
+  await late;
+  query.mockRejectedValueOnce(undefined);
+  await paging.load(4);
+  expect(paging.range).toBe("41 - 41");
+});

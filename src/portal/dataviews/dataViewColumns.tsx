@@ -1,0 +1,189 @@
+import { plainNumber } from "../../base/numbers/numberFormat";
+import { isEmpty } from "../../base/values/isEmpty";
+import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
+import { AppMath } from "../../forms/calculation/AppMath";
+import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
+import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
+import { dateColumn } from "../../ui/grid/columns/kinds/dateColumn";
+import { numberColumn } from "../../ui/grid/columns/kinds/numberColumn";
+import { listContains } from "../../ui/grid/filters/listContains";
+import { type Badge, Badges, colorOf, Thumbnail } from "./cells";
+import { columnFilter } from "./columnFilter";
+import type { RowRecord } from "./RowRecord";
+
+type Settings = ColumnSettings<RowRecord>;
+
+/** What the columns of a data view are made from. */
+export interface Layout {
+  gridView: GridView;
+  fields: readonly DataViewField[];
+  /** The server pages, sorts and filters the rows. */
+  isTql: boolean;
+}
+
+const natural = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
+
+/** The types of fields that a column's own kind stands for. */
+const typesByKind = new Map([
+  ["checkcolumn", "boolean"],
+  ["booleancolumn", "boolean"],
+  ["datecolumn", "date"],
+  ["numbercolumn", "number"],
+]);
+const typesWithColumn = ["boolean", "date", "number", "file"];
+
+const renderers = new Map<string, (text: string) => string>([
+  ["uppercase", (text) => text.toUpperCase()],
+  ["lowercase", (text) => text.toLowerCase()],
+  ["capitalize", (text) => text.charAt(0).toUpperCase() + text.slice(1)],
+  ["trim", (text) => text.trim()],
+]);
+
+/** The first fault of a data view's grid settings, if they have one. */
+export function faultOf({ columns }: GridView): string | undefined {
+  if (!Array.isArray(columns)) return "Missing column configuration";
+  if (columns.some((column) => !column?.dataIndex)) return "Missing dataIndex on column";
+  const nested = columns.filter(({ dataIndex, inline }) => !inline && dataIndex.includes("."));
+  const lists = new Set(nested.map(({ dataIndex }) => dataIndex.split(".")[0]));
+  return lists.size > 1 ? "Nested values must be from the same path" : undefined;
+}
+
+/** The columns of a data view. The filter of the tags offers those of the records. */
+export function dataViewColumns(layout: Layout, records: readonly RowRecord[]): Settings[] {
+  const { columns = [], showTags } = layout.gridView;
+  const own = columns.map((column, place) => ({ ...columnOf(column, layout), id: `column-${place}` }));
+  return showTags ? [...own, tagsColumn(records, layout.isTql)] : own;
+}
+
+/** Reads a field of a record as its type says, whatever the document has stored. */
+export function readerOf(name: string, { fields }: Layout): (record: RowRecord) => unknown {
+  const type = fields.find((field) => field.name === name)?.type;
+  if (type === "number") return ({ row }) => asNumber(row[name]);
+  if (type === "boolean") return ({ row }) => asFlag(row[name]);
+  return ({ row }) => row[name];
+}
+
+function columnOf(column: DataViewColumn, layout: Layout): Settings {
+  const { dataIndex = "", text, width, flex, hidden, sortable, sorter, styles } = column;
+  const field = layout.fields.find(({ name }) => name === dataIndex);
+  const type = field?.type ?? "";
+  const kind = column.inline ? inlineColumn() : kindOf(column, type);
+  const sortField = typeof sorter === "string" ? sorter : sorter?.property;
+  const color = styles?.bgColor;
+  return {
+    ...(width || flex ? { width, flex } : { flex: 1 }),
+    minWidth: width ? undefined : 120,
+    ...kind,
+    ...(sortField && { sortValue: readerOf(sortField, layout), compare: undefined }),
+    ...(layout.gridView.groupField && !layout.isTql && summaryOf(column, kind, layout)),
+    dataIndex,
+    value: readerOf(dataIndex, layout),
+    text: text || dataIndex,
+    align: column.align ?? kind.align,
+    hidden,
+    sortable,
+    groupable: !layout.isTql,
+    filter: field ? columnFilter(column, type, layout.isTql) : false,
+    cellStyle: color ? (value) => colorOf(color, value) : undefined,
+  };
+}
+
+function kindOf(
+  { dataIndex, format, xtype = "", renderer = "" }: DataViewColumn,
+  fieldType: string,
+): Settings {
+  switch (typesWithColumn.includes(fieldType) ? fieldType : typesByKind.get(xtype)) {
+    case "boolean": {
+      const { width, ...check } = checkColumn<RowRecord>({ readOnly: true });
+      return { ...check, toText: (value) => (value === undefined ? "" : value ? "Yes" : "No") };
+    }
+    case "date":
+      return dateColumn({ dataIndex, format });
+    case "number":
+      return numberColumn({ format });
+    case "file":
+      return {
+        width: 80,
+        minWidth: 80,
+        flex: 0,
+        render: (address) => <Thumbnail address={textOf(address)} />,
+      };
+    default: {
+      const change = renderers.get(renderer);
+      return { toText: change ? (value) => change(textOf(value)) : textOf, compare: compareAsTexts };
+    }
+  }
+}
+
+function inlineColumn(): Settings {
+  const badgesOf = (values: unknown) =>
+    listOf(values).map((value) => ({ name: textOf(value), color: "#f5f5f5" }));
+  return {
+    toText: textOf,
+    compare: compareAsTexts,
+    cellClass: () => "badges-column",
+    cellTip: (values) => textOf(values) || undefined,
+    render: (values) => <Badges kind="badge" entries={badgesOf(values)} />,
+  };
+}
+
+function tagsColumn(records: readonly RowRecord[], isTql: boolean): Settings {
+  const names = new Map<unknown, string>();
+  for (const { row } of records)
+    for (const { tagId, name = "" } of listOf<Badge>(row._formTags))
+      if (!names.has(tagId)) names.set(tagId, name);
+  return {
+    dataIndex: "_formTags",
+    text: "Tags",
+    width: 180,
+    minWidth: 50,
+    cellClass: () => "badges-column",
+    render: (tags) => <Badges kind="tag" entries={listOf<Badge>(tags)} />,
+    sortable: !isTql,
+    compare: (a: Badge[], b: Badge[]) => a.length - b.length || compareAsTexts(a[0].name, b[0].name),
+    filter: !isTql && listContains({ idField: "tagId", options: [...names].map(([v, t]) => ({ v, t })) }),
+  };
+}
+
+/** In a summary, "{group.items_qty}" is the list of the group's values of the field "items.qty". */
+function summaryOf(
+  { summary, summaryLabel, format }: DataViewColumn,
+  kind: Settings,
+  layout: Layout,
+): Settings {
+  if (!summary) return {};
+  const inputs = layout.fields
+    .map(({ name }) => ({ key: `group.${name.replace(".", "_")}`, read: readerOf(name, layout) }))
+    .filter(({ key }) => summary.includes(key));
+  const show = (result: unknown) => (format && kind.toText?.(result)) || textOf(result);
+  return {
+    summaryType: (_values, records) => {
+      const data = new Map(inputs.map(({ key, read }) => [key, { value: records.map(read) }]));
+      return AppMath.run(summary, data, "summary").get("summary");
+    },
+    renderSummary: (result) => summaryLabel?.replace("{value}", () => show(result)) ?? show(result),
+  };
+}
+
+function compareAsTexts(a: unknown, b: unknown): number {
+  return a === b ? 0 : natural.compare(textOf(a), textOf(b));
+}
+
+function textOf(value: unknown): string {
+  if (Array.isArray(value)) return value.map(textOf).join(", ");
+  return typeof value === "number" ? plainNumber(value) : String(value ?? "");
+}
+
+function listOf<T>(value: unknown): readonly T[] {
+  return Array.isArray(value) ? value : [];
+}
+
+function asNumber(value: unknown): unknown {
+  return typeof value === "string" && !isEmpty(value) && Number.isFinite(Number(value))
+    ? Number(value)
+    : value;
+}
+
+function asFlag(value: unknown): unknown {
+  return Array.isArray(value) ? value : value === true || value === "true" || Number(value) === 1;
+}
