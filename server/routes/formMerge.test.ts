@@ -35,7 +35,12 @@ test("settings of the template can keep the new document, and make it the parent
   expect(saved.lastChange > "2025-02-03").toBe(true);
 
   const merge = { formIds: [source.formId], templateId: source.templateId, action: 2 };
-  const { json } = await admin.post("form/merge/", merge);
+  const send = () => admin.send("POST", "form/merge/", merge, { "Idempotency-Key": "once" });
+  const { json } = await send();
+  expect((await send()).json).toMatchObject({
+    createAsParent: true,
+    forms: [{ formId: json.forms[0].formId }],
+  });
   expect(json).toMatchObject({ createRemote: true, createAsParent: true });
   const [parent] = json.forms;
   expect(parent.files).toHaveLength(2);

@@ -10,6 +10,7 @@ import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
 import type { Api } from "../http/Api.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -47,6 +48,16 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       prefillData = [],
       defaultDataSetName,
     } = request.body;
+    const creatorUUID = idForNew(request);
+    const earlier = store.forms.by("creator", creatorUUID);
+    // The same request has been here before, and its answer was lost.
+    if (earlier.length)
+      return {
+        createRemote: true,
+        createAsParent: store.forms.first("parent", earlier[0].formId) !== undefined,
+        forms: earlier.map(({ formId }) => views.whole(access.get(formId))),
+      };
+
     const sources = formIds.map((formId) => access.get(formId));
     if (sources.length === 0 || sources.length > mostSources)
       throw new Refusal(400, `Select 1-${mostSources} documents.`);
@@ -65,7 +76,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
       templateId: target.templateId,
-      title: expandTemplate(target.titleTpl ?? "", data)[0] ?? target.name,
+      title: expandTemplate(target.titleTpl ?? "", data, 1)[0] ?? target.name,
       lastChange: now,
       sortDate: now,
       parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? sourceIds : [],
@@ -78,9 +89,10 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     };
     if (!createRemote) return { createRemote, createAsParent, form: content };
 
+    const create = () => writer.create({ ...content, creatorUUID });
     const created = partnerIds.length
-      ? [...new Set(partnerIds)].map((partnerId) => handOver(writer.create(content), partnerId, access))
-      : [writer.create(content)];
+      ? [...new Set(partnerIds)].map((partnerId) => handOver(create(), partnerId, access))
+      : [create()];
     if (createAsParent) for (const source of sources) adopt(source, created, access);
     if (action === Const.MERGE_ACTION_REPLACE) replace(sources, writer);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
@@ -121,7 +133,9 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
   }
 
   function replace(sources: Form[], writer: FormWriter): void {
-    for (const source of sources) if (writer.access.may("delete", source)) writer.remove(source);
+    const { access } = writer;
+    for (const source of sources)
+      if (access.may("delete", source) && !access.isLockedByTag(source)) writer.remove(source);
   }
 }
 

@@ -1,6 +1,7 @@
 import { FormAccess } from "../forms/FormAccess.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, count, takes } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -8,7 +9,6 @@ import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import type { Item } from "../store/Collection.ts";
-import { newId } from "../store/newId.ts";
 import type { SavedFilter } from "../store/records.ts";
 
 /** Selections of documents that each user keeps. */
@@ -25,10 +25,11 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return counts;
   });
 
-  app.post("/userfilter", takes(formQuery), async ({ caller, body }) => {
-    const { tenantId, userId } = caller;
-    const index = filtersOf(caller).length;
-    const filter = { ...withoutLocalFlags(body), queryId: newId(), tenantId, userId, index };
+  app.post("/userfilter", takes(formQuery), async (request) => {
+    const { tenantId, userId } = request.caller;
+    const queryId = idForNew(request);
+    const index = store.savedFilters.get(queryId)?.index ?? filtersOf(request.caller).length;
+    const filter = { ...withoutLocalFlags(request.body), queryId, tenantId, userId, index };
     return shown(store.savedFilters.put(filter));
   });
 

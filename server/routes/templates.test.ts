@@ -112,6 +112,17 @@ test("a template that is older than the stored one is refused", async () => {
   expect((await admin.get(path)).json.name).toBe("Clara's");
 });
 
+test("a copy whose answers are lost makes one template, until a colleague changes that", async () => {
+  const copy = { id: "copy", name: "Draft" };
+  const created = (await designer.post("template/", copy)).json;
+  expect((await designer.post("template/", copy)).json.templateId).toBe(created.templateId);
+  const path = `template/${created.templateId}`;
+  const { status, json } = await designer.put(path, { ...created, ...copy });
+  expect([status, json.lastUpload]).toEqual([200, undefined]);
+  await examples.admin.put(path, { ...json, name: "Ingrid's" });
+  expect((await designer.put(path, { ...created, ...copy })).status).toBe(409);
+});
+
 test("each company keeps its own order of the templates, without changing their designs", async () => {
   const { admin, inspector, partner } = examples;
   const [{ templateId, lastChange }] = (await partner.get("template/status/")).json;

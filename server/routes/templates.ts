@@ -26,6 +26,7 @@ import { visibleTemplates } from "../templates/visibleTemplates.ts";
 const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
 const templateLimits = { bytes: 32 * megabyte, depth: 128 };
 
+type SentTemplate = Static<typeof sentTemplate>;
 type Parts = Pick<Template, "files" | "attachments" | "lists">;
 
 /** Templates, and the lock that a designer holds while working on one. */
@@ -42,7 +43,9 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   app.post("/template", takes(sentTemplate, templateLimits), async ({ caller, body }) => {
     caller.mustHave("TemplateDesign");
-    return save(caller, body, newId());
+    const earlier = store.templates.find((template) => isRepeated(template, caller, body));
+    if (earlier) mustBeFree(earlier, caller);
+    return save(caller, body, earlier?.templateId ?? newId(), earlier);
   });
 
   /** An order is no change of a design: locks don't stand in its way. Templates that are gone are passed over. */
@@ -57,10 +60,12 @@ export function templateRoutes(app: Api, { store }: Server): void {
   });
 
   app.put("/template/:templateId", takes(sentTemplate, templateLimits), async (request) => {
+    const { caller, body } = request;
     const template = designed(request);
-    if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
-    if ((request.body.lastChange ?? "") < template.lastChange) throw new Refusal(409);
-    return save(request.caller, request.body, template.templateId, template);
+    mustBeFree(template, caller);
+    if ((body.lastChange ?? "") < template.lastChange && !isRepeated(template, caller, body))
+      throw new Refusal(409);
+    return save(caller, body, template.templateId, template);
   });
 
   app.delete("/template/:templateId", async (request) => {
@@ -81,7 +86,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
   app.post("/template/lock/:templateId", async (request) => {
     const template = designed(request);
     const { userId } = request.caller;
-    if (template.lockedBy && template.lockedBy !== userId) throw new Refusal(423);
+    mustBeFree(template, request.caller);
     if ((request.query.lastChange ?? "") < template.lastChange)
       throw new Refusal(409, "The template has been changed. Refresh the templates first.");
     store.templates.change(template, { lockedBy: userId });
@@ -102,6 +107,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   app.get("/template/:templateId/sync", async (request) => {
     const template = visible(request);
+    // A partner must not learn who the owner's other partners are.
+    if (template.tenantId !== request.caller.tenantId) return [];
     return syncTargets(store, template).map(({ tenantId, name }) => ({
       tenantId,
       clientId: tenantId,
@@ -153,11 +160,12 @@ export function templateRoutes(app: Api, { store }: Server): void {
   }
 
   /** The answer is what the designer's device takes over. */
-  function save(caller: Caller, body: Static<typeof sentTemplate>, templateId: string, old?: Template): Item {
+  function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
     const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
     mustOwnParts(caller, content, old);
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
+    const [copy, lastChange] = [copyOf(caller, body), nextChange(old)];
     const template = store.templates.put({
       ...content,
       accessRestriction: accessRestriction
@@ -168,9 +176,23 @@ export function templateRoutes(app: Api, { store }: Server): void {
       templateId,
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
-      lastChange: nextChange(old),
+      lastChange,
+      lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
     });
     return viewTemplate(store, caller, template);
   }
+}
+
+function mustBeFree({ lockedBy }: Template, { userId }: Caller): void {
+  if (lockedBy && lockedBy !== userId) throw new Refusal(423);
+}
+
+/** Whether the template's last change came from this very copy, which may never have got the answer. */
+function isRepeated({ lastUpload, lastChange }: Template, caller: Caller, sent: SentTemplate): boolean {
+  return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
+}
+
+function copyOf({ tenantId, userId }: Caller, { id }: SentTemplate): string | undefined {
+  return id && [tenantId, userId, id].join();
 }

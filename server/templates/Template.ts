@@ -15,6 +15,8 @@ export interface Template extends Owned {
   index: number;
   /** Where partners have put it in their own lists, by their ids. */
   partnerPlaces?: Record<string, Place>;
+  /** Which user's copy was uploaded last, and the `lastChange` that it was given. */
+  lastUpload?: { copy: string; lastChange: string };
   published: boolean;
   hidden: boolean;
   divs: string[];

@@ -58,6 +58,8 @@ const component = Type.Cyclic(
 
 /** What the server reads of a template that a designer sends. */
 export const sentTemplate = some({
+  /** The device's id of its copy. */
+  id: text,
   name: text,
   lastChange: text,
   group: text,

@@ -8,7 +8,7 @@ import type { Template } from "./Template.ts";
 export function viewTemplate(
   store: Store,
   caller: Caller,
-  { tenantId, partnerPlaces, ...template }: Template,
+  { tenantId, partnerPlaces, lastUpload, ...template }: Template,
 ) {
   const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
   if (tenantId === caller.tenantId) return { ...template, accessRestriction };

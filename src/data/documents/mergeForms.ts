@@ -1,5 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import type { RequestOptions } from "../../base/transfer/http";
+import { nanoId } from "../../base/values/ids";
 import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -35,6 +35,14 @@ export interface MergeRequest {
   /** Values that the new documents of a batch start with. */
   prefillData?: readonly DataEntry[];
   progress?: ReportProgress;
+  /** Hears of each request that has failed. The others go on. */
+  onFailure?: (origin: MergeOrigin, error: unknown) => void;
+}
+
+/** What one request makes its document of. */
+export interface MergeOrigin {
+  formIds: readonly (string | undefined)[];
+  pluck?: string;
 }
 
 export interface MergeResult {
@@ -55,13 +63,16 @@ interface MergeAnswer {
   forms?: ServerForm[];
 }
 
+/** The keys of requests that have failed, by their bodies. The server may have acted: asked again, it won't do so twice. */
+const unanswered = new Map<string, string>();
+
 /** Creates documents from others. Those that the server doesn't keep itself become documents of this device. */
 export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   const { progress, isBatchCreate = false } = request;
   progress?.("+");
   try {
     await Account.ensureLogin();
-    const answers = await sendAll(isBatchCreate ? batchRequests(request) : [wholeRequest(request)], progress);
+    const answers = await sendAll(isBatchCreate ? batchRequests(request) : [wholeRequest(request)], request);
     const createRemote = answers.some((answer) => answer.createRemote);
     const documents = answers.flatMap(({ form, forms = form ? [form] : [] }) => forms);
     const forms = createRemote
@@ -76,13 +87,13 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   }
 }
 
-function wholeRequest({ forms, mergeOptions, plucks }: MergeRequest): object {
+function wholeRequest({ forms, mergeOptions, plucks }: MergeRequest): MergeOrigin {
   const pluck = plucks ? { pluck: plucks[0] } : {};
   return { formIds: forms.map(({ formId }) => formId), ...pluck, ...mergeOptions };
 }
 
 /** One document can give one for each of its rows. Several give one each, all from the same row. */
-function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeRequest): object[] {
+function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeRequest): MergeOrigin[] {
   const prefill = prefillData?.length ? { prefillData } : {};
   const rows = plucks?.length ? plucks.map((pluck) => ({ pluck })) : [{}];
   return forms.flatMap(({ formId }) =>
@@ -96,13 +107,30 @@ function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeReques
 }
 
 /** Those that fail have been reported, and are left out. */
-async function sendAll(bodies: readonly object[], progress?: ReportProgress): Promise<MergeAnswer[]> {
-  const requests = bodies.map(
-    (jsonData): RequestOptions => ({ url: "form/merge/", method: "POST", jsonData }),
-  );
-  for (const _ of requests) progress?.("+");
-  const outcomes = await Request.batch<MergeAnswer>(requests, () => progress?.("-"));
-  return outcomes.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
+async function sendAll(
+  bodies: readonly MergeOrigin[],
+  { progress, onFailure }: MergeRequest,
+): Promise<MergeAnswer[]> {
+  for (const _ of bodies) progress?.("+");
+  const outcomes = await Promise.allSettled(bodies.map((body) => send(body).finally(() => progress?.("-"))));
+  return outcomes.flatMap((outcome, index) => {
+    if (outcome.status === "fulfilled") return outcome.value;
+    onFailure?.(bodies[index], outcome.reason);
+    return [];
+  });
+}
+
+async function send(jsonData: MergeOrigin): Promise<MergeAnswer> {
+  const asked = JSON.stringify(jsonData);
+  const key = unanswered.get(asked) ?? nanoId();
+  unanswered.set(asked, key);
+  const answer = await Request.post<MergeAnswer>({
+    url: "form/merge/",
+    jsonData,
+    headers: { "Idempotency-Key": key },
+  });
+  unanswered.delete(asked);
+  return answer;
 }
 
 /** A document whose files don't all arrive is left out. */

@@ -70,8 +70,8 @@ test("a template is created, then replaced with all its fields, and never sends 
     return Response.json({ templateId: "t/1", lockedBy: "me", name: "Audit" });
   });
   const template = new TemplateIO({ name: "Audit" });
-  await template.send();
-  await template.send();
+  await template.send("copy");
+  await template.send("copy");
   expect(requests.map(([method, url]) => `${method} ${new URL(url).pathname}`)).toEqual([
     "POST /api/template/",
     "PUT /api/template/t%2F1",

@@ -14,9 +14,12 @@ export class TemplateIO extends record(
   { id: "templateId", update: "all" },
   AbstractTemplate,
 ) {
-  /** Creates or replaces the template on the server, and takes over what it stored. */
-  send(): Promise<void> {
-    const storage = apiStorage<TemplateIO>("template/");
+  /**
+   * Creates or replaces the template on the server, and takes over what it stored. Sending it again is safe: the
+   * server knows the device's copy by its `id`.
+   */
+  send(id: string): Promise<void> {
+    const storage = apiStorage<TemplateIO>("template/", { body: (stored) => ({ ...stored, id }) });
     return this.templateId ? storage.update(this) : storage.create(this);
   }
 }

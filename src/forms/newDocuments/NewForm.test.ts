@@ -1,8 +1,11 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
 import type { MergeTemplateData } from "../../data/templates/MergeRelation";
 import { Templates } from "../../data/templates/Templates";
+import { Progress } from "../../ui/boxes/Progress";
 import { UI } from "../../ui/UI";
 import type { NewFormRequest } from "./getNewFormOptions";
 import { NewForm } from "./NewForm";
@@ -116,4 +119,23 @@ test.each([
     phantom: true,
     editCached: true,
   });
+});
+
+test("a batch names the rows that failed, and asks for them again under the same key", async () => {
+  const keys: Record<string, unknown[]> = { "rows.0.": [], "rows.3.": [] };
+  vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
+  vi.spyOn(UI, "confirm").mockResolvedValue(true);
+  vi.spyOn(Progress, "open").mockReturnValue({ update() {}, end() {} } as never);
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  vi.spyOn(Request, "post").mockImplementation(async (options) => {
+    const { jsonData, headers } = Object(options);
+    keys[jsonData.pluck].push(headers["Idempotency-Key"]);
+    if (jsonData.pluck === "rows.3.") throw new Error("Lost");
+    return { createRemote: true, form: { formId: "new" } };
+  });
+  const batch = { forms: sources(1), plucks: Object.keys(keys), mergeOptions: {}, isBatchCreate: true };
+  await NewForm.createFromOptions(batch);
+  await NewForm.createFromOptions(batch);
+  expect(alert.mock.lastCall?.[1]).toMatch(/^1 document created and uploaded.*<br>Row 4$/);
+  expect(Object.values(keys).map((sent) => new Set(sent).size)).toEqual([2, 1]);
 });

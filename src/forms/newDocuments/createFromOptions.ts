@@ -1,11 +1,14 @@
 import { counted } from "../../base/text/counted";
+import { html } from "../../base/text/html";
+import { wasShown } from "../../core/errors/handleError";
 import { FormService } from "../../data/documents/FormService";
-import type { MergeRequest, MergeResult } from "../../data/documents/mergeForms";
+import type { MergeOrigin, MergeRequest, MergeResult } from "../../data/documents/mergeForms";
+import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import { Progress } from "../../ui/boxes/Progress";
 import { UI } from "../../ui/UI";
 
 /** What new documents are made of, as the user chose it. */
-export interface NewFormOptions extends Omit<MergeRequest, "progress"> {
+export interface NewFormOptions extends Omit<MergeRequest, "progress" | "onFailure"> {
   /** By the data key in the source, the one in the new document. */
   fieldMappings?: Readonly<Record<string, string>>;
 }
@@ -14,13 +17,19 @@ export interface NewFormOptions extends Omit<MergeRequest, "progress"> {
 export async function createFromOptions(options: NewFormOptions): Promise<MergeResult | undefined> {
   if (options.isBatchCreate && !(await confirmBatch(options))) return;
   const progress = Progress.open();
-  try {
-    const result = await FormService.getMerge({ ...options, progress: (step) => progress.update(step) });
-    if (options.isBatchCreate) tellBatch(result);
-    return result;
-  } finally {
-    progress.end();
-  }
+  const failures = new Map<MergeOrigin, unknown>();
+  const result = await FormService.getMerge({
+    ...options,
+    progress: (step) => progress.update(step),
+    onFailure: (origin, error) => failures.set(origin, error),
+  })
+    .catch((error) => {
+      if (error && ![...failures.values()].some(wasShown)) UI.ghostMsg("No document could be created.");
+      throw error;
+    })
+    .finally(() => progress.end());
+  if (options.isBatchCreate) await tellBatch(result, [...failures.keys()]);
+  return result;
 }
 
 async function confirmBatch({ forms, plucks }: NewFormOptions): Promise<boolean> {
@@ -28,8 +37,22 @@ async function confirmBatch({ forms, plucks }: NewFormOptions): Promise<boolean>
   return count > 0 && UI.confirm("Please Confirm", `Create ${counted(count, "new document")}?`);
 }
 
-function tellBatch({ forms, createRemote }: MergeResult): void {
-  UI.ghostMsg(
-    `${counted(forms.length, "document")} created ${createRemote ? "and uploaded" : "as in-progress"}.`,
+/** What has failed is named, so that it alone can be tried again. */
+async function tellBatch(
+  { forms, createRemote }: MergeResult,
+  failed: readonly MergeOrigin[],
+): Promise<void> {
+  const made = `${counted(forms.length, "document")} created ${createRemote ? "and uploaded" : "as in-progress"}.`;
+  if (!failed.length) return UI.ghostMsg(made);
+  await UI.alert(
+    "Not All Created",
+    html`${made}<br><br>None could be created from:<br>${failed.map(nameOf)}`,
   );
+}
+
+/** A row by its number, as the row selection shows it; a document by its title. */
+function nameOf({ formIds: [formId], pluck }: MergeOrigin): string | undefined {
+  const indices = pluck?.split(".").filter((part) => /^\d+$/.test(part));
+  if (indices) return `Row ${indices.map((index) => Number(index) + 1).join(".")}`;
+  return listedAs(formId)[0]?.title || formId;
 }
