@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
+import { Account } from "../core/session/Account";
 import { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
@@ -71,6 +72,27 @@ test("edit mode brings its tab and takes it away; a guard keeps its tab; old sta
     await clock.advance(300);
     expect(portal.model.activeTab).toBe(tab);
   }
+});
+
+test("search and edit mode outlast a new sign-in, but not a change of company, with or without a portal", () => {
+  const { open, viewport } = setUpPortal(TEMPLATES);
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  let portal = open();
+  const after = (tenantId: string | undefined, change: () => void) => {
+    portal.browser.search.set({ searchTags: ["tag"] });
+    if (!portal.model.editMode) portal.toggleEditMode();
+    viewport.model.currentUser.set({ tenantId });
+    change();
+    return [portal.browser.search.values.searchTags, portal.model.editMode];
+  };
+  const signIn = () => app.fire("login");
+  const reopen = () => {
+    portal.end();
+    portal = open();
+  };
+  expect(after(undefined, signIn)).toEqual([["tag"], true]);
+  expect(after("second", signIn)).toEqual([[], false]);
+  expect(after("third", reopen)).toEqual([[], false]);
 });
 
 test("new documents are shown where they are", async () => {

@@ -4,6 +4,7 @@ import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import { Account } from "../core/session/Account";
+import { presentOwner } from "../core/session/presentOwner";
 import { Info } from "../core/settings/Info";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -42,6 +43,8 @@ interface PortalState {
   refreshRemoteForms: boolean;
 }
 
+/** Under this id, the device remembers whose search, tab and edit mode it holds. Nobody's, after a sign-out. */
+const OWNER_STATE = "portal-owner";
 const PORTAL_TAB = "vexo-portal-remoteforms";
 /** Milliseconds until a tab that has lost its button is left. */
 const FALLBACK_DELAY = 300;
@@ -59,6 +62,7 @@ export class PortalController extends ViewController<PortalInputs> {
     this.#followLayout();
     this.#listen();
     this.#restoreState(viewState.load<Partial<PortalState>>("portal") ?? {});
+    this.#followOwner();
     const save = (state: PortalState) => viewState.save("portal", state);
     reaction(() => this.#state, save, { fireImmediately: true, signal: this.ended });
     this.#followAddress();
@@ -137,7 +141,8 @@ export class PortalController extends ViewController<PortalInputs> {
     app.on("openform", focus, ended);
     app.on("opensavedform", focus, ended);
     app.on("switchtab", (tab) => void this.switchTab(tab), ended);
-    app.on("logout", () => this.#onLogout(), ended);
+    app.on("login", () => this.#followOwner(), ended);
+    app.on("logout", () => this.#forgetOwner(), ended);
     void ZaduVoz.get("EventName").then(({ goToSettingsPage }) =>
       globalThis.addEventListener?.(goToSettingsPage, () => this.openManageSettings(), {
         capture: true,
@@ -193,10 +198,19 @@ export class PortalController extends ViewController<PortalInputs> {
     this.whenEnded(() => clock.clearTimeout(this.#fallback));
   }
 
-  #onLogout(): void {
+  /** Another user or company can follow without a sign-out: by "Switch Account", or when a session has run out. */
+  #followOwner(): void {
+    const before = viewState.load<string>(OWNER_STATE);
+    if (before && before !== presentOwner()) this.#forgetOwner();
+    if (Account.isLoggedIn()) viewState.save(OWNER_STATE, presentOwner());
+  }
+
+  #forgetOwner(): void {
     runInAction(() => {
       this.model.tabs.id = PORTAL_TAB;
       this.model.editMode = false;
     });
+    this.browser.forgetUser();
+    viewState.save(OWNER_STATE, null);
   }
 }

@@ -1,5 +1,5 @@
 import { loaded } from "../../base/records/records";
-import { naming } from "../../base/transfer/http";
+import { naming, RequestError } from "../../base/transfer/http";
 import { isMongoObjectId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -17,6 +17,8 @@ import { type ServerForm, toLocalForm } from "./ServerForm";
 import { getSharePartners, shareForms, shareToPartner, syncForm, unsharePartner } from "./shareForms";
 import { takeOver } from "./takeOver";
 import { sendForm, uploadForms } from "./uploadForms";
+
+const NOT_FOUND = 404;
 
 type Identified = Pick<AbstractForm, "formId">;
 
@@ -65,10 +67,12 @@ export const FormService = {
     if (!isMongoObjectId(form.formId)) form.set({ formId });
   },
 
-  /** Deletes a document on the server. */
+  /** Deletes a document on the server. One that is gone already, as after a lost answer, counts as deleted. */
   async remove({ formId }: Identified): Promise<void> {
     await Account.ensureLogin();
-    await Request.delete(formPath(formId));
+    await Request.delete(formPath(formId)).catch((error) => {
+      if (!(error instanceof RequestError && error.response.status === NOT_FOUND)) throw error;
+    });
   },
 
   /** Lets others take the document for editing. */

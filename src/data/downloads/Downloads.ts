@@ -1,7 +1,7 @@
 import { Collection } from "../../base/records/Collection";
 import { LocalStorage } from "../../base/records/LocalStorage";
 import { app } from "../../core/app";
-import { Account } from "../../core/session/Account";
+import { presentOwner } from "../../core/session/presentOwner";
 import { Download } from "./Download";
 
 /** The exports that this device has asked for. */
@@ -13,12 +13,6 @@ export const Downloads = new Collection(Download, {
 
 void Downloads.load().then(dropOthersExports);
 app.on("userchange", dropOthersExports);
-
-/** Who works for which company on this device, signed in or not. */
-export function presentOwner(): string {
-  const user = Account.getUser();
-  return [user?.userId, user?.tenantId, user?.partnerId].join();
-}
 
 function dropOthersExports(): void {
   Downloads.remove(Downloads.records.filter(({ owner }) => owner !== presentOwner()));

@@ -67,6 +67,7 @@ function versionsGrid(history: HistoryController): GridModel<FormVersion> {
 }
 
 function Changes({ changes }: { changes: readonly Change[] }) {
+  if (!changes.length) return <p className="grid-blank">No changes.</p>;
   return (
     <table className="history-changes">
       <thead>

@@ -65,7 +65,6 @@ export class RemoteFormsController extends ViewController {
     this.whenEnded(() => this.loader.cancelDelayed());
     FormsRemote.events.on("load", (success) => this.#onLoad(success), ended);
     app.on("login", () => this.#onLogin(), ended);
-    app.on("logout", () => this.#onLogout(), ended);
     app.on("vexo_form_channel_created", addChatChannel, ended);
   }
 
@@ -147,6 +146,14 @@ export class RemoteFormsController extends ViewController {
     this.search.clear();
   }
 
+  /** Leaves nothing for the next user or company to find. */
+  forgetUser(): void {
+    this.clearAdvancedFilters();
+    this.model.set({ prefilterVisible: false, bookmark: undefined });
+    this.setInherited("populateSourceForm", undefined);
+    this.#forgetDocuments();
+  }
+
   onToggleAdvancedFilter(): void {
     this.model.set({ filterVisible: !this.model.filterVisible });
     if (this.model.filterVisible) void this.loadFilterStores();
@@ -209,12 +216,6 @@ export class RemoteFormsController extends ViewController {
   #onLogin(): void {
     this.#forgetDocuments();
     this.#loadFilters({ force: true });
-  }
-
-  #onLogout(): void {
-    this.clearAdvancedFilters();
-    this.model.set({ prefilterVisible: false });
-    this.#forgetDocuments();
   }
 
   #forgetDocuments(): void {

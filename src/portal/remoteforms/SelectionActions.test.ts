@@ -29,23 +29,24 @@ test.each<[object, object | undefined, string[]]>([
   expect(shown.map(({ text }) => String(text)).filter((text) => !always.includes(text))).toEqual(offered);
 });
 
-test("deleting leaves locked documents out, and goes on after a refusal", async () => {
+test("deleting leaves locked documents out, goes on after a refusal, and drops what is gone already", async () => {
   const { open, last, notices, clock } = setUpPortal();
   const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
   const { browser } = open();
   void browser.loader.loadForms();
-  await (await last()).answer({ ...found(1, 2, { formId: id(3), lockedBy: "u" }), total: 500 });
+  await (await last()).answer({ ...found(1, 2, { formId: id(3), lockedBy: "u" }, 4), total: 500 });
   browser.list.checkAll();
   const removed = browser.actions.onRemoveForms();
   await clock.advance(100);
   await (await last(`DELETE form/${id(1)}`)).answer({}, 423);
   await (await last(`DELETE form/${id(2)}`)).answer({});
+  await (await last(`DELETE form/${id(4)}`)).answer({}, 404);
   await removed;
   expect([notices.mock.calls, confirm.mock.lastCall?.[1]]).toEqual([
     [["Cannot delete locked documents."]],
-    "Delete 2 selected documents?",
+    "Delete 3 selected documents?",
   ]);
-  expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 499]);
+  expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
 });
 
 test("exports take the ticked documents, else the search, else the linked documents", async () => {

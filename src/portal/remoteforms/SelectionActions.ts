@@ -50,7 +50,7 @@ export class SelectionActions {
     if (!editable.length) return;
     if (edit && editable.length === 1) return this.#edit(editable[0]);
     await this.#download(editable);
-    app.fire("switchtab", "vexo-portal-localforms");
+    if (Forms.records.length) app.fire("switchtab", "vexo-portal-localforms");
   }
 
   onNewForm(animateTarget?: Element): Promise<void> {
@@ -137,8 +137,11 @@ export class SelectionActions {
   }
 
   #putUnder(parentId: string, forms: readonly FormIO[]): void {
+    const { browser } = this;
     for (const form of forms) form.load({ hasTree: true, leaf: false, parentIds: [parentId] });
-    this.browser.tree.reload(forms.length === 1 ? forms[0].formId : undefined);
+    browser.setInherited("refreshRemoteForms", true); // the list lacks the parent; a tree that closes sees to that
+    browser.tree.reload(forms.length === 1 ? forms[0].formId : undefined);
+    if (forms.length > 1) void browser.refreshMainGrid();
   }
 }
 

@@ -1,5 +1,6 @@
 import { dateFormat, parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { plainNumber } from "../../base/numbers/numberFormat";
 import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
@@ -61,6 +62,7 @@ function pillIf(text: string | null | false | 0, removal: Partial<SearchValues>)
 
 function fieldValueText({ type, value, from, to }: FieldValueEntry): string {
   const shown = (given: FieldValueEntry["value"]) => {
+    if (type === "number" && given && Number.isFinite(Number(given))) return plainNumber(Number(given));
     const date = type === "date" ? parseDate(String(given), "Y-m-d", "c") : undefined;
     return date ? formatDate(date, dateFormat) : String(given ?? "");
   };
