@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { Entity, FieldName } from "../../../src/base/records/Entity";
+import { Entity, type FieldName } from "../../../src/base/records/Entity";
 import { text } from "../../../src/base/records/fields";
 import { record } from "../../../src/base/records/record";
 import { TreeCollection } from "../../../src/base/records/TreeCollection";

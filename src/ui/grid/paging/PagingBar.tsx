@@ -20,8 +20,8 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
       type="combo"
       label="Rows per pages:"
       labelAlign="left"
-      labelWidth={120}
-      width={200}
+      labelWidth={126}
+      width={206}
       editable={false}
       forceSelection
       items={sizes.map((v) => ({ v, t: String(v) }))}
