@@ -79,7 +79,7 @@ function drawInParts(pdf: Pdf, heads: string[], rows: string[][]): void {
   }
 }
 
-/** The head is repeated on each page. No cell is cut off: one that is higher than a page runs on to the next. */
+/** The head is repeated on each page. A row that is higher than half a page is printed as a list of its values. */
 function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
   pdf.font(fonts.regular).fontSize(8);
   const widths = columnWidths(pdf, [heads, ...rows]);
@@ -87,7 +87,7 @@ function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
     2 * PADDING +
     Math.max(...cells.map((text, at) => pdf.heightOfString(text, { width: widths[at] - 2 * PADDING })));
   const drawRow = (cells: string[], background: string) => {
-    const { y, page } = pdf;
+    const { y } = pdf;
     const height = heightOf(cells);
     let x = MARGIN;
     for (const [at, text] of cells.entries()) {
@@ -97,10 +97,15 @@ function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
         .text(text.normalize(), x + PADDING, y + PADDING, { width: widths[at] - 2 * PADDING });
       x += widths[at];
     }
-    if (pdf.page === page) pdf.y = y + height;
+    pdf.y = y + height;
   };
   for (const [index, row] of rows.entries()) {
     const { page } = pdf;
+    if (heightOf(row) > page.height / 2) {
+      for (const [at, text] of row.entries()) drawValue(pdf, heads[at], text);
+      pdf.fontSize(8);
+      continue;
+    }
     makeRoom(pdf, heightOf(row) + heightOf(heads));
     if (index === 0 || pdf.page !== page) drawRow(heads, colors.head);
     drawRow(row, "white");

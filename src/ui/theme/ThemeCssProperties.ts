@@ -44,7 +44,7 @@ function declarations(entries: Entries, path: string[] = []): string[] {
 }
 
 function requiredProperties({ palette, shadows, shape, transitions, typography }: Theme): Entries {
-  const { action, error, primary, secondary, success, text } = palette;
+  const { action, error, primary, secondary, success, text, warning } = palette;
   const shades = ({ main, dark, light }: PaletteColor) => ({ main, dark, light });
   const hoverAndFocus = ({ main }: PaletteColor) => ({
     hover: alpha(main, action.hoverOpacity),
@@ -66,6 +66,7 @@ function requiredProperties({ palette, shadows, shape, transitions, typography }
       divider: palette.divider,
       error: whole(error),
       primary: whole(primary),
+      warning: whole(warning),
       secondary: { ...shades(secondary), ...hoverAndFocus(secondary) },
       success: { ...shades(success), ...hoverAndFocus(success), ...outlinedBorder(success) },
       text: { primary: text.primary, secondary: text.secondary, disabled: text.disabled },

@@ -23,6 +23,7 @@ export function triCheckColumn<R extends Entity>({
     render: (value, _record, { grid, column }) => (
       <CheckMark
         part="toggle"
+        label={column.label}
         checked={value === 0 ? undefined : value === 1}
         disabled={grid.isReadOnly || column.settings.readOnly}
       />
