@@ -1,5 +1,6 @@
-import { _isComputingDerivation, compareStructural, createAtom, type IAtom, runInAction } from "mobx";
+import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
 import { copyDeep } from "../values/copyDeep";
+import { isSameData } from "../values/isSameData";
 import type { Field } from "./fields";
 import { errorsOf, type FieldTable, isEqual, rawValue, readField, startOf, storedFields } from "./fieldTable";
 import { OwnedRecords, ownedClass } from "./OwnedRecords";
@@ -72,7 +73,8 @@ export class Entity {
 
   constructor(data?: Values) {
     const { fixed, others } = startOf(this.#fields);
-    this.#values = { ...fixed };
+    // A spread that meets many classes of records is several times slower.
+    this.#values = Object.assign({}, fixed);
     if (data === toBeLoaded) return;
     for (const [name, field] of data ? storedFields(this.#fields) : others) {
       const value = data?.[name] === undefined ? field.initial() : data[name];
@@ -317,7 +319,7 @@ export class Entity {
   /** Equal content keeps the list or object that is there: whoever depends on it needn't start anew. */
   #loadValue(name: string, next: unknown, field?: Field<never>): boolean {
     if (this.#unsaved.reload(name, next)) return false;
-    if (isEqual(field, this.#values[name], next, compareStructural)) return false;
+    if (isEqual(field, this.#values[name], next, isSameData)) return false;
     this.#put(name, next);
     return true;
   }
