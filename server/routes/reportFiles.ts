@@ -84,7 +84,11 @@ function partsOf(request: FastifyRequest): AsyncIterableIterator<MultipartFile> 
 
 /** A file that is too large just ends at the limit; it must not be taken for whole. */
 async function* wholeOf({ file }: MultipartFile): AsyncIterable<Uint8Array> {
-  yield* file;
+  try {
+    yield* file;
+  } catch {
+    throw new Refusal(400, "The file didn't arrive whole.");
+  }
   if (file.truncated) throw new Refusal(413, "This file is too large.");
 }
 

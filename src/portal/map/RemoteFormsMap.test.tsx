@@ -1,4 +1,4 @@
-import { action, observable } from "mobx";
+import { action, observable, when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Account } from "../../core/session/Account";
@@ -25,8 +25,20 @@ const pins = () =>
     .sort();
 const change = action((inputs: MapInputs, values: Partial<MapInputs>) => Object.assign(inputs, values));
 
+/** The keys that maps were made with. */
+let created: unknown[];
+
+class NotedMap extends standInControl.Map {
+  constructor(element: HTMLElement, options: { credentials?: string }) {
+    super(element, options);
+    created.push(options.credentials);
+  }
+}
+
+const control = { Maps: { ...standInControl, Map: NotedMap } };
+
 function callBack(): void {
-  globalThis.Microsoft = { Maps: standInControl };
+  globalThis.Microsoft = control;
   Reflect.get(globalThis, "AppuxmapView")?.();
 }
 
@@ -34,8 +46,8 @@ function open(mapStore: FormIO[], { isLoaded = true } = {}) {
   const style = document.head.appendChild(document.createElement("style"));
   style.textContent = ".remoteforms-map { width: 400px !important; height: 600px !important }";
   const script = vi.mocked(loadScript).mockReset().mockResolvedValue();
-  const created = vi.spyOn(standInControl, "Map");
-  globalThis.Microsoft = isLoaded ? { Maps: standInControl } : undefined;
+  created = [];
+  globalThis.Microsoft = isLoaded ? control : undefined;
   onTestFinished(() => void vi.restoreAllMocks());
   const heard = { onMapLoad: vi.fn(), onPinClick: vi.fn() };
   const inputs = observable<MapInputs>(
@@ -43,7 +55,7 @@ function open(mapStore: FormIO[], { isLoaded = true } = {}) {
     { onMapLoad: false, onPinClick: false },
     { deep: false },
   );
-  return { inputs, script, created, ...heard, ...drawScreen(RemoteFormsMap, inputs) };
+  return { inputs, script, ...heard, ...drawScreen(RemoteFormsMap, inputs) };
 }
 
 test("list and map select each other, and a click on a badge zooms to markers", async () => {
@@ -93,26 +105,26 @@ test("the map follows ticks and changes, and leaves the pins alone that didn't c
 });
 
 test("a new key while the script loads, and a second callback, make one map", async () => {
-  const { inputs, script, created, controller } = open([at("a", [10, 60])], { isLoaded: false });
+  const { inputs, script, controller } = open([at("a", [10, 60])], { isLoaded: false });
   await expect.poll(() => controller.isBusy).toBe(true);
   change(inputs, { licenseKey: "second" });
-  await expect.poll(() => controller.isBusy).toBe(false);
-  await expect.poll(() => controller.isBusy).toBe(true);
+  await when(() => !controller.isBusy);
+  await when(() => controller.isBusy);
   callBack();
   callBack();
   await expect.poll(pins).toEqual(["Pin 35"]);
   expect([script.mock.calls.length, controller.isBusy]).toEqual([1, false]);
-  expect(created.mock.calls.map(([, { credentials }]) => credentials)).toEqual(["second"]);
+  expect(created).toEqual(["second"]);
 });
 
 test("a map that is closed before it is there never comes", async () => {
-  const { created, onMapLoad, controller } = open([], { isLoaded: false });
+  const { onMapLoad, controller } = open([], { isLoaded: false });
   await expect.poll(() => controller.isBusy).toBe(true);
   controller.end();
   await expect.poll(() => controller.isBusy).toBe(false);
   callBack();
   await new Promise(requestAnimationFrame);
-  expect([created.mock.calls, onMapLoad.mock.calls]).toEqual([[], []]);
+  expect([created, onMapLoad.mock.calls]).toEqual([[], []]);
 });
 
 test.each([
