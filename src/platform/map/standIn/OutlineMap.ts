@@ -67,6 +67,7 @@ export class OutlineMap extends Notifier implements WorldMap {
   dispose(): void {
     this.#size.disconnect();
     this.layers.clear();
-    this.#map.remove();
+    // The library may have a redraw waiting for the next frame, which fails on a removed map.
+    requestAnimationFrame(() => this.#map.remove());
   }
 }
