@@ -7,10 +7,10 @@ import { documentScreens } from "./documents/screens";
 import { formScreens } from "./forms/screens";
 import { portalComponents, portalScreens } from "./portal/screens";
 import { taskComponents, taskScreens } from "./tasks/screens";
-import type { Directory } from "./ui/screens";
+import type { Directory, PackageAlias } from "./ui/screens/directory";
 
 /** The directory of all screens. Each area declares its own; their code loads when they are first shown. */
-export const screens: Directory = {
+export const screens: Omit<Required<Directory>, PackageAlias> = {
   ...sessionScreens,
   ...formScreens,
   ...taskScreens,

@@ -39,7 +39,7 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const adminScreens: Directory = {
+export const adminScreens = {
   "vexo-account-settings": () => import("./account/AccountWindow"),
   partners: () => import("./partners/Partners"),
   "vexo-partner-details": () => import("./partners/Details"),
@@ -62,4 +62,4 @@ export const adminScreens: Directory = {
   "vexo-insightsaccess": () => import("./reports/AccessWindow"),
   "vexo-insightsfile": () => import("./reports/FilesWindow"),
   "vexo-manage-tags": () => import("./tags/TagsWindow"),
-};
+} satisfies Directory;

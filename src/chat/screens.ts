@@ -33,8 +33,8 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const chatScreens: Directory = {
+export const chatScreens = {
   "vexo-chat": () => import("./views/ChatWindow"),
   "vexo-chat-editor-create": () => import("./views/editor/CreateChannel"),
   "vexo-videocall": () => import("./video/VideoCall"),
-};
+} satisfies Directory;

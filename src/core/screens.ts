@@ -8,8 +8,8 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const sessionScreens: Directory = {
+export const sessionScreens = {
   "vexo-login": () => import("./session/Login"),
   "vexo-switch-account": () => import("./session/SwitchAccount"),
   "account-setpassword": () => import("./session/SetPassword"),
-};
+} satisfies Directory;

@@ -27,7 +27,7 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const designerScreens: Directory = {
+export const designerScreens = {
   formdesigner: () => import("./Designer"),
   "vexo-design-title": () => import("./editors/title/TitleEditor"),
   "vexo-design-calculations": () => import("./editors/calculations/Calculations"),
@@ -37,4 +37,4 @@ export const designerScreens: Directory = {
   "vexo-cspropertygrid": () => import("./editors/styles/RuleProperties"),
   "vexo-listselector": () => import("./pickers/ListSelector"),
   "vexo-dataviewselector": () => import("./pickers/DataViewSelector"),
-};
+} satisfies Directory;

@@ -78,7 +78,7 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const documentScreens: Directory = {
+export const documentScreens = {
   "vexo-newform": () => import("./newform/NewForm"),
   "vexo-mergeeditor": () => import("./newform/PrefillEditor"),
   "vexo-pluckmerge-dialog": () => import("./newform/RowPicker"),
@@ -92,4 +92,4 @@ export const documentScreens: Directory = {
   "vexo-inbox": () => import("./inbox/Inbox"),
   downloads: () => import("./exports/DownloadsWindow"),
   email: () => import("./email/EmailWindow"),
-};
+} satisfies Directory;

@@ -18,11 +18,11 @@ declare module "../ui/screens/directory" {
   }
 }
 
-export const formScreens: Directory = {
+export const formScreens = {
   "vexo-formpanel": () => import("./panel/FormPanel"),
   "vexo-formpanel-exitdialog": () => import("./panel/ExitDialog"),
   "vexo-attachments": () => import("./attachments/Attachments"),
   "vexo-viewer3d": () => import("./attachments/Viewer3D"),
   conflictresolution: () => import("./conflicts/ConflictResolution"),
   "printlabel-dialog": () => import("./labels/PrintLabel"),
-};
+} satisfies Directory;

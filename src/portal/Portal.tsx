@@ -5,7 +5,7 @@ import { BrandLogo } from "../core/settings/BrandLogo";
 import { classNames } from "../ui/classNames";
 import { Cards } from "../ui/layouts/Cards";
 import { pageSize } from "../ui/pageSize";
-import { hasScreen, Screen, view } from "../ui/screens";
+import { Screen, view } from "../ui/screens";
 import { PortalController } from "./PortalController";
 import { PortalTools } from "./PortalTools";
 import { portalTabs, type TabAlias, tabAliases } from "./portalTabs";
@@ -40,7 +40,7 @@ export default view(PortalController, (portal: PortalController) => {
           active={activeTab}
           labelledBy={buttonOf}
         />
-        {hasScreen("vexo-inbox") && <Inbox portal={portal} />}
+        <Inbox portal={portal} />
       </div>
     </div>
   );

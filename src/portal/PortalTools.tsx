@@ -3,7 +3,6 @@ import { app } from "../core/app";
 import { Button } from "../ui/buttons/Button";
 import { IconButton } from "../ui/buttons/IconButton";
 import { classNames } from "../ui/classNames";
-import { hasScreen } from "../ui/screens";
 import { toolsMenu } from "./menus/toolsMenu";
 import { userMenu } from "./menus/userMenu";
 import type { PortalController } from "./PortalController";
@@ -24,16 +23,14 @@ export const PortalTools = observer(({ portal }: { portal: PortalController }) =
           onClick={() => app.fire("vexo_open_chat")}
         />
       )}
-      {hasScreen("vexo-inbox") && (
-        <IconButton
-          glyph="bell"
-          label="Notifications"
-          className="portal-inbox-tool"
-          data-counter={portal.unreadCounter}
-          pressed={portal.model.isInboxShown}
-          onClick={() => portal.toggleInbox()}
-        />
-      )}
+      <IconButton
+        glyph="bell"
+        label="Notifications"
+        className="portal-inbox-tool"
+        data-counter={portal.unreadCounter}
+        pressed={portal.model.isInboxShown}
+        onClick={() => portal.toggleInbox()}
+      />
       {hasTools && (
         <IconButton glyph="gear" label="Administration" menuAlign="tr-br?" menu={() => toolsMenu(portal)} />
       )}

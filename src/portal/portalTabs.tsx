@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { Account, type LoginOptions } from "../core/session/Account";
-import { hasScreen, Screen } from "../ui/screens";
+import { hasPackage, Screen } from "../ui/screens";
 import type { PortalController } from "./PortalController";
 import { RemoteForms } from "./remoteforms/RemoteForms";
 
@@ -33,7 +33,7 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
   return {
     "vexo-portal-taskmanagement": {
       text: "Tasks",
-      isShown: hasScreen("vexo-portal-taskmanagement") && portal.inherited("enableTaskManagement") && isDesk,
+      isShown: portal.inherited("enableTaskManagement") && isDesk,
       content: <Screen alias="vexo-portal-taskmanagement" inputs={undefined} parent={portal} />,
     },
     "vexo-portal-remoteforms": {
@@ -43,35 +43,31 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
     },
     "vexo-portal-localforms": {
       text: `${isSmall ? "WIP" : "In Progress"} (${localFormsCount})`,
-      isShown: hasScreen("vexo-portal-localforms") && localFormsCount > 0,
+      isShown: localFormsCount > 0,
       content: <Screen alias="vexo-portal-localforms" inputs={undefined} parent={portal} />,
     },
     "vexo-portal-embeddedbi": {
       text: "Insights",
-      isShown: hasScreen("vexo-portal-embeddedbi") && portal.inherited("enableEmbeddedBi") && !isSmall,
+      isShown: portal.inherited("enableEmbeddedBi") && !isSmall,
       content: <Screen alias="vexo-portal-embeddedbi" inputs={undefined} parent={portal} />,
     },
     "vexo-portal-templates": {
       text: "Templates",
-      isShown:
-        hasScreen("vexo-portal-templates") &&
-        portal.inherited("enableTemplates") &&
-        model.editMode &&
-        !isSmall,
+      isShown: portal.inherited("enableTemplates") && model.editMode && !isSmall,
       content: <Screen alias="vexo-portal-templates" inputs={undefined} parent={portal} />,
     },
     "vexo-portal-orvane": {
       text: "Orvane",
       isShown: portal.inherited("enableKryl") && isDesk,
       // Its package is delivered apart; without it, the tab stays empty.
-      content: hasScreen("vexo-pkg-kryl") && (
+      content: hasPackage("vexo-pkg-kryl") && (
         <Screen alias="vexo-pkg-kryl" inputs={{ requestLogin }} parent={portal} />
       ),
     },
     // The menu of tools leads to it. Its button is there only while it is shown.
     "vexo-settings-panel": {
       text: "Settings",
-      isShown: hasScreen("vexo-settings-panel") && isDesk && model.activeTab === "vexo-settings-panel",
+      isShown: isDesk && model.activeTab === "vexo-settings-panel",
       content: <Screen alias="vexo-settings-panel" inputs={undefined} parent={portal} />,
     },
   };

@@ -46,7 +46,7 @@ export const portalComponents: ComponentDirectory = {
     (await import("../embedded/tiles/ViewTypeToggle")).ViewTypeToggle,
 };
 
-export const portalScreens: Directory = {
+export const portalScreens = {
   portal: async () => portal, // every start shows it
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
   remoteformsmap: () => import("./map/RemoteFormsMap"),
@@ -56,4 +56,4 @@ export const portalScreens: Directory = {
   "vexo-dataview-custom": () => import("./dataviews/CustomView"),
   "vexo-dataview-grid": () => import("./dataviews/GridWindow"),
   "vexo-dataview-list": () => import("./dataviews/ListWindow"),
-};
+} satisfies Directory;

@@ -35,12 +35,12 @@ declare module "../core/embedding/EmbeddedLayer" {
   }
 }
 
-export const taskScreens: Directory = {
+export const taskScreens = {
   "vexo-portal-taskmanagement": () => import("./tabs/TaskManagement"),
   "vexo-settings-panel": () => import("./tabs/SettingsPanel"),
   "vexo-task-summary": () => import("./tabs/TaskSummary"),
   "vexo-new-task": () => import("./tabs/NewTask"),
-};
+} satisfies Directory;
 
 export const taskComponents: ComponentDirectory = {
   VexoTaskManagementPage: async () => (await import("./page/TaskManagementPage")).TaskManagementPage,

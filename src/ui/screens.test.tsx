@@ -2,7 +2,7 @@ import { observable } from "mobx";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { handleErrorsWith } from "../base/events/raise";
-import { type Directory, hasScreen, open, openFrom, Screen, ViewController, view } from "./screens";
+import { type Directory, open, openFrom, Screen, ViewController, view } from "./screens";
 import type { Inputs } from "./screens/directory";
 import { draw } from "./testing/draw";
 import { Window } from "./windows/Window";
@@ -129,10 +129,9 @@ test("a kept window can refuse to close, and comes back as it was left", async (
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
-test("a screen that isn't built, can't be drawn or has lost its opener opens nothing", async () => {
+test("a screen that isn't listed, can't be drawn or has lost its opener opens nothing", async () => {
   const report = vi.fn();
   const before = handleErrorsWith(report);
-  expect(hasScreen("account-setpassword")).toBe(false);
   await open("account-setpassword", undefined);
   expect(report.mock.lastCall?.[0].msg).toContain("account-setpassword");
 

@@ -2,7 +2,7 @@ import { type Alias, type Answer, type Directory, type Inputs, setDirectory } fr
 import { openScreen } from "./screens/openWindows";
 import type { AnyController } from "./screens/ViewController";
 
-export { type Directory, hasScreen } from "./screens/directory";
+export { type Directory, hasPackage } from "./screens/directory";
 export { Screen } from "./screens/Screen";
 export { type AnyController, ViewController } from "./screens/ViewController";
 export { type View, view } from "./screens/view";

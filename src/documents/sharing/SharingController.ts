@@ -4,7 +4,7 @@ import { shareToPartner, syncForm, unsharePartner } from "../../data/documents/s
 import { takeOver } from "../../data/documents/takeOver";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { type AnyController, hasScreen, ViewController } from "../../ui/screens";
+import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { ListedPartner } from "./ListedPartner";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
@@ -42,7 +42,7 @@ export class SharingController extends ViewController<SharingInputs> {
   }
 
   get canInvitePartner(): boolean {
-    return !this.isMultiPartner && !this.listed.length && hasScreen("vexo-invite-partner");
+    return !this.isMultiPartner && !this.listed.length;
   }
 
   /** The one partner can always be handed the document again. */

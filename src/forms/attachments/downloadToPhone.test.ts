@@ -8,7 +8,14 @@ const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
 const alert = vi.spyOn(UI, "alert").mockResolvedValue();
 const get = vi
   .spyOn(Request, "raw")
-  .mockResolvedValue({ responseBytes: new Uint8Array(3), contentType: "a/b" });
+  .mockResolvedValue({
+    status: 200,
+    statusText: "",
+    responseText: "",
+    responseBytes: new Uint8Array(3),
+    contentType: "a/b",
+    headers: new Headers(),
+  });
 
 afterEach(() => {
   globalThis.vexoPhoneShell = undefined;

@@ -9,7 +9,7 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserService } from "../../data/users/UserService";
 import { phoneShell } from "../../platform/phoneShell";
-import { type AnyController, hasScreen } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { RowPart } from "./DocumentRow";
 import { withProgress } from "./withProgress";
@@ -35,8 +35,7 @@ export class FormActions {
   }
 
   async showFormGroups(form: FormIO, animateTarget?: Element): Promise<void> {
-    if (hasScreen("vexo-formgroupselect"))
-      await this.host.open("vexo-formgroupselect", { form, animateTarget });
+    await this.host.open("vexo-formgroupselect", { form, animateTarget });
   }
 
   async showFormAttachments(form: AbstractForm): Promise<void> {
@@ -63,8 +62,7 @@ export class FormActions {
   }
 
   async showTaskSummaryPanel(at: Element, { formId = "", title }: AbstractForm): Promise<void> {
-    if (hasScreen("vexo-task-summary"))
-      await this.host.open("vexo-task-summary", { at, formId, formTitle: title });
+    await this.host.open("vexo-task-summary", { at, formId, formTitle: title });
   }
 
   /** Sends a document back to the partner that it is exchanged with. */

@@ -3,7 +3,7 @@ import type { SettingsMenuKey } from "../../tasks/screens";
 import { isMobile } from "../../ui/fields/device";
 import type { Icon } from "../../ui/icons";
 import type { MenuEntry, MenuItem } from "../../ui/menus/MenuEntry";
-import { type AnyController, hasScreen } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import { windowEntries } from "./windowEntries";
 
 export interface ToolsHost extends AnyController {
@@ -22,7 +22,7 @@ export function toolsMenu(portal: ToolsHost, isDesktop = !isMobile): MenuEntry[]
   const setting = (text: string, glyph: Icon, item: SettingsMenuKey, isOffered: unknown): MenuItem => ({
     text,
     glyph,
-    hidden: !isOffered || !isDesktop || !hasScreen("vexo-settings-panel"),
+    hidden: !isOffered || !isDesktop,
     run: () => portal.openManageSettings(item),
   });
 
@@ -56,14 +56,14 @@ export function toolsMenu(portal: ToolsHost, isDesktop = !isMobile): MenuEntry[]
     {
       text: "Service Accounts",
       glyph: "globe",
-      hidden: serviceLevel <= 0 || !hasScreen("vexo-service-tenants"),
+      hidden: serviceLevel <= 0,
       run: () => portal.open("vexo-service-tenants", {}),
     },
     {
       text: "Raw Settings",
       glyph: "skull-crossbones",
       revealedBy: "A",
-      hidden: !isAdmin || !Account.isLoggedIn() || !hasScreen("vexo-rawsettings"),
+      hidden: !isAdmin || !Account.isLoggedIn(),
       run: async () => {
         const { accountEndpoints } = await import("./accountEndpoints");
         await portal.open("vexo-rawsettings", { endpoints: accountEndpoints });

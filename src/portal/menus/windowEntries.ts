@@ -1,6 +1,6 @@
 import type { Icon } from "../../ui/icons";
 import type { MenuItem } from "../../ui/menus/MenuEntry";
-import { type AnyController, hasScreen } from "../../ui/screens";
+import type { AnyController } from "../../ui/screens";
 import type { Alias, Inputs } from "../../ui/screens/directory";
 
 /** The screens that take no inputs. */
@@ -11,7 +11,7 @@ export function windowEntries(opener: AnyController) {
   return (text: string, glyph: Icon, alias: PlainAlias, isOffered: unknown): MenuItem => ({
     text,
     glyph,
-    hidden: !isOffered || !hasScreen(alias),
+    hidden: !isOffered,
     run: () => opener.open(alias),
   });
 }

@@ -2,7 +2,6 @@ import { Account } from "../../core/session/Account";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Region } from "../../ui/layouts/Region";
-import { hasScreen } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
@@ -17,9 +16,7 @@ export class MapLink {
   }
 
   get mapAvailable(): boolean {
-    return (
-      Boolean(this.licenseKey) && !this.browser.inherited("isSmallScreen") && hasScreen("remoteformsmap")
-    );
+    return Boolean(this.licenseKey) && !this.browser.inherited("isSmallScreen");
   }
 
   get isShown(): boolean {

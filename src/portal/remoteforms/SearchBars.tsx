@@ -15,7 +15,6 @@ import { type ItemStore, type ListItem, valueIn } from "../../ui/fields/lists/it
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, type IconName } from "../../ui/icons";
 import { pageSize } from "../../ui/pageSize";
-import { hasScreen } from "../../ui/screens";
 import { filterPills, userText } from "./filterPills";
 import type { RemoteFormsController } from "./RemoteFormsController";
 import type { SearchList, SearchState } from "./SearchState";
@@ -209,7 +208,7 @@ const AppliedFilters = observer(({ browser }: BarProps) => {
           </li>
         ))}
       </ul>
-      {search.values.searchTemplates.length === 1 && hasScreen("vexo-portal-fieldsearch") && (
+      {search.values.searchTemplates.length === 1 && (
         <BarButton
           text="Field Search"
           look="text"

@@ -8,7 +8,6 @@ import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { NewForm } from "../../forms/newDocuments/NewForm";
-import { hasScreen } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { mayCreateFrom } from "../lists/documentFacts";
 import { withProgress } from "../lists/withProgress";
@@ -24,7 +23,7 @@ export class SelectionActions {
   }
 
   get hasTasks(): boolean {
-    return Boolean(this.browser.inherited("enableTaskManagement")) && hasScreen("vexo-new-task");
+    return Boolean(this.browser.inherited("enableTaskManagement"));
   }
 
   /** New documents can be made from the ticked ones. */

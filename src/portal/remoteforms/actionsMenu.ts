@@ -1,7 +1,6 @@
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { phoneShell } from "../../platform/phoneShell";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
-import { hasScreen } from "../../ui/screens";
 import { viewsEntry, watchEntry } from "./contextMenu";
 import { excelTemplatesMenu } from "./excelTemplatesMenu";
 import { MOST_IN_EXCEL } from "./FormExports";
@@ -19,14 +18,13 @@ export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
       text: "Manage Access",
       glyph: "users",
       disabled,
-      hidden: !hasScreen("vexo-form-manage-access"),
       run: () => browser.open("vexo-form-manage-access", { form: selected }),
     },
     "-",
     {
       text: "Share to Partners",
       glyph: "share",
-      hidden: !actions.isValidForBatchSharing || !hasScreen("vexo-form-batchsharing"),
+      hidden: !actions.isValidForBatchSharing,
       run: () => actions.showBatchSharing(),
     },
     "-",
@@ -34,14 +32,13 @@ export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
     {
       text: "Export",
       glyph: "download",
-      hidden: Boolean(phoneShell()) || !hasScreen("downloads"),
+      hidden: Boolean(phoneShell()),
       menu: exportMenu(browser),
     },
     {
       text: "Email Pdf",
       glyph: "envelope",
       disabled,
-      hidden: !hasScreen("email"),
       run: () => actions.exports.emailPdf(),
     },
     "-",

@@ -3,7 +3,6 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { dataViewMenu } from "../../forms/dataViews/dataViewMenu";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import type { MenuEntry, MenuItem } from "../../ui/menus/MenuEntry";
-import { hasScreen } from "../../ui/screens";
 import { hasChat, mayCreateFrom, populateTargetsOf } from "../lists/documentFacts";
 import { createMenu } from "./createMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
@@ -95,7 +94,6 @@ function recordEntries(form: FormIO, browser: RemoteFormsController): MenuEntry[
     {
       text: "Groups",
       glyph: "object-group",
-      hidden: !hasScreen("vexo-formgroupselect"),
       run: () => actions.showFormGroups(form),
     },
     { text: "Attachments", glyph: "paperclip", run: () => actions.showFormAttachments(form) },
@@ -114,7 +112,6 @@ function recordEntries(form: FormIO, browser: RemoteFormsController): MenuEntry[
     {
       text: "History",
       glyph: "clock-rotate-left",
-      hidden: !hasScreen("vexo-form-history"),
       run: showHistory,
     },
     watchEntry([form], browser),
@@ -126,14 +123,14 @@ function sharingEntries(form: FormIO, { list: { actions } }: RemoteFormsControll
     {
       text: "Manage Access",
       glyph: "users",
-      hidden: !form.permissible || !hasScreen("vexo-form-manage-access"),
+      hidden: !form.permissible,
       run: () => actions.showManageFormAccess(form),
     },
     { text: "Copy Link", glyph: "link", run: () => actions.copyFormUrl(form) },
     {
       text: "Share To Partner",
       glyph: "share",
-      hidden: sharingOf(form) !== "partner" || !hasScreen("vexo-form-sharing"),
+      hidden: sharingOf(form) !== "partner",
       run: () => actions.showFormSharing(form),
     },
   ];

@@ -2,7 +2,7 @@ import { Button } from "../../ui/buttons/Button";
 import { SearchField } from "../../ui/fields/SearchField";
 import { Grid } from "../../ui/grid/view/Grid";
 import { Toolbar } from "../../ui/layouts/Toolbar";
-import { hasScreen, view } from "../../ui/screens";
+import { view } from "../../ui/screens";
 import { TemplatesController } from "./TemplatesController";
 import "./templates.css";
 
@@ -15,12 +15,10 @@ export default view(TemplatesController, (tab) => (
       </Button>
     </Toolbar>
     <Grid grid={tab.grid} label="Templates" />
-    {hasScreen("formdesigner") && (
-      <footer>
-        <Button look="primary" glyph="plus" onClick={tab.newTemplate}>
-          New Template
-        </Button>
-      </footer>
-    )}
+    <footer>
+      <Button look="primary" glyph="plus" onClick={tab.newTemplate}>
+        New Template
+      </Button>
+    </footer>
   </div>
 ));

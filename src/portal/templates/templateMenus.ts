@@ -1,7 +1,6 @@
 import type { Template } from "../../data/templates/Template";
 import { phoneShell } from "../../platform/phoneShell";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
-import { hasScreen } from "../../ui/screens";
 import type { TemplatesController } from "./TemplatesController";
 import { templateEndpoints } from "./templateEndpoints";
 
@@ -13,7 +12,7 @@ export function templateMenu(tab: TemplatesController, template: Template): Menu
     {
       text: "Edit",
       glyph: "pencil",
-      hidden: Boolean(phoneShell()) || !hasScreen("formdesigner"),
+      hidden: Boolean(phoneShell()),
       run: () => tab.edit(template),
     },
     { text: "Copy", glyph: "clone", run: () => tab.copy(template) },
@@ -46,14 +45,12 @@ export function templateMenu(tab: TemplatesController, template: Template): Menu
       text: "Raw Settings",
       glyph: "skull-crossbones",
       revealedBy: "A",
-      hidden: !hasScreen("vexo-rawsettings"),
       run: () => tab.open("vexo-rawsettings", { entity: template, endpoints: templateEndpoints }),
     },
     "-",
     {
       text: "Share To Partner",
       glyph: "share",
-      hidden: !hasScreen("vexo-template-sharing"),
       disabled: !template.syncSettings.length,
       run: () => tab.open("vexo-template-sharing", { template }),
     },

@@ -11,7 +11,10 @@ export type Alias = keyof Screens;
 export type Inputs<A extends Alias> = Screens[A]["inputs"];
 export type Answer<A extends Alias> = Screens[A]["answer"];
 
-/** How each screen's code is loaded. A screen that is declared but not built has no entry. */
+/** The screens of code packages, which are delivered apart from the application. */
+export type PackageAlias = Extract<Alias, `vexo-pkg-${string}`>;
+
+/** How the code of screens is loaded. */
 export type Directory = { [A in Alias]?: () => Promise<{ default: View<Inputs<A>, Answer<A>> }> };
 
 let directory: Directory = {};
@@ -20,13 +23,13 @@ export function setDirectory(screens: Directory): void {
   directory = screens;
 }
 
-/** Whether a screen can be opened: what isn't built yet is offered nowhere. */
-export function hasScreen(alias: Alias): boolean {
+/** Whether this installation has the package. */
+export function hasPackage(alias: PackageAlias): boolean {
   return alias in directory;
 }
 
 export async function loadScreen<A extends Alias>(alias: A): Promise<View<Inputs<A>, Answer<A>>> {
   const load = directory[alias];
-  if (!load) throw new Error(`There is no screen "${alias}" yet.`);
+  if (!load) throw new Error(`There is no screen "${alias}".`);
   return (await load()).default;
 }

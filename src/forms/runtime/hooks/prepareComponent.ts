@@ -2,7 +2,6 @@ import { controlType } from "../../../base/templates/controlTypes";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
-import { disableWithoutScreen } from "../buttons/disableWithoutScreen";
 import {
   isRepeatable,
   type MeasurementControl,
@@ -47,9 +46,6 @@ const hooks: Readonly<Record<string, readonly Hook[]>> = {
   dynamicpanel: [rows],
   dynamicpages: [rows],
   attachmentbutton: [prepareAttachmentButton],
-  mergeform: [disableWithoutScreen],
-  invitepartner: [disableWithoutScreen],
-  "vexo-formlink": [disableWithoutScreen],
 };
 
 /** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */
