@@ -38,7 +38,8 @@ function bareTree() {
     columns: [
       { dataIndex: "t", tree: true, flex: 1, editor: { xtype: "textfield" } },
       { dataIndex: "v" },
-      { dataIndex: "f" },
+      { id: "menu" },
+      { id: "de", value: (item) => item.tr.de },
     ],
   });
   return { tree, grid };
@@ -65,10 +66,8 @@ test("a list of 10,000 items in three levels", async () => {
   let turn = 0;
   const change = ({ editing, rows, columns }: GridModel<ListItem>) =>
     now(() => editing.change(rows.records[3], columns.shown[0], `Text ${turn++}`));
-  await compare("Change one text", {
-    "bare tree": () => change(bare.grid),
-    editor: () => change(edited.grid),
-  });
+  const often = (grid: GridModel<ListItem>) => () => Array.from({ length: 50 }, () => change(grid));
+  await compare("Change one text, 50 times", { "bare tree": often(bare.grid), editor: often(edited.grid) });
   await compare("Save after a burst of changes", {
     "a copy of the items": () => structuredClone(items),
     editor: () => {

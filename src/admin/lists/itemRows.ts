@@ -18,8 +18,9 @@ export function translationIndex(language: string): string {
 /** The rows for stored items, and the languages that occur in them. */
 export function flattenItems(items: readonly StoredItem[]): { rows: ItemRow[]; languages: string[] } {
   const languages = new Set<string>();
-  const flatten = ({ tr, cf, ...item }: StoredItem): ItemRow => {
-    const row: ItemRow = item;
+  const flatten = (item: StoredItem): ItemRow => {
+    const { tr, cf } = item;
+    const row: ItemRow = Object.assign({}, item); // a spread copy takes further members much more slowly
     row.id ??= crypto.randomUUID();
     for (const language in tr) {
       languages.add(language);

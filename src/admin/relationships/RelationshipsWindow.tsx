@@ -102,6 +102,7 @@ const Rows = observer(({ editor }: Props) => {
   );
   return (
     <Pane title={title} className="relationship-rows" tool={close}>
+      <span key={grid.list} ref={bringIntoView} />
       <Grid key={grid.draft.values.key + grid.list} grid={grid} label={title} />
       <footer className="window-foot">
         <Button glyph="plus" onClick={grid.addRow}>
@@ -112,6 +113,11 @@ const Rows = observer(({ editor }: Props) => {
     </Pane>
   );
 });
+
+/** Where the panes don't fit side by side, the rows open out of sight. */
+function bringIntoView(element: HTMLElement | null): void {
+  element?.parentElement?.scrollIntoView({ block: "nearest", inline: "nearest" });
+}
 
 function Pane(props: { title: string; className: string; tool?: ReactNode; children: ReactNode }) {
   return (
