@@ -5,6 +5,7 @@ import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not } from "../store/sql.ts";
+import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
 import { type FormCondition, FormSelection } from "./FormSelection.ts";
@@ -71,8 +72,17 @@ export class FormAccess {
     if (!may || !this.companyMay("edit", form)) throw noRight();
   }
 
-  isLockedByTag({ content }: Form): boolean {
-    return content.tags.some((tagId) => this.store.tags.get(tagId)?.lockForm);
+  isLockedByTag(form: Form): boolean {
+    return this.#lockingTags(form).length > 0;
+  }
+
+  /** Whoever may not remove a locking tag can't push it out with another one of its group either. */
+  mustKeepLocks(form: Form, tags: string[]): void {
+    const allowed = authorizedTags(this.store, this.caller, form.content.templateId).map(
+      ({ tagId }) => tagId,
+    );
+    if (this.#lockingTags(form).some((tagId) => !tags.includes(tagId) && !allowed.includes(tagId)))
+      throw new Refusal(423);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */
@@ -120,6 +130,14 @@ export class FormAccess {
       anyOf([...covered, forms.is(granted)]),
       looksAtValues ? (form) => this.may("view", form) : undefined,
     ];
+  }
+
+  /** A partner's tag binds that partner alone: the owner couldn't remove it. */
+  #lockingTags({ tenantId, content }: Form): string[] {
+    return content.tags.filter((tagId) => {
+      const tag = this.store.tags.get(tagId);
+      return tag?.lockForm && [tenantId, this.caller.tenantId].includes(tag.tenantId);
+    });
   }
 
   #isGranted(right: "view" | "edit", grant: Grant): boolean {

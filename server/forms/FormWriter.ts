@@ -67,17 +67,21 @@ export class FormWriter {
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
+    this.access.mustKeepLocks(form, tags);
     const tagged = { ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } };
     return this.#store(this.access.isLockedByTag(tagged) ? { ...tagged, lastWrite: undefined } : tagged);
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */
-  remove({ formId, lockedBy }: Form): void {
+  remove(form: Form): void {
     const { store, caller } = this.access;
+    const { formId, lockedBy } = form;
+    this.access.mustKeepLocks(form, []);
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     leaveTasks(store, formId);
     store.forms.remove(formId);
+    store.deletedForms.put({ formId });
   }
 
   /** Partners start documents only where the owner of the template lets them. */

@@ -1,4 +1,4 @@
-import type { Static } from "typebox";
+import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import {
   anyObject,
@@ -15,8 +15,10 @@ import {
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Copy, FileRef, FormContent } from "./Form.ts";
 
-export const dataEntries = list(object({ k: text }, { v: anything }));
-export const fileRefs = list(object({ key: text }, { property: text, fileId: text, storeId: text }));
+const dataKey = Type.String({ maxLength: 1000 });
+
+export const dataEntries = list(object({ k: dataKey }, { v: anything }));
+export const fileRefs = list(object({ key: dataKey }, { property: text, fileId: text, storeId: text }));
 
 /** What users may say about an attachment. */
 export const sentAttachment = some({

@@ -18,12 +18,12 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const replaced = [...new Set(sent.replaceFormIds)]
     .map((formId) => access.store.forms.get(formId))
     .filter((form) => form !== undefined)
-    .filter((form) => access.may("delete", form));
+    .filter((form) => access.may("delete", form) && !access.isLockedByTag(form));
   const content = checkedContent(access, sent);
   // What the user couldn't see of a document must not be lost with it.
   const forerunner = replaced.find((form) => form.content.templateId === content.templateId);
   const whole = forerunner ? access.restrictionOf(forerunner).complete(content, forerunner.content) : content;
-  const created = writer.create(whole, isMongoObjectId(sent.formId) ? sent.formId : newId());
+  const created = writer.create(whole, idFor(access, sent));
   for (const form of replaced) writer.remove(form);
   return finish(access, created, sent, true);
 }
@@ -38,6 +38,10 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
   return finish(access, writer.update(form, changedContent(access, form, sent)), sent, false);
+}
+
+function idFor({ store }: FormAccess, { formId }: SentForm): string {
+  return isMongoObjectId(formId) && !store.deletedForms.get(formId) ? formId : newId();
 }
 
 type Repeated = Form & { lastWrite: LastWrite };

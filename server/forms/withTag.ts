@@ -1,8 +1,10 @@
 import type { Store } from "../store/openStore.ts";
+import type { Tag } from "../store/records.ts";
 
-/** The tags of a document with one more, which takes the place of another one of its group. */
-export function withTag(store: Store, tagIds: string[], tagId: string): string[] {
-  const group = store.tags.get(tagId)?.group;
-  const others = tagIds.filter((each) => each !== tagId && !(group && store.tags.get(each)?.group === group));
+/** The tags of a document with one more, which takes the place of another one of its company's group. */
+export function withTag({ tags }: Store, tagIds: string[], tagId: string): string[] {
+  const { group, tenantId } = tags.get(tagId) ?? {};
+  const isRival = (other?: Tag) => Boolean(group) && other?.group === group && other?.tenantId === tenantId;
+  const others = tagIds.filter((each) => each !== tagId && !isRival(tags.get(each)));
   return [...others, tagId];
 }

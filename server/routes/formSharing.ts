@@ -16,7 +16,9 @@ const sentGrant = some({ view: flag, edit: flag, endDate: moment, endCount: coun
 
 /** Who may see and edit a document: single users, the one partner it is exchanged with, or several partners. */
 export function formSharingRoutes(app: Api, { store }: Server): void {
-  app.get("/form/:formId/authorizations", async (request) => permitted(request).grants);
+  app.get("/form/:formId/authorizations", async (request) =>
+    permitted(request).grants.filter(({ userId }) => !isForeign(request, userId)),
+  );
 
   app.put("/form/:formId/authorizations/:userId", takes(sentGrant), async (request) => {
     const form = permitted(request);
@@ -34,6 +36,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.delete("/form/:formId/authorizations/:userId", async (request) => {
     const form = permitted(request);
+    if (isForeign(request, request.params.userId)) throw new Refusal(404, "There is no such user.");
     store.forms.change(form, { grants: grantsWithout(form, request.params.userId) });
     return {};
   });
@@ -85,6 +88,12 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     );
   });
 
+  /** Each side of an exchanged document gives rights to its own people. */
+  function isForeign({ caller }: ApiRequest, userId: string): boolean {
+    const user = store.users.get(userId);
+    return user !== undefined && user.tenantId !== caller.tenantId;
+  }
+
   function tellOfSharing({ caller }: ApiRequest, tenantId: string, form: Form): void {
     notifyCompany(store, tenantId, form, `Shared by ${caller.user.name}, ${caller.tenant.name}`);
   }
@@ -96,6 +105,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   }
 
   function suggestPartners(form: Form, own: string): Item[] {
+    if (form.tenantId !== own) return [];
     const settings = store.templates.get(form.content.templateId)?.syncSettings ?? [];
     const keys = settings.flatMap((setting) => setting.syncMatchKeys ?? []);
     const values = form.content.data

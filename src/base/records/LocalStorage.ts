@@ -1,12 +1,11 @@
 import { clock, type Timer } from "../dates/clock";
-import { reportFailure } from "../events/reportFailure";
 import { askBeforeLeaving } from "../page/askBeforeLeaving";
 import { whenPageHides } from "../page/whenPageHides";
 import { decodeJson } from "../transfer/http";
 import { autoId } from "../values/ids";
+import { Backup } from "./Backup";
 import type { Entity } from "./Entity";
 import { ensureId } from "./ensureId";
-import { Overflow } from "./Overflow";
 import type { ReadAnswer, Storage } from "./Storage";
 import { reportStorageFailure } from "./storageFailures";
 
@@ -15,14 +14,13 @@ type Data = Record<string, unknown>;
 interface Options {
   /** A record that changes again within this many milliseconds is written once, after the last change. */
   hold?: number;
-  /**
-   * What becomes of a record that finds no room: the user is told ("tell"), it goes to the object database and
-   * the user is told only when that fails too ("overflow"), or nobody is bothered with it ("keepQuiet").
-   */
-  whenFull?: "tell" | "overflow" | "keepQuiet";
+  /** Records are kept in the object database too: they outlast a full local storage and a killed browser. */
+  backedUp?: boolean;
+  /** Nobody is bothered with a record that finds no room. */
+  quiet?: boolean;
 }
 
-/** Records that can overflow leave this many characters to those that can't, such as the signed-in user. */
+/** Records that are backed up leave this many characters to those that aren't, such as the signed-in user. */
 const RESERVE = " ".repeat(20_000);
 
 /**
@@ -34,24 +32,29 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   readonly #prefix: string;
   readonly #hold: number;
   readonly #isQuiet: boolean;
-  readonly #overflow: Overflow | undefined;
+  readonly #backup: Backup | undefined;
   /** Records still to be written, by key, with the timers of those that are being changed. */
   readonly #open = new Map<string, { record: R; timer?: Timer }>();
   /** Why records found no room anywhere, by key. They are written at the next occasion. */
   readonly #refused = new Map<string, unknown>();
-  /** Writes to the object database that are under way. */
+  /** Writes to the backup, of what the local storage has refused, that are under way. */
   readonly #overflowing = new Map<string, Promise<void>>();
 
-  constructor(name: string, { hold = 0, whenFull = "tell" }: Options = {}) {
+  constructor(name: string, { hold = 0, backedUp = false, quiet = false }: Options = {}) {
     this.#prefix = `${name}-`;
     this.#hold = hold;
-    this.#isQuiet = whenFull === "keepQuiet";
-    this.#overflow = whenFull === "overflow" ? new Overflow(name) : undefined;
+    this.#isQuiet = quiet;
+    this.#backup = backedUp ? new Backup(name) : undefined;
     whenPageHides(() => this.flush());
     if (!this.#isQuiet) askBeforeLeaving(() => this.#refused.size + this.#overflowing.size > 0);
   }
 
-  /** One record's data, unless it has overflowed; nothing when there is none, or when it can't be read. */
+  /** The ids of all records, those of other tabs too. */
+  get ids(): string[] {
+    return this.#keys().map((key) => key.slice(this.#prefix.length));
+  }
+
+  /** One record's data, without a look into the backup; nothing when there is none, or when it can't be read. */
   find(id: string): Data | undefined {
     this.flush();
     return this.#dataOf(this.#prefix + id);
@@ -60,9 +63,10 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   /** In the order of their ids, which is the one in which `create` gave them. */
   async read({ id }: { id?: string } = {}): Promise<ReadAnswer> {
     this.flush();
-    const overflowed = this.#overflow && (await this.#overflow.read());
-    const keys = id === undefined ? this.#keys() : [this.#prefix + id];
-    const data = keys.map((key) => this.#dataOf(key, overflowed?.get(key)));
+    const only = id === undefined ? undefined : this.#prefix + id;
+    const later = this.#backup && (await this.#backup.read(only));
+    const data = (only ? [only] : this.#keys()).map((key) => this.#dataOf(key, later?.get(key)));
+    if (later) this.#takeBack(later);
     return { data: data.filter((each) => each !== undefined) };
   }
 
@@ -81,27 +85,25 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
 
   async erase(record: R): Promise<void> {
     const key = this.#keyOf(record);
-    // Other tabs learn from the entry's last text what became of the record.
-    if (this.#open.has(key)) this.#store(key, textOf(record));
+    if (this.#open.has(key) || this.#backup) this.#leaveLastText(record);
     this.#close(key);
-    const dropped = this.#overflow?.drop(key, textOf(record));
     localStorage.removeItem(key);
-    await dropped;
+    await this.#backup?.remove(key);
     if (this.#refused.size) this.flush(); // there may be room now
-    this.#overflow?.handBack((other, text) => this.#takeBack(other, text)).catch(reportFailure);
   }
 
   async clear(): Promise<void> {
     for (const key of this.#keys()) {
       this.#close(key);
       localStorage.removeItem(key);
-      await this.#overflow?.drop(key);
     }
+    await this.#backup?.clear();
   }
 
   /** What is still to be written here replaces what another tab has written. */
   followOtherTabs(written: (data: Data, before?: Data) => void): void {
     this.#listen((key, text, before) => {
+      if (text === null || this.#backup?.note(key, text) === false) return;
       const data = this.#open.has(key) ? undefined : readData(text);
       if (data) written(data, readData(before));
     });
@@ -109,9 +111,8 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
 
   /** Calls back with the last data of each record that another tab has erased. */
   followRemovals(removed: (last: Data) => void): void {
-    this.#listen((key, text, before) => {
-      // Of an overflowed record, the local storage holds an older state at best.
-      const last = text === null && !this.#overflow?.keys.includes(key) ? readData(before) : undefined;
+    this.#listen((_key, text, before) => {
+      const last = text === null ? readData(before) : undefined;
       if (last) removed(last);
     });
   }
@@ -119,12 +120,12 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   /** Writes a record at once. */
   write(record: R): void {
     const key = this.#keyOf(record);
-    const text = textOf(record);
+    const text = this.#textOf(record);
     const refusal = this.#store(key, text);
     if (!refusal) {
       this.#close(key);
-      this.#overflow?.drop(key).catch(reportFailure);
-    } else if (this.#overflow) this.#letOverflow(this.#overflow, record, text);
+      this.#backup?.keep(key, text).catch(() => undefined); // one copy is there
+    } else if (this.#backup) this.#overflow(this.#backup, record, text);
     else this.#refuse(record, refusal);
     record.commit();
   }
@@ -145,22 +146,31 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
   /** Returns why the local storage refused the text; nothing when it took it. */
   #store(key: string, text: string): unknown {
     try {
-      if (this.#overflow) localStorage.setItem("reserve", RESERVE);
+      if (this.#backup) localStorage.setItem("reserve", RESERVE);
       localStorage.setItem(key, text);
       return undefined;
     } catch (error) {
       return error;
     } finally {
-      if (this.#overflow) localStorage.removeItem("reserve");
+      if (this.#backup) localStorage.removeItem("reserve");
     }
   }
 
-  /** A text on its way to the object database is newer than the one that was read from there. */
-  #takeBack(key: string, text: string): boolean {
-    return !this.#overflowing.has(key) && !this.#store(key, text);
+  /** Copies texts of the backup to the local storage, as far as there is room. */
+  #takeBack(texts: Map<string, string>): void {
+    for (const [key, text] of texts) if (this.#store(key, text)) return;
   }
 
-  #letOverflow(overflow: Overflow, record: R, text: string): void {
+  /** Other tabs learn from a record's last text what became of it. */
+  #leaveLastText(record: R): void {
+    const [key, text] = [this.#keyOf(record), this.#textOf(record)];
+    if (!this.#store(key, text) || !this.#backup) return;
+    this.#backup.tellOtherTabs({ key, text, isRemoved: true });
+    // An older text must not pass for the last one.
+    if (localStorage.getItem(key) !== null) localStorage.setItem(key, "null");
+  }
+
+  #overflow(backup: Backup, record: R, text: string): void {
     const key = this.#keyOf(record);
     clock.clearTimeout(this.#open.get(key)?.timer);
     this.#open.delete(key);
@@ -170,8 +180,9 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
       if (error) this.#refuse(record, error);
       else this.#refused.delete(key);
     };
-    const writing: Promise<void> = overflow.keep(key, text).then(end, end);
+    const writing: Promise<void> = backup.keep(key, text).then(end, end);
     this.#overflowing.set(key, writing);
+    backup.tellOtherTabs({ key, text, isRemoved: false });
   }
 
   /** Marked before it is reported: the report may write to this very storage. */
@@ -195,14 +206,19 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
     addEventListener("storage", ({ key, newValue, oldValue }) => {
       if (key?.startsWith(this.#prefix)) changed(key, newValue, oldValue);
     });
-    this.#overflow?.followOtherTabs(({ key, text, isRemoved }) =>
+    this.#backup?.followOtherTabs(({ key, text, isRemoved }) =>
       isRemoved ? changed(key, null, text) : changed(key, text, null),
     );
   }
 
-  #dataOf(key: string, overflowed?: string): Data | undefined {
+  #dataOf(key: string, later?: string): Data | undefined {
     const open = this.#open.get(key);
-    return open ? storedForm(open.record) : readData(overflowed ?? localStorage.getItem(key));
+    return open ? storedForm(open.record) : readData(later ?? localStorage.getItem(key));
+  }
+
+  #textOf(record: R): string {
+    const data = storedForm(record);
+    return this.#backup?.stamp(this.#keyOf(record), data) ?? JSON.stringify(data);
   }
 
   #keyOf(record: R): string {
@@ -211,12 +227,8 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
 
   #keys(): string[] {
     const stored = Object.keys(localStorage).filter((key) => key.startsWith(this.#prefix));
-    return [...new Set([...stored, ...this.#open.keys(), ...(this.#overflow?.keys ?? [])])].sort();
+    return [...new Set([...stored, ...this.#open.keys(), ...(this.#backup?.keys ?? [])])].sort();
   }
-}
-
-function textOf(record: Entity): string {
-  return JSON.stringify(storedForm(record));
 }
 
 function storedForm(record: Entity): Data {
@@ -226,5 +238,7 @@ function storedForm(record: Entity): Data {
 
 function readData(text: string | null): Data | undefined {
   const data = decodeJson(text ?? "null", true);
-  return typeof data === "object" && data !== null ? (data as Data) : undefined;
+  if (typeof data !== "object" || data === null) return undefined;
+  const { savedAt, ...members } = data as Data;
+  return members;
 }

@@ -12,7 +12,7 @@ const sentAtOnce = 10;
 export class ErrorLog {
   readonly records = new Collection(ClientError, {
     id: "Errors",
-    storage: new LocalStorage<ClientError>("Errors", { whenFull: "keepQuiet" }),
+    storage: new LocalStorage<ClientError>("Errors", { quiet: true }),
     writesAtOnce: true,
   });
   #timer: Timer | undefined;

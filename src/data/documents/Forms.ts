@@ -8,7 +8,7 @@ import { mirrorForms } from "./mirrorForms";
 const PAUSE = 300;
 
 /** Where the device keeps its documents. */
-export const formsStorage = new LocalStorage<Form>("Forms", { hold: PAUSE, whenFull: "overflow" });
+export const formsStorage = new LocalStorage<Form>("Forms", { hold: PAUSE, backedUp: true });
 
 /** All documents of this device, the newest first. */
 export const Forms = new Collection(Form, {

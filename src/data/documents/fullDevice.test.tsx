@@ -12,12 +12,13 @@ const mayLeave = () => dispatchEvent(new Event("beforeunload", { cancelable: tru
 
 /** What a page finds that starts now. */
 async function restart(): Promise<readonly Form[]> {
-  return new Collection(Form, { storage: new LocalStorage<Form>("Forms", { whenFull: "overflow" }) }).load();
+  return new Collection(Form, { storage: new LocalStorage<Form>("Forms", { backedUp: true }) }).load();
 }
 
 beforeEach(async () => {
   vi.spyOn(UI, "alert").mockResolvedValue();
   vi.spyOn(console, "error").mockImplementation(() => {});
+  await formsStorage.clear();
   await Forms.load();
 });
 
@@ -39,9 +40,25 @@ test("what the local storage refuses survives a restart, and moves there once th
   expect([vi.mocked(UI.alert).mock.calls, mayLeave()]).toEqual([[], true]);
 
   for (const form of forms.slice(1, 40)) await Forms.erase(form);
-  await expect.poll(() => IndexedDB.get("FormsOverflow").count()).toBe(0);
-  expect(localStorage.getItem(`Forms-${first.id}`)).toContain("yyy");
   expect(await restart()).toHaveLength(81);
+  expect(localStorage.getItem(`Forms-${first.id}`)).toContain("yyy");
+});
+
+test("of the two copies the later one counts, whichever a killed browser or a closed page has lost", async () => {
+  const [typed, sent, closed, made] = [formOf(1), formOf(2), formOf(3), formOf(4)];
+  for (const form of [typed, sent, closed]) Forms.add(form);
+  const onDisk = { ...localStorage };
+  typed.setValue("a", "typed");
+  Forms.add(made);
+  await Forms.erase(sent);
+  formsStorage.flush();
+  localStorage.clear();
+  Object.assign(localStorage, onDisk);
+
+  vi.spyOn(IndexedDB.prototype, "setItem").mockResolvedValue("never written");
+  closed.setValue("a", "closed");
+  formsStorage.flush();
+  expect((await restart()).map((form) => form.getValue("a"))).toEqual(["typed", "closed", "xxxx"]);
 });
 
 test("when the object database is full too, the user is told at each attempt to leave, and nothing is dropped", async () => {

@@ -1,7 +1,7 @@
 import { handleStorageFailuresWith } from "../../base/records/storageFailures";
 import { dataURLToBlob } from "../../base/transfer/files";
 import { resizeImage } from "../../core/device/images";
-import { Forms } from "../documents/Forms";
+import { Forms, formsStorage } from "../documents/Forms";
 import { Templates } from "../templates/Templates";
 import type { FileRef } from "./FileRef";
 import { type FileStore, MissingFileError } from "./FileStore";
@@ -122,8 +122,9 @@ function unusedNames(dropped: ReadonlySet<FileRef>): string[] {
 
 /** Files of documents that came to the device through another tab, and that this one doesn't know. */
 async function namesInOtherTabs(): Promise<ReadonlySet<unknown>> {
-  const { data = [] } = (await Forms.storage?.read({})) ?? {};
-  const unknown = data.filter(({ id }) => !Forms.find(String(id)));
+  const ids = formsStorage.ids.filter((id) => !Forms.find(id));
+  const answers = await Promise.all(ids.map((id) => formsStorage.read({ id })));
+  const unknown = answers.flatMap(({ data }) => data);
   return new Set(unknown.flatMap(({ files = [] }) => (files as FileRef[]).map(({ storeId }) => storeId)));
 }
 
