@@ -1,5 +1,5 @@
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
 import { TestClient } from "../server/testing/TestClient.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
@@ -38,9 +38,7 @@ test("documents sent through a series of faults and closed tabs arrive once, wit
     await page.close();
     page = await device.newPage();
     await page.goto("/");
-    if (!(await documentsOn(page))) break;
-    await page.getByRole("tab", { name: "In Progress" }).click();
-    await page.getByText(/^Lot-/).first().waitFor();
+    if (!(await showUnsent(page))) break;
     await page.getByRole("checkbox", { name: "Select all" }).check();
     const firstAnswer = page.waitForResponse((response) => response.request().method() !== "GET");
     await page.getByRole("button", { name: "Submit" }).click();
@@ -95,6 +93,17 @@ async function fillDevice(page: Page, templateId: string): Promise<void> {
     }
     await new Promise((written) => writing.addEventListener("complete", written));
   }, forms);
+}
+
+/** False when none is left. The tab that was just closed may still finish the last one. */
+function showUnsent(page: Page): Promise<boolean> {
+  const show = async () => {
+    if (!(await documentsOn(page))) return false;
+    await page.getByRole("tab", { name: "In Progress" }).click({ timeout: 2000 });
+    await page.getByText(/^Lot-/).first().waitFor({ timeout: 2000 });
+    return true;
+  };
+  return vi.waitFor(show, 60_000);
 }
 
 function documentsOn(page: Page): Promise<number> {

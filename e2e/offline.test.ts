@@ -45,6 +45,8 @@ test("the last good answer about a data view stays at hand, until the user chang
   await chooseForAccount(page, "Switch Account");
   const choose = page.getByRole("dialog", { name: "Switch Account" });
   await choose.getByLabel("Work with Partner").check();
+  await choose.getByLabel("Partner", { exact: true }).click();
+  await page.getByRole("option", { name: "Lotus Garment Works" }).click();
   await choose.getByRole("button", { name: "Switch Account" }).click();
   await page.getByText("You successfully switched to").waitFor();
   await vexo.stopServer();

@@ -36,6 +36,8 @@ test("a user goes on for another company, or with a partner", async () => {
   await chooseForAccount(page, "Switch Account");
   const choose = page.getByRole("dialog", { name: "Switch Account" });
   await choose.getByLabel("Work with Partner").check();
+  await choose.getByLabel("Partner", { exact: true }).click();
+  await page.getByRole("option", { name: "Lotus Garment Works" }).click();
   await choose.getByRole("button", { name: "Switch Account" }).click();
   await page.getByText("You successfully switched to").waitFor();
 });

@@ -166,8 +166,8 @@ test("a list without a required value is not uploaded, and keeps its changes whe
 
 test("the short value follows a text from a reference table", async () => {
   const { list } = await open("Lands");
-  await typeInto(1, "t", "Norway");
-  await expect.poll(() => list.items).toMatchObject([{ t: "Norway", v: "NO" }]);
+  await typeInto(1, "t", "NORWAY");
+  await expect.poll(() => list.items).toMatchObject([{ t: "NORWAY", v: "NO" }]);
 });
 
 test("a reader sees the lists that are visible to all, and changes nothing", async () => {

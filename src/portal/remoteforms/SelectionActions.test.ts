@@ -11,18 +11,18 @@ const populates = { templateId: "target", action: 16 };
 const partner = { name: "Lotus", canSendToPartner: true };
 
 test.each<[object, object | undefined, string[]]>([
-  [{ editable: true, permissible: true }, {}, ["Edit", "Share To Partner", "Delete"]],
-  [{ editable: true, permissible: true, lockedBy: "u" }, {}, ["Edit", "Unlock"]],
+  [{ editable: true, permissible: true }, {}, ["Edit", "Manage Access", "Share To Partner", "Delete"]],
+  [{ editable: true, permissible: true, lockedBy: "u" }, {}, ["Edit", "Unlock", "Manage Access"]],
   [{ lockedBy: "u" }, { mergeSettings: { target: 1 } }, ["New"]],
-  [{ permissible: true, sync: partner }, { syncFrom: {} }, ["Send to Lotus", "Delete"]],
-  [{ permissible: true, sync: { ...partner, canSendToPartner: false } }, {}, ["Delete"]],
+  [{ permissible: true, sync: partner }, { syncFrom: {} }, ["Send to Lotus", "Manage Access", "Delete"]],
+  [{ permissible: true, sync: { ...partner, canSendToPartner: false } }, {}, ["Manage Access", "Delete"]],
   [{}, { mergeTemplates: [populates, { action: 1, pluckKey: "rows" }] }, ["Copy To Clipboard", "Delete"]],
-  [{ permissible: true }, undefined, ["Delete"]],
+  [{ permissible: true }, undefined, ["Manage Access", "Delete"]],
 ])("the menu of %j with the template %j offers %j", (values, template, offered) => {
-  const { browser } = setUpPortal("vexo-form-sharing").open();
+  const { browser } = setUpPortal().open();
   Templates.loadData(template ? [{ id: "t", templateId: "t", ...template }] : []);
   FormsRemote.loadData([{ formId: id(1), templateId: "t", ...values }]);
-  const always = ["Tags", "Attachments", "Watch", "Copy Link"];
+  const always = ["Tags", "Attachments", "Watch", "Copy Link", "Groups", "History"];
   const shown = contextMenu(FormsRemote.records[0], browser)
     .filter(isItem)
     .filter(({ hidden }) => !hidden);

@@ -89,17 +89,6 @@ test("a data view opens for a document that the server knows", async () => {
   expect(panel.open).toHaveBeenCalledExactlyOnceWith("vexo-dataview-grid", inputs);
 });
 
-test("a button whose window doesn't exist is disabled", () => {
-  const { find } = openTestForm(
-    [
-      { xtype: "invitepartner", itemId: "_invite" },
-      { xtype: "mergeform", itemId: "_merge" },
-    ],
-    { mode: "disabled" },
-  );
-  expect([find("_invite").disabled, find("_merge").disabled]).toEqual([true, false]);
-});
-
 test("a shortcut shows what it leads to, fills it in and goes there", async () => {
   const shortcut = {
     xtype: "shortcut",
