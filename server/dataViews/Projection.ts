@@ -10,6 +10,9 @@ export interface Field {
   type: string;
 }
 
+/** Of one repeated part. */
+const MOST_ROWS = 100_000;
+
 /** What a data view makes of documents: one flat row of each, with the values under the view's own names. */
 export class Projection {
   /** For each template, the names of the fields that each of its data keys fills. */
@@ -57,14 +60,17 @@ export class Projection {
 
   #rowOf(form: Form, access: FormAccess, addressOf?: (fileId: string) => string): Item {
     const { formId } = form;
-    const { templateId, data, files, tags } = access.shown(form);
+    const { templateId, data, files, tags } = form.content;
+    const restriction = access.restrictionOf(form);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
-    const namesOf = (key: string) => this.#names.get(templateId)?.get(removeKeyIndices(key)) ?? [];
-    for (const { k, v } of data) for (const name of namesOf(k)) row[withIndicesOf(k, name)] = v;
-    for (const { key, fileId, property = "src" } of files) {
-      if (!addressOf || !fileId || property !== "src") continue;
-      for (const name of namesOf(key)) row[withIndicesOf(key, name)] = addressOf(fileId);
-    }
+    const fill = (key: string, read: () => unknown) => {
+      const names = this.#names.get(templateId)?.get(removeKeyIndices(key));
+      if (!names || restriction.isOutOfSight(key)) return;
+      for (const name of names) row[withIndicesOf(key, name)] = read();
+    };
+    for (const { k, v } of data) fill(k, () => v);
+    for (const { key, fileId, property = "src" } of files)
+      if (addressOf && fileId && property === "src") fill(key, () => addressOf(fileId));
     return row;
   }
 
@@ -79,9 +85,18 @@ function fieldName(name: string): string {
   return name.replace(/(?:^|\.)./gu, (start) => start.toLowerCase());
 }
 
-/** A value of a repeated part keeps the numbers of its rows: "lines.2.pieces" and "items.qty" give "items.2.qty". */
+/**
+ * A value of a repeated part keeps the numbers of its rows: "lines.2.pieces" and "items.qty" give "items.2.qty".
+ * Where the key lies deeper than the name, its innermost numbers become one, so that no value replaces another.
+ */
 function withIndicesOf(key: string, name: string): string {
-  if (!name.includes(".")) return name;
-  const indices = key.split(".").filter((part) => /^\d+$/.test(part));
+  const depth = name.split(".").length - 1;
+  if (depth === 0) return name;
+  const indices = key
+    .split(".")
+    .filter((part) => /^\d+$/.test(part))
+    .map(Number);
+  if (indices.length > depth)
+    indices.push(indices.splice(depth - 1).reduce((outer, inner) => (outer + 1) * MOST_ROWS + inner));
   return name.replace(/\./g, () => `.${indices.shift() ?? 0}.`);
 }

@@ -15,9 +15,13 @@ const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
  * repeated parts, nor those that a formula, rule, repeater or title reads or writes.
  */
 export class RestrictedValues {
-  static readonly #none = new RestrictedValues(new Map());
+  static readonly #none = new RestrictedValues(new Map(), new Map());
 
-  private constructor(readonly levels: ReadonlyMap<string, number>) {}
+  private constructor(
+    readonly levels: ReadonlyMap<string, number>,
+    /** As the form shows its fields, whatever the device needs. */
+    private readonly shownLevels: ReadonlyMap<string, number>,
+  ) {}
 
   static of(
     template: Template | undefined,
@@ -25,9 +29,22 @@ export class RestrictedValues {
   ): RestrictedValues {
     if (!template || !restriction) return RestrictedValues.#none;
     const made = known.get(template) ?? new Map<AccessRestriction, RestrictedValues>();
-    const values = made.get(restriction) ?? new RestrictedValues(levelsOf(template, restriction));
+    const values = made.get(restriction) ?? RestrictedValues.#make(template, restriction);
     known.set(template, made.set(restriction, values));
     return values;
+  }
+
+  static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
+    const shownLevels = levelsOf(template, restriction);
+    return new RestrictedValues(withNeededOpen(shownLevels, template), shownLevels);
+  }
+
+  /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
+  isOutOfSight(key: string): boolean {
+    if (this.shownLevels.size === 0) return false;
+    let field = removeKeyIndices(key);
+    while (field && !this.shownLevels.has(field)) field = field.replace(/[.-]?[^.-]*$/, "");
+    return this.shownLevels.get(field) === HIDDEN;
   }
 
   isHidden(key: string): boolean {
@@ -108,7 +125,12 @@ function levelsOf(template: Template, restriction: AccessRestriction): Map<strin
       visit(child, key && !shallow ? `${path}${key}.` : path, level === HIDDEN, false);
   };
   for (const page of template.pages ?? []) visit(page, "", false, true);
+  return levels;
+}
 
+/** Opens the values that a device can't do without. */
+function withNeededOpen(shownLevels: ReadonlyMap<string, number>, template: Template): Map<string, number> {
+  const levels = new Map(shownLevels);
   // What a table stores beside its rows, such as sums, follows from them.
   const tables = template.keyMap.map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf("."))));
   for (const key of [...tables, ...keysInUse(template)]) levels.set(fieldOf(key, levels), OPEN);

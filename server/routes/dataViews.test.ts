@@ -83,6 +83,40 @@ test("the server sorts, filters and pages", async () => {
   }
 });
 
+test("a view loses no value of a deeper list, and shows none that the form hides", async () => {
+  const { admin } = examples;
+  const columns = ["pieces", "price"].map((key) => ({ xtype: "numbercol", key }));
+  const items = [
+    { xtype: "repeatpanel", key: "boxes", items: [{ xtype: "table", key: "lines", columns }] },
+    { xtype: "textfield", key: "margin" },
+  ];
+  const keyRestrictions = ["boxes.lines.price", "margin"].map((key) => ({ key, type: "2" }));
+  const template = {
+    name: "Offer",
+    published: true,
+    pages: [{ xtype: "page", itemId: "_offer", items }],
+    titleTpl: "{margin}",
+  };
+  const stored = (await admin.post("template/", template)).json;
+  const { templateId } = stored;
+  const data = ["0.lines.0", "0.lines.1", "1.lines.0"].flatMap((row, place) => [
+    { k: `boxes.${row}.pieces`, v: place + 1 },
+    { k: `boxes.${row}.price`, v: 987 },
+  ]);
+  await admin.post("form/", { templateId, data: [...data, { k: "margin", v: "secret" }] });
+  const keys = { Margin: "margin", "Lines.Pieces": "boxes.lines.pieces", "Lines.Price": "boxes.lines.price" };
+  const projection = { templateProjections: [{ templateId, keys }] };
+  const { dataViewId } = (await admin.post("dataviews/", { name: "Offers", projection })).json;
+  expect(await rows({ dataViewId, format: "nested" })).toMatchObject([
+    { margin: "secret", lines: [1, 2, 3].map((pieces) => ({ pieces, price: 987 })) },
+  ]);
+
+  const accessRestriction = { isBlacklist: true, keyRestrictions };
+  await admin.put(`template/${templateId}`, { ...stored, accessRestriction });
+  const [{ margin, lines }] = await rows({ dataViewId, format: "nested" });
+  expect([margin, lines]).toEqual([undefined, [{ pieces: 1 }, { pieces: 2 }, { pieces: 3 }]]);
+});
+
 test("only administrators define views, and only of templates that they have", async () => {
   const { admin, inspector, partner } = examples;
   expect((await inspector.get("dataviews/")).status).toBe(403);
