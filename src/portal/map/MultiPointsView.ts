@@ -50,11 +50,11 @@ export class MultiPointsView<R extends WithPoints> extends MapView<R> {
     super(settings, mapOptions);
   }
 
-  /** Single pins are drawn as badges of one, or else as markers. */
-  setPinsAsClusters(asClusters: boolean, { fit }: { fit: boolean }): void {
+  /** Single pins are drawn as badges of one, or else as markers. The map stays where the user has zoomed to. */
+  setPinsAsClusters(asClusters: boolean): void {
     if (asClusters === this.#pinsAsClusters) return;
     this.#pinsAsClusters = asClusters;
-    this.refresh({ fit });
+    this.refresh({ fit: false });
   }
 
   /** Moves the map to the records. To a single point it comes no closer, unless it is to fit. */

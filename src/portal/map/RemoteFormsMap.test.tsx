@@ -104,6 +104,14 @@ test("the map follows ticks and changes, and leaves the pins alone that didn't c
   await expect.poll(pins).toEqual(["1 24", "2 24"]);
 });
 
+test("the map stays where the user has zoomed to, also among ticked documents", async () => {
+  const ticked = [at("tour", [10, 60], [10.5, 60]), at("visit", [106, 11])];
+  change(open(ticked).inputs, { filter: ticked });
+  await page.getByAltText("2").click();
+  await userEvent.hover(page.getByLabelText("Zoom out"));
+  await expect.poll(pins).toEqual(["Pin 35", "Pin 35"]);
+});
+
 test("a new key while the script loads, and a second callback, make one map", async () => {
   const { inputs, script, controller } = open([at("a", [10, 60])], { isLoaded: false });
   await expect.poll(() => controller.isBusy).toBe(true);

@@ -65,7 +65,7 @@ export class RemoteFormsMapController extends ViewController<MapInputs> {
   #onZoomChange(view: MultiPointsView<FormIO>, zoom: number): void {
     const isClustered = zoom <= LAST_CLUSTERED_ZOOM;
     view.setClusteringEnabled(isClustered);
-    view.setPinsAsClusters(isClustered, { fit: this.inputs.filter.length > 0 });
+    view.setPinsAsClusters(isClustered);
   }
 }
 

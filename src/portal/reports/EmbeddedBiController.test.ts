@@ -81,6 +81,22 @@ test("a token is renewed half a second before its end; one that ended out of sig
   expect(done).toEqual(["view 1", "token 2", "token 3"]);
 });
 
+test("the chosen report is still there on return, as long as the list holds it", async () => {
+  const ids = ["a", "b"];
+  const { tab, clock, done, answer, leave, comeBack } = await open(ids);
+  tab.resourceId = "b";
+  await answer("b", "b1");
+  leave();
+  await clock.advance(HOUR);
+  await comeBack();
+  await answer("b", "b2");
+  leave();
+  ids.pop();
+  await comeBack();
+  await answer("a", "a1");
+  expect(done).toEqual(["view b1", "token b2", "view a1"]);
+});
+
 test("tokens that are over on arrival are renewed at once, then every 30 seconds", async () => {
   const { clock, answer, configsAsked } = await open();
   await answer("a", "1", 0);

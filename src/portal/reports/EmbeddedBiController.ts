@@ -76,18 +76,20 @@ export class EmbeddedBiController extends ViewController {
 
   #activate(): void {
     const chosen = this.resourceRecord;
-    this.#showFirst()
+    this.#loadList(chosen)
       .then(() => chosen === this.resourceRecord && this.#resume())
       .catch(reportFailure);
   }
 
-  async #showFirst(): Promise<void> {
+  /** Goes to the first report, unless the list still holds the one to keep. */
+  async #loadList(kept?: ResourceDetail): Promise<void> {
     const listing = {};
     this.#listing = listing;
     await Account.ensureLogin();
     if (listing !== this.#listing) return;
     const [first] = await this.resourceStore.load();
     if (listing !== this.#listing || !this.#isShown) return;
+    if (kept && this.resourceStore.find(this.resourceId)) return;
     if (first) this.resourceId = first.resourceId;
     else {
       this.#choose(undefined);
@@ -134,7 +136,7 @@ export class EmbeddedBiController extends ViewController {
       reportFailure(error);
       if (load !== this.#load) return;
       this.isEditMode = this.#embedded?.isEditMode ?? false;
-      if (error instanceof RequestError && this.#isShown) this.#showFirst().catch(reportFailure);
+      if (error instanceof RequestError && this.#isShown) this.#loadList().catch(reportFailure);
     }
     this.#load = undefined;
     if (this.#isShown) this.#embedded?.token.start();
