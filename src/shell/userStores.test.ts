@@ -1,6 +1,8 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { IndexedDB } from "../base/records/database/IndexedDB";
 import "../data/sharedCollections";
+import { DataViewLists } from "../data/dataViews/DataViewLists";
+import { type DataViewAnswer, DataViewService } from "../data/dataViews/DataViewService";
 import { Forms } from "../data/documents/Forms";
 import { Roles } from "../data/roles/Roles";
 import { Templates } from "../data/templates/Templates";
@@ -23,6 +25,21 @@ test("the roles of the user before are forgotten, also those on their way, and n
   expect(server.requests).toEqual(["GET account/role/", "GET account/role/"]);
   await Roles.load();
   expect(Roles.records).toHaveLength(length);
+});
+
+test("the rows of a data view are not the next user's, nor are those on their way", async () => {
+  await DataViewLists.getAvailableLists();
+  const [first, second] = DataViewLists.records.map(({ dataViewId = "" }) => dataViewId);
+  await DataViewLists.loadLists([first]);
+  let answerLate = (_late: DataViewAnswer) => {};
+  vi.spyOn(DataViewService, "query").mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve)));
+  const underWay = DataViewLists.loadListItems(second);
+  resetGlobalStores();
+  expect(DataViewLists.isListLoaded(first)).toBe(false);
+  await DataViewLists.getAvailableLists();
+  answerLate({ id: second, projection: { data: [{ name: "theirs" }] } });
+  await underWay;
+  expect(DataViewLists.isListLoaded(second)).toBe(false);
 });
 
 test("what another tab has put on the device outlives a change of user", async () => {

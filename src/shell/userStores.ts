@@ -6,6 +6,7 @@ import { releaseFiles } from "../data/files/releaseFiles";
 
 const globalStores = [
   "AttachmentTypes",
+  "DataViewLists",
   "FormFilters",
   "FormGroups",
   "FormsRemote",

@@ -8,7 +8,7 @@ import { type DataViewRow, DataViewService } from "./DataViewService";
 class DataViewListsCollection extends Collection<DataViewList> {
   #reload: Promise<void> | undefined;
   /** Queries under way, by data view. */
-  readonly #queries = new Map<string, Promise<void>>();
+  #queries = new Map<string, Promise<void>>();
 
   constructor() {
     super(DataViewList, { id: "DataViewLists", storage: apiStorage("dataviews/lists/") });
@@ -45,14 +45,21 @@ class DataViewListsCollection extends Collection<DataViewList> {
   loadListItems(id: string): Promise<void> {
     const running = this.#queries.get(id);
     if (running) return running;
-    const query = this.#queryItems(id).finally(() => this.#queries.delete(id));
-    this.#queries.set(id, query);
+    const queries = this.#queries;
+    const query = this.#queryItems(id).finally(() => queries.delete(id));
+    queries.set(id, query);
     return query;
   }
 
   async getListItems(id: string): Promise<readonly DataViewRow[]> {
     await this.loadLists([id]);
     return this.find(id)?.items ?? [];
+  }
+
+  /** Rows are one user's: those that are still on their way are dropped, too. */
+  override reset(): void {
+    this.#queries = new Map();
+    super.reset();
   }
 
   /** The row without the documents that it comes from. */
@@ -66,11 +73,13 @@ class DataViewListsCollection extends Collection<DataViewList> {
   }
 
   async #queryItems(id: string): Promise<void> {
+    const queries = this.#queries;
+    const keep = (items: DataViewRow[] | null) => queries === this.#queries && this.find(id)?.load({ items });
     try {
       const { projection } = await DataViewService.query({ dataViewId: id, formIds: [], format: "flat" });
-      this.find(id)?.load({ items: projection.data.map(this.filterListItemData) });
+      keep(projection.data.map(this.filterListItemData));
     } catch (error) {
-      this.find(id)?.load({ items: null });
+      keep(null);
       throw error;
     }
   }

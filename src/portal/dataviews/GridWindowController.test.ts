@@ -4,6 +4,7 @@ import { type DataViewAnswer, DataViewService } from "../../data/dataViews/DataV
 import { FormService } from "../../data/documents/FormService";
 import { UI } from "../../ui/UI";
 import { GridWindowController } from "./GridWindowController";
+import { RowRecord } from "./RowRecord";
 
 afterEach(() => void vi.restoreAllMocks());
 
@@ -65,6 +66,19 @@ test("groups start closed and end with their sums; tags stand before the button 
   expect(lines()).toEqual(["A", undefined, "Total: -1.5", "B", "1", "1", "Total: 12"]);
   grid.filters.set(tags, "in", ["t"]);
   expect(lines()).toEqual(["A", undefined, "Total: -1.5"]);
+});
+
+test.each([
+  [[0.1, 0.2, undefined, ""], "0.3"],
+  [[0.1, 0.2, -0.3], "0"],
+  [Array(1000).fill(0.1), "100"],
+  [[123_456_789_012.1, 0.02], "123456789012.12"],
+])("a sum of fractions is exact (%#)", async (values, text) => {
+  const sum = { dataIndex: "items.qty", summary: "sum({group.items_qty})" };
+  const { grid } = await open({ columns: [sum], groupField: "shop" });
+  const [qty] = grid.columns.shown;
+  const records = values.map((value) => new RowRecord({ "items.qty": value }));
+  expect(qty.drawSummary(grid.summaryOf(qty, records))).toBe(text);
 });
 
 test.each([

@@ -1,7 +1,6 @@
 import { action, observable } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { app } from "../../core/app";
-import type { CurrentUser } from "../../core/session/CurrentUser";
 import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
 import { FormService } from "../../data/documents/FormService";
@@ -11,6 +10,7 @@ import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import type { AnyController } from "../../ui/screens";
 import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
+import { endForOthers } from "./endForOthers";
 import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
 
@@ -35,11 +35,7 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     // A row's document replaces the screen that has opened the window, which must outlive it.
     super(inputs, outermost(opener));
     const { dataView, formIds } = inputs;
-    const userId = this.inherited("currentUser")?.userId;
-    const endForOthers = (signedIn: boolean, user: CurrentUser) => {
-      if (!signedIn || user.userId !== userId) this.end();
-    };
-    app.on("userchange", endForOthers, this.ended);
+    endForOthers(this);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
 
     const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;

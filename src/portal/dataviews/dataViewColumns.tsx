@@ -1,4 +1,4 @@
-import { plainNumber } from "../../base/numbers/numberFormat";
+import { plainNumber, roundTo } from "../../base/numbers/numberFormat";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
 import { AppMath } from "../../forms/calculation/AppMath";
@@ -159,10 +159,17 @@ function summaryOf(
   return {
     summaryType: (_values, records) => {
       const data = new Map(inputs.map(({ key, read }) => [key, { value: records.map(read) }]));
-      return AppMath.run(summary, data, "summary").get("summary");
+      const result = AppMath.run(summary, data, "summary").get("summary");
+      return typeof result === "number" ? withoutNoise(result) : result;
     },
     renderSummary: (result) => summaryLabel?.replace("{value}", () => show(result)) ?? show(result),
   };
+}
+
+/** Binary fractions add up to 0.30000000000000004. Twelve digits are kept, and always the cents. */
+function withoutNoise(sum: number): number {
+  const wholeDigits = String(Math.trunc(Math.abs(sum))).length;
+  return roundTo(sum, Math.max(2, 12 - wholeDigits));
 }
 
 function compareAsTexts(a: unknown, b: unknown): number {
