@@ -14,6 +14,12 @@ export interface ExportJob extends Owned {
   failure?: string;
 }
 
+/** Remembers for a while that a mail has gone out, in case its request comes again. */
+export interface SentMail extends Owned {
+  creationKey: string;
+  expiry: number;
+}
+
 /** A file whose values have been checked and read. Writing it is the slow part, and needs no transaction. */
 export interface PlannedFile {
   name: string;

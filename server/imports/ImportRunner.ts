@@ -33,7 +33,11 @@ export class ImportRunner {
 
   constructor(readonly store: Store) {}
 
-  start({ importId, tenantId, divs, map }: Import, source: Omit<Source, "divs" | "map">): ImportJob {
+  start(
+    { importId, tenantId, divs, map }: Import,
+    source: Omit<Source, "divs" | "map">,
+    creationKey?: string,
+  ): ImportJob {
     const { store } = this;
     const job = store.importJobs.put({
       sessionId: newId(),
@@ -43,6 +47,7 @@ export class ImportRunner {
       timestamp: new Date(clock.now()).toISOString(),
       created: 0,
       notes: [],
+      creationKey,
     });
     const { sessionId } = job;
     store.afterCommit(() => {

@@ -115,6 +115,17 @@ test("an Excel template and a data view give their own columns", async () => {
   expect(pieces).toEqual([...pieces].sort((a, b) => Number(b) - Number(a)));
 });
 
+test("a data view's spreadsheet leaves out what a restriction hides, inside repeated parts too", async () => {
+  const keys = { margin: "margin", "lines.pieces": "lines.pieces", "lines.price": "lines.price" };
+  const view = { name: "Offers", projection: { templateProjections: [{ templateId, keys }] } };
+  const { dataViewId } = (await admin.post("dataviews/", view)).json;
+  const columns = Object.keys(keys).map((dataIndex) => ({ dataIndex, name: dataIndex }));
+  const [{ data }] = await readExcelFile(
+    await exported("excel/exportcolumnsdataview", { dataViewId, columns }),
+  );
+  expect(data[1]).toEqual([null, 5, null]);
+});
+
 test("photos come in an archive, and a document without any is refused at once", async () => {
   const names = Object.keys(unzipSync(await exported("file", { formIds: [inspection.formId] })));
   expect(names[0]).toMatch(/^1 .+\.\w+$/);
@@ -136,7 +147,7 @@ test("jobs outlast a restart, and are nobody else's", async () => {
   expect((await examples.partner.post("export/pdf/", { formIds: [formId] })).status).toBe(404);
 }, 60_000);
 
-test("a mail goes out in the caller's name with its print, and takes no foreign attachment", async () => {
+test("a mail goes out once, in the caller's name, with its print, and takes no foreign attachment", async () => {
   const email = {
     from: "boss@x.example",
     to: ["a@x.example"],
@@ -144,13 +155,19 @@ test("a mail goes out in the caller's name with its print, and takes no foreign 
     subject: "Hi\nTo: c@x.example",
   };
   const send = (changes = {}) =>
-    admin.post("export/emailpdf/", { formIds: [formId], email: { ...email, ...changes } });
+    admin.send(
+      "POST",
+      "export/emailpdf/",
+      { formIds: [formId], email: { ...email, ...changes } },
+      { "Idempotency-Key": "once" },
+    );
   expect((await send({ to: ["nobody"] })).status).toBe(400);
   expect((await send({ attachmentIds: ["1"] })).status).toBe(404);
-  expect((await send()).status).toBe(200);
+  expect([(await send()).status, (await send()).status]).toEqual([200, 200]);
 
   const outbox = join(examples.server.dataFolder, "outbox");
-  const [print, mail] = (await readdir(outbox)).sort();
+  const [print, mail, ...more] = (await readdir(outbox)).sort();
+  expect(more).toEqual([]);
   expect(print).toMatch(/-1 Hồng Böhm\.pdf$/);
   expect((await readFile(join(outbox, mail), "utf8")).split("\n").slice(0, 4)).toEqual([
     "From: admin@vexo.example",

@@ -14,6 +14,7 @@ import { attachmentsOf } from "../forms/attachmentsOf.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
+import { creationKeyOf } from "../http/creationOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -21,6 +22,9 @@ import type { Caller } from "../session/Caller.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
 const slow = { config: { slow: true } };
+
+/** So long a request for a mail is recognized when it comes again, in milliseconds. */
+const MAIL_KNOWN_FOR = 24 * 3600 * 1000;
 
 const address = Type.Refine(
   text,
@@ -88,7 +92,8 @@ export function exportRoutes(app: Api, server: Server): void {
   });
 
   /** The sender is the caller, whatever the body says. */
-  app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async ({ caller, body }) => {
+  app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async (request) => {
+    const { caller, body } = request;
     const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
     const planned = await store.transaction(() => {
       const access = new FormAccess(store, caller);
@@ -103,9 +108,22 @@ export function exportRoutes(app: Api, server: Server): void {
       planned.map(async ({ name, write }) => ({ name, bytes: await write() })),
     );
     const mail = { from: caller.user.email, to, cc, bcc, subject, text: message, attachments };
-    await store.transaction(() => server.sendMail(mail));
+    await store.transaction(async () => {
+      if (noteFirstAttempt(request)) await server.sendMail(mail);
+    });
     return {};
   });
+
+  /** Returns false when the mail of this request has gone out before, and only the answer was lost. */
+  function noteFirstAttempt(request: FastifyRequest): boolean {
+    const { sentMails } = store;
+    const creationKey = creationKeyOf(request);
+    if (!creationKey) return true;
+    if (sentMails.get(creationKey)) return false;
+    for (const old of sentMails.by("all", "", { before: clock.now() })) sentMails.remove(old.creationKey);
+    sentMails.put({ creationKey, tenantId: request.caller.tenantId, expiry: clock.now() + MAIL_KNOWN_FOR });
+    return true;
+  }
 
   function attachedFiles(
     ids: string[],

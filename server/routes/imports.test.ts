@@ -13,12 +13,16 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-function upload(content: string | Buffer, client: TestClient = examples.admin): Promise<Response> {
+function upload(
+  content: string | Buffer,
+  client: TestClient = examples.admin,
+  headers = {},
+): Promise<Response> {
   const body = new FormData();
   body.append("file", new Blob([typeof content === "string" ? content : new Uint8Array(content)]), "file");
   return fetch(`${client.address}/api/import/${importId}/job/`, {
     method: "POST",
-    headers: client.identity,
+    headers: { ...client.identity, ...headers },
     body,
   });
 }
@@ -84,6 +88,12 @@ test("a cancel ends the held request, and the log keeps how far the job came", a
   const { msg } = (await held).json;
   expect(msg).toBe(`Cancelled.\n${(await admin.get("form/?search=IM-6")).json.total} documents created.`);
   expect((await admin.get("import/info/")).json[0].logs[0]).toEqual((await held).json);
+});
+
+test("an upload that comes again is the same job", async () => {
+  const send = async () =>
+    (await upload("order\nIM-8", examples.admin, { "Idempotency-Key": "once" })).json();
+  expect(await send()).toEqual(await send());
 });
 
 test("importing takes the role", async () => {

@@ -3,6 +3,7 @@ import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { creationKeyOf } from "../http/creationOf.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { readUploads } from "../http/readUploads.ts";
@@ -28,10 +29,7 @@ export function importRoutes(app: Api, { store }: Server): void {
     caller.mustHave("ImportAdmin");
     return store.imports
       .where(({ tenantId }) => tenantId === caller.tenantId)
-      .map((each) => {
-        const jobs = store.importJobs.by("import", each.importId, { descending: true, limit: LOGGED_JOBS });
-        return { ...each, logs: jobs.map((job) => runner.logOf(job)) };
-      });
+      .map((each) => ({ ...each, logs: latestJobsOf(each).map((job) => runner.logOf(job)) }));
   });
 
   app.post("/import/:importId/job", async (request) => {
@@ -44,7 +42,9 @@ export function importRoutes(app: Api, { store }: Server): void {
       template: templateOf(request),
       bytes: upload.bytes,
     };
-    const { sessionId, user, timestamp } = runner.start(chosen, source);
+    const key = creationKeyOf(request);
+    const earlier = key && latestJobsOf(chosen).find(({ creationKey }) => creationKey === key);
+    const { sessionId, user, timestamp } = earlier || runner.start(chosen, source, key);
     return { sessionId, user, timestamp };
   });
 
@@ -78,6 +78,10 @@ export function importRoutes(app: Api, { store }: Server): void {
   function importOf({ caller, params }: ApiRequest): Import {
     caller.mustHave("ImportAdmin");
     return ownItem(store.imports, caller, params.importId, "import");
+  }
+
+  function latestJobsOf({ importId }: Import): ImportJob[] {
+    return store.importJobs.by("import", importId, { descending: true, limit: LOGGED_JOBS });
   }
 
   function jobOf({ caller, params }: ApiRequest): ImportJob {

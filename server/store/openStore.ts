@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/Channel.ts";
 import type { StoredDataView } from "../dataViews/DataView.ts";
-import type { ExcelTemplate, ExportJob } from "../exports/Export.ts";
+import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
@@ -127,6 +127,10 @@ function declareStore(database: Database, release: () => void) {
     exportMappings: open<Owned>("exportMappings", "exportMappingId"),
     excelTemplates: open<ExcelTemplate>("excelTemplates", "fileName"),
     exports: table<ExportJob, "all">("exports", "exportId", {
+      keys: { all: () => "" },
+      order: ({ expiry }) => expiry,
+    }),
+    sentMails: table<SentMail, "all">("sentMails", "creationKey", {
       keys: { all: () => "" },
       order: ({ expiry }) => expiry,
     }),

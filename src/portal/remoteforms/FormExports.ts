@@ -1,3 +1,4 @@
+import { hash, nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Config } from "../../core/settings/Config";
 import type { FormIO } from "../../data/remoteForms/FormIO";
@@ -61,13 +62,14 @@ export class FormExports {
     const templates = [...new Set(forms.map(({ templateId }) => findTemplate(templateId)))];
     if (!templates.every((template) => template !== undefined)) return UI.ghostMsg("Template not available.");
     await this.browser.signedIn();
+    const windowKey = nanoId();
     const isOne = forms.length === 1;
     await this.browser.open("email", {
       title: `Send ${forms.length} PDF${isOne ? "" : "s"}`,
       subject: isOne ? forms[0].title : "Vexo Pdf Reports",
       forms,
       templates,
-      send: (email) => sendEmail(email, forms),
+      send: (email) => sendEmail(email, forms, windowKey),
     });
   }
 
@@ -88,13 +90,16 @@ export class FormExports {
   }
 }
 
+/** The same mail from the same window goes out once, however often its answer is lost. */
 async function sendEmail(
   { printRangePageIds: pages, ...email }: EmailData,
   forms: readonly FormIO[],
+  windowKey: string,
 ): Promise<void> {
   const printRangePageIds = pages.length ? { [forms[0].templateId ?? ""]: pages } : {};
   const jsonData = { formIds: idsOf(forms), email, language: email.language, printRangePageIds };
-  await Request.send("POST", { url: "export/emailpdf/", jsonData });
+  const headers = { "Idempotency-Key": `${windowKey}-${hash(JSON.stringify(jsonData))}` };
+  await Request.send("POST", { url: "export/emailpdf/", jsonData, headers });
 }
 
 function idsOf(forms: readonly FormIO[]): string[] {
