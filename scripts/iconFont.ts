@@ -3,7 +3,9 @@ import { join, resolve } from "node:path";
 import subsetFont from "subset-font";
 import { normalizePath, type Plugin } from "vite";
 
-const wholeFont = "node_modules/@fortawesome/fontawesome-free/webfonts/fa-solid-900.woff2";
+const source = "node_modules/@fortawesome/fontawesome-free/webfonts";
+/** The last one is asked first. */
+const wholeFonts = ["fa-brands-400.woff2", "fa-solid-900.woff2"];
 const folder = normalizePath(resolve("node_modules/.vexo"));
 
 /**
@@ -18,20 +20,24 @@ export function iconFont(): Plugin {
     async transform(css, id) {
       if (!id.endsWith("ui/theme/base.css")) return undefined;
       const icons = namedIcons();
-      const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
-      const font = await subsetFont(readFileSync(wholeFont), text, { targetFormat: "woff2" });
-      mkdirSync(folder, { recursive: true });
-      writeFileSync(join(folder, "icons.woff2"), font);
-      return `${css}
-@font-face {
+      const faces = await Promise.all(wholeFonts.map((name) => smallFace(name, icons)));
+      return [css, ...faces].join("\n");
+    },
+  };
+}
+
+async function smallFace(name: string, icons: string[]): Promise<string> {
+  const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
+  const font = await subsetFont(readFileSync(join(source, name)), text, { targetFormat: "woff2" });
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, `icons-${name}`), font);
+  return `@font-face {
   font-family: "FontAwesome";
   font-weight: 100 900;
   font-display: block;
-  src: url("${folder}/icons.woff2") format("woff2");
+  src: url("${folder}/icons-${name}") format("woff2");
   unicode-range: ${icons.map((icon) => `U+${icon}`).join(", ")};
 }`;
-    },
-  };
 }
 
 /** The code points in the private area that stand anywhere in the code, in whichever form. */
