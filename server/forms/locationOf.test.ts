@@ -13,7 +13,7 @@ test("a document's places are those of its markers: each once, none malformed, n
     null,
   ];
   const content = { ...contentFrom({ templateId: "t" }), locationMarkers };
-  expect(locationOf(content, { isHidden: (key) => key === "secret" })?.coordinates.join(" ")).toBe(
+  expect(locationOf(content, { isOutOfSight: (key) => key === "secret" })?.coordinates.join(" ")).toBe(
     "10,60 5,50",
   );
 });

@@ -91,6 +91,12 @@ test.each([
   expect(grid.columns.shown[0].settings.cellStyle?.(5, grid.rows.records[0])).toEqual(style);
 });
 
+test("inline values pass a filter when one of them does", async () => {
+  const { grid } = await open({ columns: [{ dataIndex: "items.qty", inline: true }] });
+  grid.filters.set(grid.columns.shown[0], "gt", 4);
+  expect(grid.rows.records.map(({ row }) => row.shop)).toEqual(["B"]);
+});
+
 test("an export names the visible columns and the order", async () => {
   const { window, grid } = await open({ columns, canOpenForm: true });
   const openDownloads = vi.spyOn(window, "openDownloads").mockReturnValue();

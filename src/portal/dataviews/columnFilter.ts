@@ -2,6 +2,7 @@ import { Data } from "../../base/reference/Data";
 import type { DataViewColumn, DataViewFilter } from "../../data/dataViews/DataViewInfo";
 import { Lists } from "../../data/lists/Lists";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
+import type { FilterKind, FilterOperator } from "../../ui/grid/filters/FilterKind";
 import { filterKinds } from "../../ui/grid/filters/filterKinds";
 
 const standardKinds = ["string", "number", "date", "boolean"] as const;
@@ -15,7 +16,10 @@ export function columnFilter(
   const filter: DataViewFilter =
     typeof column.filter === "string" ? { type: column.filter } : { ...column.filter };
   const { type = fieldType } = filter;
-  if (type !== "list") return standardKinds.find((kind) => kind === type) ?? false;
+  if (type !== "list") {
+    const kind = standardKinds.find((each) => each === type);
+    return kind && column.inline && !isTql ? forAnyValue(filterKinds[kind]) : (kind ?? false);
+  }
 
   const among = filterKinds.list.in;
   const options = optionsOf(filter)?.map((v) => ({ v, t: String(v) }));
@@ -26,6 +30,15 @@ export function columnFilter(
 
 export function filtersByUserList({ filter }: DataViewColumn): boolean {
   return typeof filter === "object" && filter?.list?.type === "user";
+}
+
+/** A cell of inline values passes when one of them does, as on the server. */
+function forAnyValue(kind: FilterKind): FilterKind {
+  const widen = (operator: FilterOperator): FilterOperator => ({
+    ...operator,
+    accepts: (values, ...rest) => [values].flat().some((value) => operator.accepts(value, ...rest)),
+  });
+  return Object.fromEntries(Object.entries(kind).map(([name, operator]) => [name, widen(operator)]));
 }
 
 function optionsOf({ list, options }: DataViewFilter): readonly unknown[] | undefined {
