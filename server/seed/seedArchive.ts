@@ -11,7 +11,7 @@ import { noRelation } from "../templates/noRelation.ts";
 import type { Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { dataEntries } from "./dataEntries.ts";
-import type { Catalogue } from "./seedCatalogue.ts";
+import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import { seedLabViews, seedSampleViews } from "./seedDataViews.ts";
 import type { Users } from "./seedUsers.ts";
@@ -54,7 +54,7 @@ export async function seedArchive(
   files: FileStore,
   { outfitter, maker }: Companies,
   { admin, inspector }: Users,
-  { tags, season }: Catalogue,
+  { tags, season }: Catalog,
 ): Promise<void> {
   const { review, test } = seedDevelopmentTemplates(store, outfitter.tenantId);
   const photos = await paintJackets(files, admin);

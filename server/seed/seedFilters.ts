@@ -1,6 +1,6 @@
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Catalogue } from "./seedCatalogue.ts";
+import type { Catalog } from "./seedCatalog.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
 
@@ -9,7 +9,7 @@ export function seedFilters(
   store: Store,
   { admin }: Users,
   { inspection, audit }: Templates,
-  { tags }: Catalogue,
+  { tags }: Catalog,
 ) {
   const filters = [
     { name: "Rejected", icon: "f071", tag: [tags.rejected.tagId] },

@@ -8,7 +8,7 @@ import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 import type { Template } from "../templates/Template.ts";
 import { dataEntries } from "./dataEntries.ts";
-import type { Catalogue } from "./seedCatalogue.ts";
+import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
@@ -36,7 +36,7 @@ export async function seedForms(
   { outfitter, maker }: Companies,
   { admin, inspector }: Users,
   { inspection, audit }: Templates,
-  { tags, season }: Catalogue,
+  { tags, season }: Catalog,
 ): Promise<void> {
   const lotusAudit = await add({
     author: admin,

@@ -1,7 +1,7 @@
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Catalogue } from "./seedCatalogue.ts";
+import type { Catalog } from "./seedCatalog.ts";
 import type { Roles } from "./seedRoles.ts";
 
 /** What is to happen to inspections, and to what is rejected. */
@@ -9,7 +9,7 @@ export function seedWorkflows(
   store: Store,
   { tenantId, templateId }: Template,
   roles: Roles,
-  { tags }: Catalogue,
+  { tags }: Catalog,
 ): void {
   const ofInspections = { tenantId, targetType: "template", targetId: templateId, triggers: ["create"] };
   const ofRejected = { tenantId, targetType: "tag", targetId: tags.rejected.tagId, triggers: ["tag"] };

@@ -17,7 +17,7 @@ import { showAttachments } from "../forms/runtime/capture/showAttachments";
 import { formController } from "../forms/runtime/FormController";
 import type { Component } from "../ui/Component";
 import { type AnyController, ViewController } from "../ui/screens";
-import { containers } from "./catalogue/componentCatalogue";
+import { containers } from "./catalog/componentCatalog";
 import { FormEditorNode } from "./page/FormEditorNode";
 import { PageTree } from "./page/PageTree";
 import { PropertiesController } from "./properties/PropertiesController";

@@ -1,5 +1,5 @@
 import type { Template } from "../../data/templates/Template";
-import { type ComponentType, type Configs, componentCatalogue } from "../catalogue/componentCatalogue";
+import { type ComponentType, type Configs, componentCatalog } from "../catalog/componentCatalog";
 
 /** A component of the page, as far as the filter looks at it. */
 export interface FilteredNode {
@@ -26,7 +26,7 @@ export class Filter {
   /** The first of the components: its type and its place decide. */
   readonly node: FilteredNode;
   readonly type: ComponentType | undefined;
-  /** What the components have in common, with the catalogue's defaults where that is unset. */
+  /** What the components have in common, with the catalog's defaults where that is unset. */
   readonly normalized: Configs;
   readonly #result: Record<string, unknown>;
 
@@ -36,7 +36,7 @@ export class Filter {
     readonly serialize: boolean,
   ) {
     this.node = nodes[0];
-    this.type = componentCatalogue.get(this.node.xtype);
+    this.type = componentCatalog.get(this.node.xtype);
     this.#result = getCommonConfig(nodes);
     const source = serialize ? undefined : commonSource(nodes, template);
     if (source) this.#result.source = source;
@@ -84,7 +84,7 @@ export class Filter {
 /** The data key that a component repeats, if it does. */
 export function getSource(node: FilteredNode, { repeaters }: FilteredTemplate): unknown {
   const { dataKey, xtype, configs } = node;
-  const mayRepeat = dataKey && "source" in (componentCatalogue.get(xtype)?.configs ?? {});
+  const mayRepeat = dataKey && "source" in (componentCatalog.get(xtype)?.configs ?? {});
   return (mayRepeat && repeaters.find(({ to }) => to.includes(dataKey))?.from) || configs.source;
 }
 
@@ -109,7 +109,7 @@ function normalize(common: Configs, nodes: readonly FilteredNode[]): Configs {
   const xtypes = new Set(nodes.map(({ xtype }) => xtype));
   const [first, ...others] = Array.from(
     xtypes,
-    (xtype): Configs => componentCatalogue.get(xtype)?.configs ?? {},
+    (xtype): Configs => componentCatalog.get(xtype)?.configs ?? {},
   );
   const normalized = { ...common };
   for (const name in first) {

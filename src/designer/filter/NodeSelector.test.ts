@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Template } from "../../data/templates/Template";
-import { type Configs, componentCatalogue } from "../catalogue/componentCatalogue";
+import { type Configs, componentCatalog } from "../catalog/componentCatalog";
 import type { FilteredNode } from "./Filter";
 import { NodeSelector } from "./NodeSelector";
 
@@ -19,7 +19,7 @@ function node(xtype: string, configs: Configs = {}, id = "a", layout?: string): 
     itemId: id,
     dataKey: id,
     parent,
-    configs: { ...componentCatalogue.get(xtype)?.configs, ...configs },
+    configs: { ...componentCatalog.get(xtype)?.configs, ...configs },
   };
 }
 

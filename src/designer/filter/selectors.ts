@@ -1,4 +1,4 @@
-import { layoutProperties, ownLayoutSets, parentLayoutSets } from "../catalogue/layoutSets";
+import { layoutProperties, ownLayoutSets, parentLayoutSets } from "../catalog/layoutSets";
 import type { Selector } from "./Filter";
 
 /** What a list field needs depends on the kind of list that it offers. */

@@ -4,13 +4,8 @@ import { TreeCollection } from "../../base/records/TreeCollection";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { DesignNode } from "../../forms/panel/DesignTree";
 import { UI } from "../../ui/UI";
-import {
-  type ComponentType,
-  type Configs,
-  componentCatalogue,
-  containers,
-} from "../catalogue/componentCatalogue";
-import { firstChildren } from "../catalogue/toolbox";
+import { type ComponentType, type Configs, componentCatalog, containers } from "../catalog/componentCatalog";
+import { firstChildren } from "../catalog/toolbox";
 
 /** What a field is marked for: searches, protection, the default export. */
 export const dataFlags = ["indexed", "isProtectedData", "export"] as const;
@@ -56,7 +51,7 @@ export class FormEditorNode
   implements DesignNode
 {
   get type(): ComponentType | undefined {
-    return componentCatalogue.get(this.xtype);
+    return componentCatalog.get(this.xtype);
   }
 
   get text(): string {
@@ -113,7 +108,7 @@ export class FormEditorNode
   }
 
   accepts({ xtype }: Pick<NodeData, "xtype">): boolean {
-    return componentCatalogue.get(xtype)?.allowParents.includes(this.xtype) ?? false;
+    return componentCatalog.get(xtype)?.allowParents.includes(this.xtype) ?? false;
   }
 
   /** Whether a component can be put into this one. The user is told what speaks against it. */
@@ -129,7 +124,7 @@ export class FormEditorNode
 
   /** Becomes a component of another type, with all the values that it has. False when that is refused. */
   switchType(xtype: string): boolean {
-    const type = componentCatalogue.get(xtype);
+    const type = componentCatalog.get(xtype);
     if (!type || this.unknown || xtype === this.xtype || !this.parent?.accepts({ xtype })) {
       UI.ghostMsg("Illegal conversion.");
       return false;
@@ -158,7 +153,7 @@ export class FormEditorNode
 
 /** A new component with its type's defaults and first children. It has neither an item id nor a key yet. */
 export function newNodeData(xtype: string): NodeData {
-  const { configs, leaf, shallow } = componentCatalogue.get(xtype)!;
+  const { configs, leaf, shallow } = componentCatalog.get(xtype)!;
   const items = firstChildren[xtype]?.map(newNodeData) ?? [];
   return { xtype, configs: { ...configs, ...roomIn(xtype) }, shallow, leaf, expanded: true, items };
 }

@@ -6,7 +6,7 @@ import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
 import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
-import { componentCatalogue } from "../catalogue/componentCatalogue";
+import { componentCatalog } from "../catalog/componentCatalog";
 import { FormEditorNode, type NodeData, newNodeData } from "./FormEditorNode";
 import { deserializePage, serializeNode } from "./pageFormat";
 
@@ -109,7 +109,7 @@ function newIdentity({ xtype, ownKey, unknown }: NodeData, newKey: () => string)
     );
     return { itemId: copy.itemId, unknown: copy };
   }
-  const hasKey = ownKey || componentCatalogue.get(xtype)?.hasKey;
+  const hasKey = ownKey || componentCatalog.get(xtype)?.hasKey;
   return {
     itemId: autoId(true),
     ownKey: hasKey ? newKey() : undefined,

@@ -2,8 +2,8 @@ import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { Template } from "../../data/templates/Template";
-import { type ComponentType, componentCatalogue } from "../catalogue/componentCatalogue";
-import { propertyCatalogue } from "../catalogue/propertyCatalogue";
+import { type ComponentType, componentCatalog } from "../catalog/componentCatalog";
+import { propertyCatalog } from "../catalog/propertyCatalog";
 import { NodeSelector } from "../filter/NodeSelector";
 import { dataFlags, type FormEditorNode, type NodeData } from "./FormEditorNode";
 
@@ -49,7 +49,7 @@ export function deserializePage(
 
   const read = (stored: PageComponent, prefix: string): NodeData => {
     const { xtype, itemId, keyName, label } = stored;
-    const type = componentCatalogue.get(xtype);
+    const type = componentCatalog.get(xtype);
     if (!type) return { xtype, itemId, configs: {}, unknown: stored, leaf: true, expanded: true, items: [] };
     if (type.hasKey) stored.key ||= newKey();
 
@@ -123,7 +123,7 @@ function fromStored(name: string, value: unknown): unknown {
 }
 
 function isPersisted(name: string): boolean {
-  return propertyCatalogue[name]?.persist !== false;
+  return propertyCatalog[name]?.persist !== false;
 }
 
 function isObject(value: unknown): value is Members {

@@ -4,7 +4,7 @@ import { Field } from "../../ui/fields/Field";
 import { Grid } from "../../ui/grid/view/Grid";
 import { Toolbar } from "../../ui/layouts/Toolbar";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
-import { componentCatalogue } from "../catalogue/componentCatalogue";
+import { componentCatalog } from "../catalog/componentCatalog";
 import { NodeSelector } from "../filter/NodeSelector";
 import type { FormEditorController } from "./FormEditorController";
 
@@ -116,7 +116,7 @@ function mainMenu(editor: FormEditorController): MenuEntry[] {
 }
 
 function bulkMenu(editor: FormEditorController): MenuEntry[] {
-  const conversions = [...componentCatalogue]
+  const conversions = [...componentCatalog]
     .filter(([xtype]) => NodeSelector.isInConversionList(xtype))
     .map(([xtype, { text }]) => ({ text, run: () => editor.switchComponents(xtype) }));
   return [

@@ -6,7 +6,7 @@ import { Glyph } from "../../ui/Glyph";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
-import { toolboxGroups } from "../catalogue/toolbox";
+import { toolboxGroups } from "../catalog/toolbox";
 import { type DataFlag, FormEditorNode, type NodeData, newNodeData } from "../page/FormEditorNode";
 import type { PageTree } from "../page/PageTree";
 import { isFlaggable } from "./dataFlags";

@@ -6,7 +6,7 @@ import { GridModel } from "../../../ui/grid/GridModel";
 import { editorOf } from "../../../ui/properties/editorOf";
 import { renderValue } from "../../../ui/properties/renderValue";
 import { type AnyController, ViewController } from "../../../ui/screens";
-import { propertyCatalogue } from "../../catalogue/propertyCatalogue";
+import { propertyCatalog } from "../../catalog/propertyCatalog";
 import { pickAtOnce } from "../../properties/pickAtOnce";
 import { RULE_RESULT } from "./ruleColumns";
 
@@ -94,5 +94,5 @@ export class RulePropertiesController extends ViewController<RulePropertiesInput
 }
 
 function descriptorOf({ name = "" }: Property) {
-  return propertyCatalogue[name] ?? {};
+  return propertyCatalog[name] ?? {};
 }

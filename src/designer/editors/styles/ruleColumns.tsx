@@ -5,7 +5,7 @@ import type { Template } from "../../../data/templates/Template";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
-import { componentCatalogue } from "../../catalogue/componentCatalogue";
+import { componentCatalog } from "../../catalog/componentCatalog";
 import { renderFormula } from "../formulaDisplay";
 
 export const RULE_RESULT = "<Rule Result>";
@@ -58,7 +58,7 @@ export function targetsOf({ pages }: Template): { key: string; description: stri
     pages,
     ({ xtype, keyName }, _keys, namePath, key) => {
       const name =
-        keyName && namePath !== null ? namePath + keyName : (componentCatalogue.get(xtype)?.text ?? xtype);
+        keyName && namePath !== null ? namePath + keyName : (componentCatalog.get(xtype)?.text ?? xtype);
       return key ? { key, description: `${name} (${key})` } : undefined;
     },
     { ids: "target" },

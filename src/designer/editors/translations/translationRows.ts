@@ -4,7 +4,7 @@ import type { PageComponent } from "../../../base/templates/PageComponent";
 import { translatableProperties } from "../../../base/templates/translatableProperties";
 import type { Translation, Translations } from "../../../base/templates/translations";
 import { walkPages } from "../../../base/templates/walkPages";
-import { componentCatalogue } from "../../catalogue/componentCatalogue";
+import { componentCatalog } from "../../catalog/componentCatalog";
 
 /** One text of a template. Its translations are further members, named by `fieldOf`. */
 export class TranslationRow extends record(
@@ -32,7 +32,7 @@ export function languageOf(field: string): string {
 export function originalsOf(pages: readonly PageComponent[]): Originals {
   const originals = new Map<string, Record<string, string>>();
   const note = (component: PageComponent, id: string | undefined) => {
-    const offered = Object.keys(componentCatalogue.get(component.xtype)?.configs ?? {});
+    const offered = Object.keys(componentCatalog.get(component.xtype)?.configs ?? {});
     const texts = offered.flatMap((name) => {
       const text = translatableProperties.includes(name) && component[name];
       return typeof text === "string" && Number.isNaN(Number(text)) ? [[name, text] as const] : [];

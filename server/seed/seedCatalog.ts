@@ -6,7 +6,7 @@ import type { Roles } from "./seedRoles.ts";
 import type { Users } from "./seedUsers.ts";
 
 /** The labels, types and groups that documents get. */
-export function seedCatalogue(
+export function seedCatalog(
   store: Store,
   { outfitter: { tenantId } }: Companies,
   roles: Roles,
@@ -87,4 +87,4 @@ export function seedCatalogue(
   return { tags, season };
 }
 
-export type Catalogue = ReturnType<typeof seedCatalogue>;
+export type Catalog = ReturnType<typeof seedCatalog>;

@@ -359,7 +359,7 @@ const ofEditors = [
 ];
 
 /** Every property that the designer offers, by its flat name. `descriptorsFor` adds what depends on the selection. */
-export const propertyCatalogue: Descriptors = {
+export const propertyCatalog: Descriptors = {
   ...ofComponents,
   ...Object.fromEntries(ofEditors.map((name) => [`editor_${name}`, ofComponents[name]])),
 };

@@ -301,7 +301,7 @@ const types: Record<string, ComponentType> = {
 };
 
 /** Every type that the designer can place, by its name. */
-export const componentCatalogue: ReadonlyMap<string, ComponentType> = new Map(Object.entries(types));
+export const componentCatalog: ReadonlyMap<string, ComponentType> = new Map(Object.entries(types));
 
 /** Names of properties that are offered unset, parted by blanks; or properties with their defaults. */
 type Offered = string | Configs;

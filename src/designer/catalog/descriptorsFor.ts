@@ -1,4 +1,4 @@
-import { type Configs, componentCatalogue } from "./componentCatalogue";
+import { type Configs, componentCatalog } from "./componentCatalog";
 import {
   addDefault,
   color,
@@ -9,7 +9,7 @@ import {
   range,
   text,
 } from "./descriptors";
-import { propertyCatalogue } from "./propertyCatalogue";
+import { propertyCatalog } from "./propertyCatalog";
 
 const boxExtras = inGroup("Layout", {
   layout_align: dropDown(
@@ -61,10 +61,10 @@ const replacements = new Map<unknown, () => Descriptors>([
 /** The descriptors for some components, with those that their common layout or their common type brings. */
 export function descriptorsFor(nodes: readonly { xtype: string; configs: Configs }[]): Descriptors {
   const layouts = nodes.map(
-    ({ xtype, configs }) => configs.layout_type ?? componentCatalogue.get(xtype)?.configs.layout_type,
+    ({ xtype, configs }) => configs.layout_type ?? componentCatalog.get(xtype)?.configs.layout_type,
   );
   return {
-    ...propertyCatalogue,
+    ...propertyCatalog,
     format: numberFormat({ showsSample: true }),
     ...extras.get(commonValue(layouts)),
     ...replacements.get(commonValue(nodes.map(({ xtype }) => xtype)))?.(),
