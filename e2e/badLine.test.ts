@@ -100,7 +100,10 @@ function showUnsent(page: Page): Promise<boolean> {
   const show = async () => {
     if (!(await documentsOn(page))) return false;
     await page.getByRole("tab", { name: "In Progress" }).click({ timeout: 2000 });
-    await page.getByText(/^Lot-/).first().waitFor({ timeout: 2000 });
+    await page
+      .getByRole("row", { name: /Lot-\d/ })
+      .first()
+      .waitFor({ timeout: 2000 });
     return true;
   };
   return vi.waitFor(show, 60_000);
