@@ -107,7 +107,7 @@ export class FormAccess {
     return right === "permit" && isLinked && link.holderId === own;
   }
 
-  /** What `may("view")` says, as conditions. Only a role's conditions on values need a look into the documents. */
+  /** What `may("view")` says, as conditions. Only filters and the user's dividers need a look into the documents. */
   #visible(): FormCondition[] {
     if (this.caller.has()) return [];
     const { forms } = this.store;
@@ -125,10 +125,10 @@ export class FormAccess {
     const granted = Array.from(forms.each("grantee", userId), (form) =>
       form.grants.some((grant) => this.#isGranted("view", grant)) ? form.formId : "",
     );
-    const looksAtValues = roles.some(({ restrictor }) => restrictor?.segments?.length);
+    const looksInside = user.divs.length > 0 || roles.some(({ restrictor }) => restrictor?.segments?.length);
     return [
       anyOf([...covered, forms.is(granted)]),
-      looksAtValues ? (form) => this.may("view", form) : undefined,
+      looksInside ? (form) => this.may("view", form) : undefined,
     ];
   }
 
@@ -149,8 +149,25 @@ export class FormAccess {
 
   /** The user's own level goes before those of the roles, of which the highest counts. */
   #levels(right: Right, form: Form): (Level | undefined)[] {
+    if (!this.#isWithinDividers(form)) return [];
     const own = this.caller.user[right];
-    return own ? [own] : this.#roles.filter((role) => appliesTo(role, form)).map((role) => role[right]);
+    return own ? [own] : this.#roles.filter((role) => this.#appliesTo(role, form)).map((role) => role[right]);
+  }
+
+  /** A user with dividers reaches these, those of their roles, and what is global. A template's pass to its documents. */
+  #isWithinDividers({ tenantId, content }: Form): boolean {
+    const { user } = this.caller;
+    if (!user.divs.length || tenantId !== user.tenantId) return true;
+    const divs = content.divs.length
+      ? content.divs
+      : (this.store.templates.get(content.templateId)?.divs ?? []);
+    return sharesDivider(divs, [...user.divs, ...this.#roles.flatMap((role) => role.divs)]);
+  }
+
+  #appliesTo({ templateIds, divs, restrictor }: Role, { content }: Form): boolean {
+    if (templateIds.length ? !templateIds.includes(content.templateId) : !sharesDivider(divs, content.divs))
+      return false;
+    return meetsConditions(content, restrictor, (tagId) => this.store.tags.get(tagId)?.name);
   }
 
   #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {
@@ -170,12 +187,6 @@ function noRight(): Refusal {
 function ownersAt(level: Level | undefined, userId: string): string[] {
   if (level === "Own") return [userId];
   return level === "Ownerless" ? [""] : [];
-}
-
-function appliesTo({ templateIds, divs, restrictor }: Role, { content }: Form): boolean {
-  if (templateIds.length ? !templateIds.includes(content.templateId) : !sharesDivider(divs, content.divs))
-    return false;
-  return meetsConditions(content, restrictor);
 }
 
 function sharesDivider(divs: string[], others: string[]): boolean {

@@ -3,43 +3,68 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
 import type { FormContent } from "./Form.ts";
 
-/** Whether a document meets all conditions of one of the groups. Without any group, every document does. */
-export function meetsConditions(form: FormContent, restrictor?: Restrictor | null): boolean {
+/**
+ * Whether a document meets all conditions of one of the groups. Without any group, every document does.
+ * Tags are named by their ids, or by the names that `tagName` gives them.
+ */
+export function meetsConditions(
+  form: FormContent,
+  restrictor: Restrictor | null | undefined,
+  tagName?: (tagId: string) => unknown,
+): boolean {
   const groups = restrictor?.segments ?? [];
-  return groups.length === 0 || groups.some(({ data }) => data.every((condition) => meets(form, condition)));
+  const meets = ({ k, v, symbol = ":", negate = false }: Condition) => {
+    const values = k === "$tag" ? form.tags.flatMap((id) => [id, tagName?.(id) ?? id]) : valuesOf(form, k);
+    return (values.length ? values : [null]).some(testFor(form, symbol, v)) !== negate;
+  };
+  return groups.length === 0 || groups.some(({ data }) => data.every(meets));
 }
 
-function meets(form: FormContent, { k, v, symbol = ":", negate = false }: Condition): boolean {
-  const wanted = resolve(form, v);
-  const values = valuesOf(form, k);
-  return (values.length ? values : [null]).some((value) => holds(value, symbol, wanted)) !== negate;
-}
-
+/** Of all rows, and each entry of a list by itself. */
 function valuesOf(form: FormContent, key: string): unknown[] {
-  if (key === "$tag") return form.tags;
-  return form.data.filter((entry) => removeKeyIndices(entry.k) === key).map((entry) => entry.v);
+  return form.data.filter((entry) => removeKeyIndices(entry.k) === key).flatMap((entry) => entry.v);
 }
 
-/** "NOW(7)" is the day in a week, "{key}" the value of another field. */
-function resolve(form: FormContent, value: unknown): unknown {
-  if (typeof value !== "string") return value;
-  const days = /^NOW\((-?\d*)\)$/i.exec(value);
-  if (days) return new Date(clock.now() + Number(days[1]) * 24 * 3600 * 1000).toISOString().slice(0, 10);
-  const key = /^\{(.+)\}$/.exec(value);
-  return key ? (valuesOf(form, key[1])[0] ?? null) : value;
+/** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
+function testFor(form: FormContent, symbol: string, wanted: unknown): (value: unknown) => boolean {
+  const text = typeof wanted === "string" ? wanted : "";
+  const days = /^NOW\(([+-]?\d+)?\)$/i.exec(text);
+  if (days) {
+    const day = new Date(clock.now() + Number(days[1] ?? 0) * 24 * 3600 * 1000).toJSON()?.slice(0, 10);
+    return (value) => holds(dayOf(value), symbol, day);
+  }
+  const key = /^\{(.+)\}$/.exec(text);
+  const other = key ? (valuesOf(form, key[1])[0] ?? null) : wanted;
+  return (value) => holds(value, symbol, other);
 }
 
 function holds(value: unknown, symbol: string, wanted: unknown): boolean {
-  if (symbol === ":") return wanted === null ? isEmpty(value) : String(value) === String(wanted);
+  if (symbol === ":") return wanted === null ? isEmpty(value) : isSame(value, wanted);
   if (isEmpty(value) || isEmpty(wanted)) return false;
   const order = compare(value, wanted);
   if (order === 0) return symbol.endsWith("=");
   return symbol.startsWith("<") ? order < 0 : order > 0;
 }
 
+/** A typed 007 arrives as the number 7, and still means the text "007". */
+function isSame(value: unknown, wanted: unknown): boolean {
+  return typeof wanted === "number" ? numberIn(value) === wanted : String(value) === String(wanted);
+}
+
+/** NaN for what has no order: a number or a date is neither above nor below a mistyped one, like "1,5". */
 function compare(one: unknown, other: unknown): number {
-  const difference = Number(one) - Number(other);
-  return Number.isNaN(difference) ? String(one).localeCompare(String(other)) : difference;
+  const [first, second] = [one, other].map(numberIn);
+  if (!Number.isNaN(first) || !Number.isNaN(second)) return first - second;
+  if (Boolean(dayOf(one)) !== Boolean(dayOf(other))) return Number.NaN;
+  return String(one).localeCompare(String(other));
+}
+
+function numberIn(value: unknown): number {
+  return isEmpty(value) || typeof value === "boolean" ? Number.NaN : Number(value);
+}
+
+function dayOf(value: unknown): string | undefined {
+  return /^\d{4}-\d\d-\d\d/.exec(String(value))?.[0];
 }
 
 function isEmpty(value: unknown): boolean {

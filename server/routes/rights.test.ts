@@ -37,6 +37,26 @@ test("a role's templates and filter decide which documents its holder finds; the
   await admin.put(`users/${userId}`, { view: "", userRoleIds });
 });
 
+test("a user's dividers keep them out of other dividers, and a filter knows a tag by its name", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const { tagId } = (await admin.post("tag/", { name: "Secret" })).json;
+  for (const members of [{ divs: ["North"] }, { divs: ["South"] }, { tags: [tagId] }])
+    await admin.post("form/", { templateId, data: [{ k: "x", v: "divided" }], ...members });
+  const total = async () => (await inspector.get("form/?search=divided")).json.total;
+  expect(await total()).toBe(3);
+
+  await admin.put(`users/${userId}`, { divs: ["North"] });
+  expect(await total()).toBe(2);
+  expect((await inspector.post("form/", { templateId, divs: ["South"] })).status).toBe(403);
+  const restrictor = { segments: [{ data: [{ k: "$tag", v: "Secret", negate: true }] }] };
+  const { roleId } = (await admin.post("account/role/", { name: "Open", view: "All", restrictor })).json;
+  await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+  expect(await total()).toBe(1);
+  await admin.put(`users/${userId}`, { divs: [], userRoleIds });
+});
+
 test("what is deleted leaves everything that names it", async () => {
   const { admin } = examples;
   const { roleId } = (await admin.post("account/role/", { name: "Going" })).json;

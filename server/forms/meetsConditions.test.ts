@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import { Restrictor } from "../../src/base/templates/restrictor.ts";
+import type { FormContent } from "./Form.ts";
+import { meetsConditions } from "./meetsConditions.ts";
+
+const values = { size: 1.2, code: "007", due: new Date().toISOString(), lands: ["NO", "VN"], "rows.1.n": 3 };
+const form = {
+  tags: [] as string[],
+  data: Object.entries(values).map(([k, v]) => ({ k, v })),
+} as FormContent;
+
+test.each([
+  ["size>1 AND rows.n:3", true],
+  ['size<"{rows.n}"', true],
+  ["size>1,5", false],
+  ["size>1 and code:9", false],
+  ["not code:007", false],
+  ["not lands:VN", false],
+  ["not missing:0", true],
+  ["due>NOW(0)", false],
+  ["due:NOW() AND due<NOW(+1)", true],
+  ["due<NOW(7", false],
+  ["due<NOW(999999999999)", false],
+])("a filter covers no more than it says: %s", (text, isMet) => {
+  expect(meetsConditions(form, Restrictor.serializer(text))).toBe(isMet);
+});
