@@ -5,6 +5,7 @@ import { html } from "../../base/text/html";
 import { type LanguageSelection, localeMenu } from "../../data/languages/localeMenu";
 import type { List } from "../../data/lists/List";
 import type { ListItem } from "../../data/lists/ListItem";
+import { Lists } from "../../data/lists/Lists";
 import { copyListToClipboard } from "../../data/lists/listText";
 import type { StoredItem } from "../../data/lists/StoredItem";
 import { customValueIndex } from "../../forms/customFields/customValues";
@@ -34,7 +35,9 @@ export class ListItemsController extends ViewController<List> {
 
   /** The list's items as they were loaded or last saved here. */
   #storedItems = this.list.items;
-  /** What the tree gave at that time. Stored items can differ from it without any edit: untrimmed texts, no ids. */
+  /** The server's version that the tree started from. */
+  readonly #loadedVersion = this.list.lastChange;
+  /** What the tree gave when it was loaded or last saved. Stored items can differ from it without any edit: untrimmed texts, no ids. */
   #lastSaved: () => StoredItem[];
   #saving: Timer | undefined;
 
@@ -210,7 +213,16 @@ export class ListItemsController extends ViewController<List> {
     if (missing.length) UI.ghostMsg(html`${missing.map((name) => `${name} is required.`)}`);
     if (compareStructural(items, this.#lastSaved())) return;
     this.#lastSaved = () => items;
+    this.#store(items, !missing.length);
+  }
+
+  /** Until its first edit is stored, a synchronization may replace the list's items or take it off the device. */
+  #store(items: StoredItem[], valid: boolean): void {
+    const { list } = this;
+    // With the newer time, the upload would silently undo what somebody else has changed.
+    if (list.items !== this.#storedItems) list.set({ lastChange: this.#loadedVersion });
     this.#storedItems = items;
-    this.list.set({ items, valid: !missing.length, dirty: true }, "edit");
+    list.set({ items, valid, dirty: true }, "edit");
+    if (list.listId && !Lists.findBy("listId", list.listId)) Lists.add(list.copy());
   }
 }

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import { separators } from "../../base/numbers/numberFormat";
 import { Account } from "../../core/session/Account";
 import { answerRequests } from "../../core/testing/answerRequests";
+import { ListService } from "../../data/lists/ListService";
 import { Lists } from "../../data/lists/Lists";
 import { ViewController } from "../../ui/screens";
 import { drawScreen } from "../../ui/testing/draw";
@@ -32,6 +33,7 @@ const colors = {
 const towns = {
   listId: "2",
   name: "Cités",
+  lastChange: "2025-01-01",
   customFields: [{ name: "zip", type: "string", required: true }],
   items: [{ id: "t", t: "Voss", cf: { zip: "5700" } }],
 };
@@ -162,6 +164,39 @@ test("a list without a required value is not uploaded, and keeps its changes whe
     await button("Yes").click();
     await expect.poll(() => asked.length && Lists.findBy("listId", "2")?.items.length).toBe(count);
   }
+});
+
+test.each([
+  ["drops the list", []],
+  ["brings a newer version", [{ ...towns, lastChange: "2025-02-02", items: [{ t: "Bergen" }] }]],
+])("what is being typed outlasts a synchronization that %s", async (_, body) => {
+  await open("Cités");
+  await cell(2, "t").click();
+  await userEvent.keyboard("Arna");
+  answerRequests({ "list/sync/": { body } });
+  await ListService.sync();
+  await expect
+    .poll(() => Lists.findBy("listId", "2")?.getData())
+    .toMatchObject({ dirty: true, lastChange: towns.lastChange, items: [{ t: "Voss" }, { t: "Arna" }] });
+});
+
+test("a name is found with its accents, and its changes stay when the sign-in is cancelled", async () => {
+  const { lists, list } = await open("Cités");
+  lists.grid.search("cités");
+  expect(lists.grid.rows.records).toEqual([list]);
+  await typeInto(2, "t", "Arna");
+  const signIn = vi.mocked(Account.ensureLogin).mockClear().mockRejectedValue(new Error("Cancelled"));
+  await button("Discard Changes").click();
+  await button("Yes").click();
+  await expect.poll(() => signIn.mock.settledResults.length).toBe(1);
+  expect([Lists.findBy("listId", "2"), list.items.length]).toEqual([list, 2]);
+});
+
+test("items that share an id are all kept", async () => {
+  const { lists, list } = await open("Cités");
+  list.set({ items: ["Voss", "Arna"].map((t) => ({ id: "same", t })) });
+  lists.items?.importText("Os");
+  await expect.poll(() => list.items.map(({ t }) => t)).toEqual(["Voss", "Arna", "Os"]);
 });
 
 test("the short value follows a text from a reference table", async () => {
