@@ -130,3 +130,18 @@ test.each([
   });
   expect(sent[0].body).toEqual(body);
 });
+
+test("a gap is filled even behind a message of one's own, and however long it is", async () => {
+  const { state, service } = serveChat([userChannel(latest(1))]);
+  const stored = [message(1)];
+  vi.stubGlobal("fetch", async (url: string) => {
+    const end = stored.length - Number(/skip=(\d+)/.exec(url)?.[1]);
+    return Response.json({ channels: [], messages: stored.slice(Math.max(0, end - 40), end) });
+  });
+  await service.loadChannelMessages("c");
+  state.setItem("chatIsReady", false);
+  stored.push(...Array.from({ length: 99 }, (_, index) => message(index + 2)));
+  service.keepMessage({ message: message(100, { userId: "me" }) });
+  state.setItem("chatIsReady", true);
+  await expect.poll(() => state.getItem("messages").length).toBe(100);
+});

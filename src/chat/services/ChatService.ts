@@ -53,7 +53,9 @@ export class ChatService extends StatefulService {
   /** The channels whose messages failed to load at the last attempt. */
   readonly failedChannels = observable.set<string>();
   /** By channel, what the user has typed and not sent. It outlives the chat window. */
-  readonly drafts = new Map<string, string>();
+  readonly drafts = new Map<string, { body: string; createdAt?: Date }>();
+  /** By channel, the message after which others may be missing. Without one, any may be. */
+  readonly #gaps = new Map<string, ChatMessage | undefined>();
   readonly #channelLoads = observable.set<{ list?: ChannelList }>([], { deep: false });
   readonly #isLoadingChannel = new WatchedValue(() => this.#channelLoads.size > 0);
   readonly #chatAvailable = this.watch("chatAvailable");
@@ -69,11 +71,10 @@ export class ChatService extends StatefulService {
       () => this.#readableSelection,
       () => this.#loadSelection(),
     );
-    // What was written while the hub was away has not arrived by itself.
-    this.watch("chatIsReady").onChange((isReady, before) => {
-      if (!isReady || before !== false) return;
-      this.loadUserChannels({ type: "feed" }).catch(reportFailure);
-      this.#loadSelection();
+    this.watch("chatIsReady").onChange((isReady) => {
+      const conversations = this.state.getItem("userChannels").filter((entry) => entry.areMessagesLoaded);
+      for (const entry of conversations) this.#noteGap(entry);
+      if (isReady) this.#catchUp();
     });
   }
 
@@ -168,9 +169,14 @@ export class ChatService extends StatefulService {
   }
 
   /** Loads the newest messages before `start`. Of a channel that may not be read, it loads nothing. */
-  loadChannelMessages(channelId: string, start?: Date, skip = 0, take = messagesPerPage): Promise<void> {
+  loadChannelMessages(
+    channelId: string,
+    start?: Date,
+    skip = 0,
+    take = messagesPerPage,
+  ): Promise<ChatMessage[]> {
     return this.#task(["loadChannelMessages", channelId, start, skip, take], async () => {
-      if (!canReadMessages(this.#entry(channelId)?.access.permission)) return;
+      if (!canReadMessages(this.#entry(channelId)?.access.permission)) return [];
       this.failedChannels.delete(channelId);
       try {
         const page = await this.#ask((ajax) => ajax.loadChannelMessages(channelId, start, skip, take));
@@ -178,11 +184,23 @@ export class ChatService extends StatefulService {
           keepMessages(operation, channelId, page.messages, page.users ?? []);
           changeEntry(operation, channelId, { areMessagesLoaded: true });
         });
+        return page.messages;
       } catch (error) {
         if (error) this.failedChannels.add(channelId);
         throw error;
       }
     });
+  }
+
+  /** Loads the newest messages, and older ones as far back as some were missed. */
+  async refreshMessages(channelId: string): Promise<void> {
+    for (let skip = 0; ; skip += messagesPerPage) {
+      const page = await this.loadChannelMessages(channelId, undefined, skip);
+      const heard = this.#gaps.get(channelId);
+      const isClosed = !this.#gaps.has(channelId) || (heard && !isLater(page[0], heard));
+      if (isClosed || page.length < messagesPerPage) break;
+    }
+    if (this.state.getItem("chatIsReady")) this.#gaps.delete(channelId);
   }
 
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
@@ -249,6 +267,18 @@ export class ChatService extends StatefulService {
       this.loadChannelMessages(channelId).catch(reportFailure);
   }
 
+  #noteGap({ channelId, latestMessage }: ChannelEntry): void {
+    if (!this.#gaps.has(channelId)) this.#gaps.set(channelId, latestMessage);
+  }
+
+  /** What was written before the groups were joined has not arrived by itself. */
+  #catchUp(): void {
+    // Not asked for as the "feed": it would share a load that began before the join.
+    this.loadUserChannels().catch(reportFailure);
+    for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
+    this.#loadSelection();
+  }
+
   #loadTarget(target: Target): void {
     const type = listOf(target);
     if (!this.state.getItem(`channels.${type}.loaded`)) this.loadUserChannels({ type }).catch(reportFailure);
@@ -260,7 +290,9 @@ export class ChatService extends StatefulService {
     this.#tasks = new TaskRunner(this.state.dropped);
     this.#channelLoads.clear();
     this.failedChannels.clear();
+    this.highlightedMessages.clear();
     this.drafts.clear();
+    this.#gaps.clear();
     this.#loadTarget("feed");
     this.#loadTarget(this.state.getItem("selected.targetType"));
   }
@@ -274,7 +306,7 @@ export class ChatService extends StatefulService {
 
   /** An answer may be older than the entry that it meets, or tell of messages that have never arrived. */
   #keepChannels(answered: readonly ChatUserChannel[]): void {
-    const missed: string[] = [];
+    const missed: ChannelEntry[] = [];
     this.state.doOperation((operation) => {
       for (const sent of answered) {
         const held = operation.getItem("userChannels", sent.channel?.channelId ?? "");
@@ -286,10 +318,13 @@ export class ChatService extends StatefulService {
         if (held && sent.readMessageId) moveReadMarker(operation, entry.channelId, sent.readMessageId);
         const hasNews =
           entry.latestMessage && (!held?.latestMessage || isLater(entry.latestMessage, held.latestMessage));
-        if (held?.areMessagesLoaded && hasNews) missed.push(entry.channelId);
+        if (held?.areMessagesLoaded && hasNews) missed.push(held);
       }
     });
-    for (const channelId of missed) this.loadChannelMessages(channelId).catch(reportFailure);
+    for (const entry of missed) {
+      this.#noteGap(entry);
+      this.refreshMessages(entry.channelId).catch(reportFailure);
+    }
   }
 
   /** The conversation shows that it is loading meanwhile. */

@@ -20,7 +20,6 @@ export function serveChat(channels: ChatUserChannel[], replies: Parameters<typeo
   const sent = answerRequests(replies);
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
   const state = new ChatState();
-  const service = new ChatService(state, new ChatFacade());
   state.setItem("currentUserId", me.userId);
   for (const path of [
     "chatAvailable",
@@ -29,6 +28,7 @@ export function serveChat(channels: ChatUserChannel[], replies: Parameters<typeo
     "channels.topic.loaded",
   ] as const)
     state.setItem(path, true);
+  const service = new ChatService(state, new ChatFacade());
   for (const channel of channels) service.addUserChannelToState(channel);
 
   const viewport = new Viewport(undefined);

@@ -62,8 +62,9 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   @computed get loadState(): "loading" | "failed" | "loaded" {
     const { areMessagesLoaded, permission, channelId } = this.userChannel;
-    if (areMessagesLoaded || !canReadMessages(permission)) return "loaded";
-    return this.chat.service.failedChannels.has(channelId) ? "failed" : "loading";
+    if (!canReadMessages(permission)) return "loaded";
+    if (this.chat.service.failedChannels.has(channelId)) return "failed";
+    return areMessagesLoaded ? "loaded" : "loading";
   }
 
   @computed get allowVideoCallControls(): boolean {
@@ -85,21 +86,24 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   startVideoCall = () => app.fire("vexo_chat_videocall_start", this.userChannel.channelId, this.look.name);
 
-  reload = () => this.chat.service.loadChannelMessages(this.userChannel.channelId).catch(reportFailure);
+  reload = () => this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
 
   @action
   type(body: string): void {
     this.message.set({ body, createdAt: null }, "edit");
-    this.chat.service.drafts.set(this.userChannel.channelId, body);
+    this.chat.service.drafts.set(this.userChannel.channelId, { body });
   }
 
   async send(): Promise<void> {
     const { message } = this;
     const body = message.body.trim();
     if (!body || !this.mayWrite || this.sendingMessage) return;
+    // Sent again as it was, it keeps its time: the server knows by that whether it has the message already.
+    const draft = { body, createdAt: message.createdAt ?? new Date(clock.now()) };
+    const { drafts } = this.chat.service;
+    drafts.set(message.channelId, draft);
     runInAction(() => {
-      // Sent again as it was, it keeps its time: the server knows by that whether it has the message already.
-      message.set({ body, createdAt: message.createdAt ?? new Date(clock.now()) });
+      message.set(draft);
       this.sendingMessage = true;
     });
     await this.chat.messageApi.sendChatMessage(message);
@@ -107,7 +111,8 @@ export class Conversation extends ViewController<ConversationInputs> {
       this.sendingMessage = false;
       this.sendFailed = !message.messageId;
       if (this.sendFailed) return;
-      this.chat.service.drafts.delete(message.channelId);
+      // The window may have been closed meanwhile, and another text begun in the next.
+      if (drafts.get(message.channelId) === draft) drafts.delete(message.channelId);
       this.message = this.#newMessage();
     });
   }
@@ -119,7 +124,7 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   #newMessage(): Message {
     const { channelId } = this.userChannel;
-    return new Message({ channelId, body: this.chat.service.drafts.get(channelId) });
+    return new Message({ channelId, ...this.chat.service.drafts.get(channelId) });
   }
 }
 
