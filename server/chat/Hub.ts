@@ -14,6 +14,8 @@ type Method<Events> = (connection: Connection<Events>, caller: Caller, ...args: 
 interface HubRules<Events> {
   methods: Record<string, Method<Events>>;
   closed(connection: Connection<Events>): void;
+  /** Asked with every heartbeat, beyond the session. */
+  mayStay?(connection: Connection<Events>): boolean;
 }
 
 /** One browser's web socket. It belongs to the session and the company that opened it. */
@@ -48,7 +50,7 @@ export class Connection<Events> {
 export function serveHub<Events>(app: Api, store: Store, path: string, rules: HubRules<Events>): void {
   app.get(path, { websocket: true, onRequest: mustBeOwnPage }, (socket, request) => {
     const connection = new Connection<Events>(store, socket, request);
-    const pulse = keepAlive(connection);
+    const pulse = keepAlive(connection, rules);
     socket.on("message", (data) => void answer(connection, String(data), rules.methods));
     socket.on("close", () => {
       clearInterval(pulse);
@@ -64,15 +66,18 @@ async function mustBeOwnPage({ headers: { origin }, host }: FastifyRequest): Pro
   if (!isOwn) throw new Refusal(403);
 }
 
-/** Ends a connection whose session is over, or whose browser no longer answers. */
-function keepAlive<Events>(connection: Connection<Events>): NodeJS.Timeout {
+/** Ends a connection whose session or right is over, or whose browser no longer answers. */
+function keepAlive<Events>(
+  connection: Connection<Events>,
+  { mayStay = () => true }: HubRules<Events>,
+): NodeJS.Timeout {
   const { socket } = connection;
   let hasAnswered = true;
   socket.on("pong", () => {
     hasAnswered = true;
   });
   const beat = () => {
-    if (!hasAnswered || !connection.caller) return socket.terminate();
+    if (!hasAnswered || !connection.caller || !mayStay(connection)) return socket.terminate();
     hasAnswered = false;
     socket.ping();
     connection.send({ type: "heartbeat" });

@@ -42,9 +42,11 @@ export class VideoRooms {
         JoinRoom: (guest, caller, roomId, token) => this.#join(guest, caller, roomId, token),
         Signal: (guest, _caller, to, signal) => {
           const receiver = this.#guestsIn(this.#guests.get(guest)?.roomId).find(({ id }) => id === to);
-          receiver?.tell("Signal", { from: guest.id, signal: Object(signal) });
+          if (receiver && this.#mayStay(guest) && this.#mayStay(receiver))
+            receiver.tell("Signal", { from: guest.id, signal: Object(signal) });
         },
       },
+      mayStay: (guest) => this.#mayStay(guest),
       // It fails only while the server stops, when nobody is left to tell.
       closed: (guest) => void this.store.transaction(() => this.#leave(guest)).catch(() => undefined),
     });
@@ -70,11 +72,22 @@ export class VideoRooms {
     return this.#guestsIn(channelId).length;
   }
 
-  /** Ends the calls of those who are no members any more. */
-  dismissStrangers(channel: Channel): void {
-    for (const { caller, socket } of this.#guestsIn(channel.channelId))
-      if (!caller || !new ChatAccess(this.store, caller).isMember(channel))
-        this.store.afterCommit(() => socket.close());
+  /** Ends the calls of those who may not call any more. */
+  dismissStrangers({ channelId }: Pick<Channel, "channelId">): void {
+    for (const guest of this.#guestsIn(channelId)) {
+      if (this.#mayStay(guest)) continue;
+      this.#leave(guest);
+      this.store.afterCommit(() => guest.socket.terminate());
+    }
+  }
+
+  /** A session, a role or a partnership may end in the middle of a call. */
+  #mayStay(guest: Guest): boolean {
+    const { caller } = guest;
+    const ticket = this.#guests.get(guest);
+    if (!ticket) return true; // not in a room yet
+    const channel = this.store.channels.get(ticket.roomId);
+    return Boolean(caller && channel && new ChatAccess(this.store, caller).accessTo(channel).canVideoCall);
   }
 
   #join(guest: Guest, caller: Caller, roomId: unknown, token: unknown): RoomEntry {
@@ -84,6 +97,7 @@ export class VideoRooms {
       throw new Refusal(403, "The token is not valid for this room.");
     mustCall(new ChatAccess(this.store, caller), ticket.roomId);
     this.#tickets.delete(String(token));
+    this.dismissStrangers({ channelId: ticket.roomId });
 
     const others = [...this.#guests].filter(([, other]) => other.roomId === roomId);
     this.#guests.set(guest, ticket);

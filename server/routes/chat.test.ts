@@ -197,3 +197,19 @@ test("a room lets in whom its token names, once, and passes signals on within it
     .poll(async () => (await minh.get(`chat/channels/${room.roomId}`)).json.videoRoomParticipants)
     .toBe(0);
 });
+
+test("whoever loses the right to call in the middle of it gets no signal, and meets no newcomer", async () => {
+  const accessPath = (await pathBetween(ingrid, lan)).replace("channels", "video/access");
+  const enter = async (person: Person) => {
+    const hub = await HubTestClient.connect(person, "videohub");
+    const { token, room } = (await person.get(accessPath)).json;
+    return { hub, members: (await hub.call("JoinRoom", room.roomId, token)).result.members };
+  };
+  const ofLan = await enter(lan);
+  const ofIngrid = await enter(ingrid);
+  await ingrid.put(`partner/${lan.tenantId}`, { chatPermission: "none" });
+  await ofIngrid.hub.call("Signal", ofIngrid.members[0].sid, { offer: 1 });
+  expect(await names(ofLan.hub)).toEqual(["ParticipantJoined"]);
+  expect((await enter(ingrid)).members).toHaveLength(1);
+  expect(await names(ofIngrid.hub)).toEqual(["ParticipantLeft", "ParticipantJoined"]);
+});
