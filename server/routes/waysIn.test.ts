@@ -104,6 +104,71 @@ test("a tag's lock holds for whoever has the document already, and taking one ne
   expect((await inspector.put(`form/${formId}`, taken)).status).toBe(423);
 });
 
+test("a lock is neither pushed out by another tag, nor shaken off by replacing or deleting the document", async () => {
+  const { admin, inspector } = examples;
+  const { templateId } = await documentWith(inspector, "open seam");
+  const { formId } = (await inspector.post("form/", { templateId })).json;
+  const tagPath = async (name: string) => `form/${formId}/tag/${await idOf(admin, "tag/", "tagId", name)}`;
+  await admin.put(await tagPath("Approved"));
+
+  expect((await inspector.put(await tagPath("In Review"))).status).toBe(423);
+  expect((await inspector.delete(`form/${formId}`)).status).toBe(423);
+  await inspector.post("form/", { templateId, replaceFormIds: [formId] });
+  expect((await inspector.get(`form/${formId}`)).json.editable).toBe(false);
+  expect((await admin.put(await tagPath("In Review"))).status).toBe(200);
+});
+
+test("a partner neither changes the owner's tags, lock and grants, nor learns of other partners", async () => {
+  const { admin, partner } = examples;
+  const { templateId } = await documentWith(admin, "open seam");
+  const rejected = await idOf(admin, "tag/", "tagId", "Rejected");
+  const { formId } = (await admin.post("form/", { templateId, tags: [rejected] })).json;
+  const path = `form/${formId}`;
+  const grant = `${path}/authorizations/${await idOf(admin, "users/", "userId", "Minh Tran")}`;
+  const [{ tenantId }] = (await admin.get(`template/${templateId}/sync/`)).json;
+  await admin.put(grant, { edit: true });
+  await admin.post(`forms/${formId}/share`, { tenantId });
+  await admin.put(`${path}/sync/${tenantId}`);
+
+  expect((await partner.get(`template/${templateId}/sync/`)).json).toEqual([]);
+  expect((await partner.post("forms/share/partners", { formIds: [formId] })).json[formId]).toEqual([]);
+  expect((await partner.get(`${path}/authorizations`)).json).toEqual([]);
+  expect((await partner.delete(grant)).status).toBe(404);
+  const { tagId } = (await partner.post("tag/", { group: "Decision", lockForm: true })).json;
+  await partner.put(`${path}/tag/${tagId}`);
+  await admin.delete(`${path}/sync`);
+  expect((await admin.get(path)).json).toMatchObject({ editable: true, tags: [rejected, tagId] });
+});
+
+test("the id of a deleted document opens no way into its chat", async () => {
+  const { admin, partner } = examples;
+  const { formId } = await documentWith(admin, "tidy factory");
+  const topics = [{ topicId: formId, topicType: "form" }];
+  const { channelId } = (await admin.post("chat/channels/topic", { topics })).json.channel;
+  expect((await admin.delete(`form/${formId}`)).status).toBe(200);
+  const { templateId } = (await partner.post("template/", { name: "Own" })).json;
+  expect((await partner.post("form/", { templateId, formId })).status).toBe(200);
+  expect((await partner.get(`chat/channels/${channelId}/messages`)).status).toBe(404);
+});
+
+test("no family of documents, no title and no key holds the server up", async () => {
+  const { partner } = examples;
+  const mergeSettings = { action: 4, target: 1 };
+  const titleTpl = "{a.b}{a.c}{a.d}{a.e}{a.f}";
+  const { templateId } = (await partner.post("template/", { titleTpl, mergeSettings })).json;
+  const parentIds: string[] = [];
+  while (parentIds.length < 30)
+    parentIds.push((await partner.post("form/", { templateId, parentIds })).json.formId);
+  expect((await partner.get(`form/${parentIds[0]}/tree`)).status).toBe(200);
+
+  const prefillData = [..."bcdef"].flatMap((name) =>
+    Array.from({ length: 100 }, (_, row) => ({ k: `a.${row}.${name}`, v: row + 1 })),
+  );
+  const merge = { formIds: [parentIds[0]], templateId, prefillData };
+  expect((await partner.post("form/merge/", merge)).json.form.title).toBe("11111");
+  expect((await partner.post("form/", { templateId, data: [{ k: "a-".repeat(20_000) }] })).status).toBe(400);
+});
+
 test("what a restriction hides is neither read, found nor overwritten", async () => {
   const { admin, inspector } = examples;
   const { templateId } = await documentWith(admin, "tidy factory");
