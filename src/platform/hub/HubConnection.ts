@@ -3,8 +3,13 @@ import { type HubCall, type HubMessage, heartbeatInterval } from "./hubProtocol"
 
 export type HubState = "disconnected" | "connecting" | "connected" | "reconnecting";
 
+const logLevels = ["Trace", "Debug", "Information", "Warning", "Error", "Critical", "None"] as const;
+type LogLevel = (typeof logLevels)[number];
+
 export interface HubSettings {
   url: string;
+  /** From which level on the console hears what becomes of the connection; "None" by default. */
+  logLevel?: LogLevel;
   /** Milliseconds before each attempt to get a lost connection back. After the last one, it is closed. */
   reconnectPolicy?: readonly number[];
   socketOptions?: Options;
@@ -116,11 +121,13 @@ export class HubConnection {
     this.connectionId = connectionId;
     this.#pauses = [...(this.settings.reconnectPolicy ?? usualPolicy)];
     this.#endStart?.();
+    this.#log("Information", "is connected");
     if (isBack) this.listeners.onChange("reconnected");
   }
 
   #lost(): void {
     const before = this.state;
+    this.#log(this.#pauses.length ? "Warning" : "Error", "can't be reached");
     this.#abandonCalls();
     if (!this.#pauses.length) {
       this.stop();
@@ -129,6 +136,11 @@ export class HubConnection {
       this.state = "reconnecting";
       this.listeners.onChange("reconnecting");
     }
+  }
+
+  #log(level: LogLevel, news: string): void {
+    const { url, logLevel = "None" } = this.settings;
+    if (logLevels.indexOf(level) >= logLevels.indexOf(logLevel)) console.warn(`${level}: ${url} ${news}.`);
   }
 
   #abandonCalls(): void {

@@ -241,10 +241,10 @@ export class GridModel<R extends Entity = Entity> {
   }
 
   /** Opens what hides a record, and brings it into view. */
-  reveal(record: R, align?: ScrollAlign): void {
+  reveal(record: R, align?: ScrollAlign, animated?: boolean): void {
     this.rows.reveal(record);
     const index = this.rows.indexOf(record.key);
-    if (index >= 0) this.view?.scrollToRow(index, align);
+    if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
   /** Brings a cell into view, whatever hides it, and gives it the focus. Answers its element once it is drawn. */

@@ -8,7 +8,7 @@ export interface RowPlace {
 
 /** What a drawn grid offers to its model. */
 export interface GridView {
-  scrollToRow(index: number, align?: ScrollAlign): void;
+  scrollToRow(index: number, align?: ScrollAlign, animated?: boolean): void;
   /** Takes a place among the columns that are shown. */
   scrollToColumn(place: number): void;
   scrollToOffset(top: number): void;

@@ -62,7 +62,7 @@ const ChannelList = observer(({ card, title }: CardProps) => {
   const { list, activeUserChannel, channelType, frame } = card;
   const isLoading = frame.chat.isLoading(channelType);
   useEffect(() => {
-    if (activeUserChannel && !isLoading) list.reveal(activeUserChannel);
+    if (activeUserChannel && !isLoading) list.reveal(activeUserChannel, "auto", true);
   }, [list, activeUserChannel, isLoading]);
 
   const create = card.mayCreate && (

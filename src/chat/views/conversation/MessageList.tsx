@@ -64,13 +64,14 @@ export class MessageList {
     if (wanted && wanted.messageId !== this.highlightedId) {
       this.highlightedId = wanted.messageId;
       this.grid.reveal(wanted, "center");
-    } else if (messages !== this.#shown) this.scrollToEnd();
+    } else if (messages !== this.#shown) this.scrollToEnd(messages.length - 1 === this.#shown?.length);
     this.#shown = messages;
   }
 
-  scrollToEnd(): void {
+  /** Animated only over a short way: rows that are measured in passing would move the goal. */
+  scrollToEnd(animated = false): void {
     const last = this.messages.at(-1);
-    if (last) this.grid.reveal(last, "end");
+    if (last) this.grid.reveal(last, "end", animated);
   }
 
   /** Moves the read marker to a message that the user sees, unless it is there or beyond. */

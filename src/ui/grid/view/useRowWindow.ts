@@ -87,7 +87,10 @@ function useView<R extends Entity>(
   const { fullHeight } = grid.settings;
   useEffect(() => {
     const view: GridView = {
-      scrollToRow: (index, align = "auto") => virtualizer.scrollToIndex(index, { align }),
+      scrollToRow: (index, align = "auto", animated = false) => {
+        const glides = animated && !matchMedia("(prefers-reduced-motion: reduce)").matches;
+        virtualizer.scrollToIndex(index, { align, behavior: glides ? "smooth" : "auto" });
+      },
       scrollToColumn: (place) => root.current && scrollToColumn(grid, root.current, place),
       scrollToOffset: (top) => virtualizer.scrollToOffset(top),
       get scrollTop() {
