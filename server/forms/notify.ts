@@ -24,8 +24,9 @@ export function notify(
   });
 }
 
-/** Tells all of a company's users who may see the document. */
-export function notifyCompany(store: Store, tenantId: string, form: Form, news: string): void {
+/** Tells those of a company's users who may see a document that it was shared with them. */
+export function tellOfSharing(store: Store, sender: Caller, tenantId: string, form: Form): void {
+  const news = `Shared by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   for (const user of store.users.where((each) => each.tenantId === tenantId && !each.del)) {

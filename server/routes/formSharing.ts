@@ -1,7 +1,8 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
+import { isOver } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { notify, notifyCompany } from "../forms/notify.ts";
+import { notify, tellOfSharing } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
@@ -29,7 +30,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const grant: Grant = { ...withoutLocalFlags(request.body), userId, view, edit, endDate, endCount };
     store.forms.change(form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
-    if (userId !== caller.userId && !form.grants.some((other) => other.userId === userId))
+    const letsIn = (each: Grant) => each.userId === userId && each.view && !isOver(each);
+    if (userId !== caller.userId && letsIn(grant) && !form.grants.some(letsIn))
       notify(store, { userId, tenantId: caller.tenantId }, form, `${caller.user.name} gave you access`);
     return grant;
   });
@@ -52,7 +54,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     const sent = store.forms.change(form, { content: { ...form.content, tags }, link });
-    if (link.holderId !== form.link?.holderId) tellOfSharing(request, link.holderId, sent);
+    if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
     return linkOf(request, sent);
   };
   app.put("/form/:formId/sync", exchange);
@@ -69,7 +71,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const share = { tenantId, locked };
     const others = sharesWithout(form, tenantId);
     const shared = store.forms.change(form, { shares: [...others, share] });
-    if (others.length === form.shares.length) tellOfSharing(request, tenantId, shared);
+    if (others.length === form.shares.length) tellOfSharing(store, request.caller, tenantId, shared);
     return { ...share, name: store.tenants.get(tenantId)?.name };
   });
 
@@ -92,10 +94,6 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   function isForeign({ caller }: ApiRequest, userId: string): boolean {
     const user = store.users.get(userId);
     return user !== undefined && user.tenantId !== caller.tenantId;
-  }
-
-  function tellOfSharing({ caller }: ApiRequest, tenantId: string, form: Form): void {
-    notifyCompany(store, tenantId, form, `Shared by ${caller.user.name}, ${caller.tenant.name}`);
   }
 
   /** What a new or ended link changes about the listed document. */

@@ -68,6 +68,15 @@ test("an invitation from a document shares it, also when it comes twice; never a
   const clientId = await send();
   expect(await send()).toBe(clientId);
   expect((await (await goTo(clientId)).get(`form/${formId}`)).status).toBe(200);
+
+  const other = (await admin.post("form/", { templateId })).json.formId;
+  const targets: { name: string; tenantId: string }[] = (await admin.get(`template/${templateId}/sync/`))
+    .json;
+  const existingTenantId = targets.find(({ name }) => name.startsWith("Lotus"))?.tenantId;
+  await admin.post("partner/", { existingTenantId, originFormId: other });
+  expect((await partner.get("notification/")).json).toContainEqual(
+    expect.objectContaining({ formIds: [other] }),
+  );
 });
 
 test("the tree shows suppliers' suppliers, never their other customers or a customer's other suppliers", async () => {

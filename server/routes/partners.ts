@@ -3,6 +3,7 @@ import { invitePartner, newTenant } from "../admin/createTenant.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
 import type { Form } from "../forms/Form.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { tellOfSharing } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
@@ -117,7 +118,8 @@ export function partnerRoutes(app: Api, server: Server): void {
     const { caller, body } = request;
     const form = body.originFormId ? ownForm(request, body.originFormId) : undefined;
     const { tenantId } = await invitePartner(server, request, body);
-    if (form) share(form, tenantId);
+    const shared = form && share(form, tenantId);
+    if (shared) tellOfSharing(store, caller, tenantId, shared);
     return describe(caller, tenantId, partnershipOf(store, caller.tenantId, tenantId));
   });
 
@@ -149,18 +151,17 @@ export function partnerRoutes(app: Api, server: Server): void {
     return form;
   }
 
-  function share(form: Form, partnerId: string): void {
+  /** Returns the changed document, or nothing when the partner has it already. */
+  function share(form: Form, partnerId: string): Form | undefined {
     mustReceive(store, partnerId, form);
     if (form.link?.partnerId === partnerId || form.shares.some(({ tenantId }) => tenantId === partnerId))
       return;
-    if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing) {
-      store.forms.change(form, { shares: [...form.shares, { tenantId: partnerId, locked: false }] });
-      return;
-    }
+    if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
+      return store.forms.change(form, { shares: [...form.shares, { tenantId: partnerId, locked: false }] });
     if (form.lockedBy) throw new Refusal(423);
     if (form.link) throw new Refusal(409, "The document is shared with another partner already.");
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
-    store.forms.change(form, {
+    return store.forms.change(form, {
       content: { ...form.content, tags },
       link: { partnerId, holderId: partnerId },
     });
