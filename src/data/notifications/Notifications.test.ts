@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { Notifications } from "./Notifications";
 
@@ -48,3 +49,17 @@ test("every five minutes the news since the last change are added, unless there 
   expect(asked).toHaveLength(4);
   expect(asked[3]).toBeNull();
 });
+
+test.each(["login", "logout"] as const)(
+  "after a %s nothing is left, not even of a late answer",
+  async (event) => {
+    setClock(clock);
+    vi.stubGlobal("fetch", async () => {
+      app.fire(event);
+      return new Response(JSON.stringify([{ notificationId: "2" }]));
+    });
+    Notifications.loadData([{ notificationId: "1" }]);
+    await Notifications.load({ add: true }).catch(() => undefined);
+    expect(Notifications.records).toEqual([]);
+  },
+);

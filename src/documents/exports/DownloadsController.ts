@@ -13,6 +13,7 @@ import { icons } from "../../ui/icons";
 import { saveFile } from "../../ui/saveFile";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
+import { endWithOwner } from "../endWithOwner";
 import type { ExportJob } from "../screens";
 
 export interface DownloadsInputs {
@@ -30,10 +31,12 @@ const passingFailures = [408, 429, 502, 503, 504];
 export class DownloadsController extends ViewController<DownloadsInputs> {
   @observable accessor isCollapsed = false;
   readonly #polled = new Set<Download>();
+  readonly #owner = presentOwner();
 
   constructor(inputs: DownloadsInputs, parent?: AnyController) {
     super(inputs, parent);
-    this.whenEnded(app.on("userchange", (signedIn) => void (signedIn && this.#pollAll())));
+    endWithOwner(this);
+    app.on("userchange", (signedIn) => void (signedIn && this.#pollAll()), this.ended);
     this.#pollAll();
     this.#createAll();
   }
@@ -49,8 +52,8 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   async createJob({ kind, body, icon, description }: ExportJob): Promise<void> {
     const requestHash = hash(`${kind}|${JSON.stringify(body)}`);
     if (Downloads.findBy("requestHash", requestHash)) return UI.ghostMsg("Export is already in progress.");
-    await Account.ensureLogin();
-    const owner = presentOwner();
+    if (!(await this.#isOwnerSignedIn())) return;
+    const owner = this.#owner;
     const answer = await Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
     const url = answer.link?.url;
     if (owner !== presentOwner() || (url && Downloads.records.some(({ link }) => link?.url === url))) return;
@@ -66,8 +69,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   }
 
   download = async (job: Download): Promise<void> => {
-    await Account.ensureLogin();
-    if (!job.link || !isListed(job)) return;
+    if (!(await this.#isOwnerSignedIn()) || !job.link || !isListed(job)) return;
     if (Date.parse(job.link.expiry) > clock.now()) saveFile(job.link.url);
     else UI.ghostMsg("Link expired.");
     this.removeDownload(job);
@@ -81,6 +83,12 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   toggleCollapsed = action(() => {
     this.isCollapsed = !this.isCollapsed;
   });
+
+  /** Somebody else may answer the question for a sign-in: nothing is sent in their name. */
+  async #isOwnerSignedIn(): Promise<boolean> {
+    await Account.ensureLogin();
+    return this.#owner === presentOwner();
+  }
 
   #createAll(): void {
     for (const job of this.inputs.jobs) this.createJob(job).catch(reportFailure);
@@ -101,8 +109,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
   /** Returns whether asking again makes sense. Otherwise the job waits for the next opening or sign-in, or is gone. */
   async #ask(job: Download): Promise<boolean> {
     try {
-      await Account.ensureLogin();
-      if (!isListed(job)) return false; // somebody else has signed in
+      if (!(await this.#isOwnerSignedIn()) || !isListed(job)) return false;
       const jsonData = job.toStored();
       const answer = await Request.put<JobAnswer>({
         url: "export/",
