@@ -27,6 +27,19 @@ export function rebuildDataSchema(
   return { keyMap: rows, repeaters: pruneRepeaters(repeaters, rows) };
 }
 
+/** The custom fields that a schema holds for a list field. Their rows lie between its value and its text. */
+export function customFieldsIn(keyMap: readonly KeyMapRow[], itemId: string | undefined): CustomField[] {
+  const at = keyMap.findIndex(({ listReference }) => listReference?.key === itemId);
+  if (at < 0) return [];
+  const prefix = `${keyMap[at].key}-`;
+  const fields: CustomField[] = [];
+  for (const { key, type } of keyMap.slice(at + 1)) {
+    if (!key.startsWith(prefix) || key === `${prefix}display`) break;
+    fields.push({ name: key.slice(prefix.length), type });
+  }
+  return fields;
+}
+
 function pruneRepeaters(repeaters: readonly Repeater[], keyMap: readonly KeyMapRow[]): Repeater[] {
   const known = keysAndParents(keyMap);
   return repeaters

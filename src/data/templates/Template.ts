@@ -16,7 +16,7 @@ import type {
 } from "../../base/templates/KeyMapRow";
 import { keyAfter } from "../../base/templates/keyAfter";
 import type { PageComponent } from "../../base/templates/PageComponent";
-import { rebuildDataSchema } from "../../base/templates/rebuildDataSchema";
+import { customFieldsIn, rebuildDataSchema } from "../../base/templates/rebuildDataSchema";
 import { resetDataKeys } from "../../base/templates/resetDataKeys";
 import {
   getCalculationVariables,
@@ -160,7 +160,11 @@ export class Template extends record(
     };
   }
 
+  /** A list that isn't on this device keeps the fields that it had. */
   #customFieldsOf(itemId: string | undefined): readonly CustomField[] {
-    return (this.getListByComponentItemId(itemId)?.get("customFields") as CustomField[] | undefined) ?? [];
+    const list = this.getListByComponentItemId(itemId);
+    if (list) return list.customFields as CustomField[];
+    const type = this.findListReference(itemId)?.type;
+    return type === "user" || type === "dataview" ? customFieldsIn(this.keyMap, itemId) : [];
   }
 }

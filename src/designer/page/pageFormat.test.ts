@@ -61,3 +61,14 @@ test("the schema's flags win, and a missing key is drawn", () => {
   tree.deserializeTree(template.pages[0]);
   expect(tree.serializeTree().items).toMatchObject([{ indexed: true }, { key: "b" }]);
 });
+
+test("the schema keeps the custom fields of a list that isn't on the device", () => {
+  const { template } = load([{ xtype: "combo", key: "a", saveCustomFields: true }], {
+    lists: [{ key: "_a", listId: "away", type: "user" }],
+  });
+  const [value, display, filter] = template.keyMap;
+  const keyMap = [value, { ...display, key: "a-size", type: "number" }, display, filter];
+  template.set({ keyMap });
+  template.updateProperties();
+  expect(template.keyMap).toMatchObject(keyMap.map(({ key, type }) => ({ key, type })));
+});
