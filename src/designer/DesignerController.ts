@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { whenPageHides } from "../base/page/whenPageHides";
 import type { Entity } from "../base/records/Entity";
 import { copyPages } from "../base/templates/copyPages";
@@ -16,6 +17,7 @@ import { PanelController } from "../forms/panel/PanelController";
 import { showAttachments } from "../forms/runtime/capture/showAttachments";
 import { formController } from "../forms/runtime/FormController";
 import type { Component } from "../ui/Component";
+import { pageSize } from "../ui/pageSize";
 import { type AnyController, ViewController } from "../ui/screens";
 import { containers } from "./catalog/componentCatalog";
 import { FormEditorNode } from "./page/FormEditorNode";
@@ -25,6 +27,9 @@ import { FormEditorController } from "./structure/FormEditorController";
 
 export type EditorAlias =
   `vexo-design-${"title" | "calculations" | "conditionalstyles" | "defaultdata" | "translations"}`;
+
+/** The least width at which a page can be worked on. */
+const CANVAS_WIDTH = 460;
 
 /** Keeps three things in step: the template, the tree of the page in view, and the living form that shows it. */
 export class DesignerController extends ViewController<{ template: Template }> {
@@ -60,6 +65,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     );
     if (template.pages.length === 0) this.addNewPage();
     else this.canvas.setPages(copyPages(template.pages));
+    this.#keepRoomForCanvas();
     this.whenEnded(() => this.#leave());
   }
 
@@ -179,6 +185,19 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (!component) return [];
     const node = this.tree.nodeOf(designedId(component));
     return [...(node ? [{ component, node }] : []), ...this.#nodesAround(component.owner)];
+  }
+
+  /** Where the data columns would crush the canvas, the properties give way for as long as those are shown. */
+  #keepRoomForCanvas(): void {
+    const { editor, properties } = this;
+    let gaveWay = false;
+    const follow = (showsData: boolean) => {
+      const room = pageSize.width - editor.region.size - properties.region.size;
+      const givesWay = showsData && room < CANVAS_WIDTH && !properties.region.collapsed;
+      if (givesWay || gaveWay) properties.region.toggle(givesWay);
+      gaveWay = givesWay;
+    };
+    reaction(() => editor.advancedDataColumnsVisible, follow, { fireImmediately: true, signal: this.ended });
   }
 
   #keepTyped(): void {
