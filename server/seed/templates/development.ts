@@ -21,7 +21,7 @@ export const sampleReview: TemplateDraft = {
         indexed: false,
         dataListT: "report",
         isLookup: true,
-        showAdvancedSearch: true,
+        showAdvancedSearch: "only",
       }),
       field("textarea", "comments", "Comments", { indexed: false }),
       { xtype: "photofield", key: "photo", keyName: "Photo", label: "Photo", width: 320, height: 240 },

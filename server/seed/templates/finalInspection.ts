@@ -135,7 +135,7 @@ export function finalInspection({
                 fieldLabel: "Repeat Of",
                 dataListT: "order",
                 isLookup: true,
-                showAdvancedSearch: true,
+                showAdvancedSearch: "only",
               },
               {
                 xtype: "combo",
@@ -240,6 +240,7 @@ export function finalInspection({
                   },
                   {
                     xtype: "infofield",
+                    key: "samplingHint",
                     value:
                       "Draw the pieces at random, from at least the square root of the number of cartons.",
                   },
