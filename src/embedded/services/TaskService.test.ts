@@ -78,6 +78,16 @@ test("a task that is sent again after its answer was lost is there once", async 
   expect(titles().filter((title) => title === "Only once")).toHaveLength(2);
 });
 
+test("a deleted task leaves the list, also when its answer was lost and the reload fails", async () => {
+  await tasks.createTask(await newTask("Short-lived"));
+  const { id } = taskCalled("Short-lived");
+  await layer.server.client.order({ path: "taskevent/*", method: "DELETE", drop: "answer" });
+  await expect(tasks.removeTask(id)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+  await layer.server.client.order({ path: "taskevent", method: "GET", status: 500 });
+  await tasks.removeTask(id);
+  expect(titles()).not.toContain("Short-lived");
+});
+
 test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
   "an answer of status 200 that isn't the server's is a failure: %j",
   async (body) => {

@@ -70,6 +70,7 @@ export class TaskService {
   @writes
   async removeTask(id: string): Promise<void> {
     await this.api.deleteTask({ path: { id } });
+    store.tasks.setTasks(selectTasks(store).filter((task) => task.id !== id));
     await this.#reloadAfterWrite();
   }
 

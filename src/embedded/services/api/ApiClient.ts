@@ -1,3 +1,4 @@
+import { ApiError } from "../ApiError";
 import type { FetchApiService } from "../FetchApiService";
 
 /** Addresses one record. */
@@ -39,8 +40,13 @@ export abstract class ApiClient {
     return this.api.put<T>({ path, data, accepts: hasId });
   }
 
-  protected remove(path: string) {
-    return this.api.delete<undefined>({ path, responseType: "none" });
+  /** A record that is gone already counts as removed: a colleague was faster, or the first answer was lost. */
+  protected async remove(path: string): Promise<void> {
+    try {
+      await this.api.delete({ path, responseType: "none" });
+    } catch (error) {
+      if (!(error instanceof ApiError && error.status === 404)) throw error;
+    }
   }
 
   protected csv(path: string) {
