@@ -83,3 +83,16 @@ test("items pasted into a list are offered by a document that is created through
   await supplier.fill("Fjell");
   await pick("Fjell <b> Søm");
 });
+
+test("an item that is being typed outlasts a reload", async () => {
+  const openSizes = async () => {
+    await page.reload();
+    await open("Manage Lists");
+    await dialog("Manage Lists").getByText("Sizes").click();
+  };
+  await openSizes();
+  await page.getByText("Input new item").click();
+  await page.keyboard.type("XXL");
+  await openSizes();
+  await page.getByRole("gridcell", { name: "XXL" }).waitFor();
+});

@@ -65,9 +65,11 @@ export class IndexedDB {
   async setItem(key: unknown, value: unknown): Promise<string> {
     if (isMissing(key)) throw new Error(`Can't save item without key: ${value}`);
     return this.#run("readwrite", async (store) => {
-      const isKnown = await answerOf(store.count(String(key)), "Can't list keys.");
-      const failure = isKnown ? "Can't update item" : "Can't save item";
-      return String(await answerOf(store.put(value, String(key)), failure));
+      const counting = store.count(String(key));
+      const putting = store.put(value, String(key));
+      store.transaction.commit(); // a page that is being left gets no more answers to wait for
+      const isKnown = await answerOf(counting, "Can't list keys.");
+      return String(await answerOf(putting, isKnown ? "Can't update item" : "Can't save item"));
     });
   }
 
