@@ -13,6 +13,7 @@ test.each([
   ["size>1 AND rows.n:3", true],
   ['size<"{rows.n}"', true],
   ["size>1,5", false],
+  ["not size>1,1", false],
   ["size>1 and code:9", false],
   ["not code:007", false],
   ["not lands:VN", false],

@@ -3,6 +3,9 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
 import type { FormContent } from "./Form.ts";
 
+/** Missing where two values can't be compared: then neither a condition nor its negation is met. */
+type Verdict = boolean | undefined;
+
 /**
  * Whether a document meets all conditions of one of the groups. Without any group, every document does.
  * Tags are named by their ids, or by the names that `tagName` gives them.
@@ -15,7 +18,8 @@ export function meetsConditions(
   const groups = restrictor?.segments ?? [];
   const meets = ({ k, v, symbol = ":", negate = false }: Condition) => {
     const values = k === "$tag" ? form.tags.flatMap((id) => [id, tagName?.(id) ?? id]) : valuesOf(form, k);
-    return (values.length ? values : [null]).some(testFor(form, symbol, v)) !== negate;
+    const verdicts = (values.length ? values : [null]).map(testFor(form, symbol, v));
+    return negate ? verdicts.every((verdict) => verdict === false) : verdicts.includes(true);
   };
   return groups.length === 0 || groups.some(({ data }) => data.every(meets));
 }
@@ -26,7 +30,7 @@ function valuesOf(form: FormContent, key: string): unknown[] {
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
-function testFor(form: FormContent, symbol: string, wanted: unknown): (value: unknown) => boolean {
+function testFor(form: FormContent, symbol: string, wanted: unknown): (value: unknown) => Verdict {
   const text = typeof wanted === "string" ? wanted : "";
   const days = /^NOW\(([+-]?\d+)?\)$/i.exec(text);
   if (days) {
@@ -38,10 +42,11 @@ function testFor(form: FormContent, symbol: string, wanted: unknown): (value: un
   return (value) => holds(value, symbol, other);
 }
 
-function holds(value: unknown, symbol: string, wanted: unknown): boolean {
+function holds(value: unknown, symbol: string, wanted: unknown): Verdict {
   if (symbol === ":") return wanted === null ? isEmpty(value) : isSame(value, wanted);
   if (isEmpty(value) || isEmpty(wanted)) return false;
   const order = compare(value, wanted);
+  if (Number.isNaN(order)) return undefined;
   if (order === 0) return symbol.endsWith("=");
   return symbol.startsWith("<") ? order < 0 : order > 0;
 }

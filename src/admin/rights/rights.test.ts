@@ -13,3 +13,11 @@ test.each([
   const roles = [new Role({ view: "All", templateIds: ["t"] }), ...levels.map((view) => new Role({ view }))];
   expect(combinedLevel(roles, "view")).toBe(combined);
 });
+
+test("a role still gives its former level while the server lacks the new one", () => {
+  const role = new Role({ view: "All" });
+  role.set({ view: "Own" }, "edit");
+  expect(combinedLevel([role], "view")).toBe("All");
+  role.commit();
+  expect(combinedLevel([role], "view")).toBe("Own");
+});

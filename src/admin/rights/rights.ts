@@ -1,3 +1,4 @@
+import { isEmpty } from "../../base/values/isEmpty";
 import type { Role } from "../../data/roles/Role";
 import { Names } from "../../ui/grid/columns/Names";
 
@@ -28,9 +29,11 @@ export function labelOf(level: string | undefined): string {
   return levels.find(({ v }) => v === level)?.t ?? level ?? "";
 }
 
-/** The level that roles give together. Those for some templates only don't count. */
+/** The level that roles give together. Those for some templates only don't count, nor do changes that the server lacks. */
 export function combinedLevel(roles: readonly Role[], right: Right): string {
-  const given = roles.filter((role) => !role.templateIds.length).map((role) => role[right]);
+  const given = roles
+    .filter((role) => isEmpty(role.savedValue("templateIds")))
+    .map((role) => String(role.savedValue(right) ?? ""));
   if (given.includes("All")) return "All";
   const owned = ["Own", "Ownerless"].filter((level) => given.includes(level));
   return owned.join(" & ") || (given.find(Boolean) ?? "");
