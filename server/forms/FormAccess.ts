@@ -91,8 +91,20 @@ export class FormAccess {
   }
 
   restrictionOf({ content }: Form): RestrictedValues {
-    const template = this.store.templates.get(content.templateId);
-    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, content.tags));
+    return this.#restriction(content.templateId, content.tags);
+  }
+
+  /** Whether a new document of a template, which has no tags yet, would hide all that this one hides from the caller. */
+  staysHiddenIn(templateId: string, form: Form): boolean {
+    const successor = this.#restriction(templateId, []);
+    return this.restrictionOf(form)
+      .hiddenKeysOf(form.content)
+      .every((key) => successor.isHidden(key));
+  }
+
+  /** A document stays when its successor could only lose what is hidden in it, or give it away. */
+  mayReplace(form: Form, templateId: string): boolean {
+    return this.may("delete", form) && !this.isLockedByTag(form) && this.staysHiddenIn(templateId, form);
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
@@ -130,6 +142,11 @@ export class FormAccess {
       anyOf([...covered, forms.is(granted)]),
       looksInside ? (form) => this.may("view", form) : undefined,
     ];
+  }
+
+  #restriction(templateId: string, tags: string[]): RestrictedValues {
+    const template = this.store.templates.get(templateId);
+    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, tags));
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */

@@ -15,11 +15,11 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   if (known && !isRepeated(access, known, sent)) throw new Refusal(409);
   if (known) return receiveAgain(writer, known, sent);
 
+  const content = checkedContent(access, sent);
   const replaced = [...new Set(sent.replaceFormIds)]
     .map((formId) => access.store.forms.get(formId))
     .filter((form) => form !== undefined)
-    .filter((form) => access.may("delete", form) && !access.isLockedByTag(form));
-  const content = checkedContent(access, sent);
+    .filter((form) => access.mayReplace(form, content.templateId));
   // What the user couldn't see of a document must not be lost with it.
   const forerunner = replaced.find((form) => form.content.templateId === content.templateId);
   const whole = forerunner ? access.restrictionOf(forerunner).complete(content, forerunner.content) : content;

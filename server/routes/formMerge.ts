@@ -68,7 +68,9 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
     // Only a document that takes the place of its sources carries on what the caller can't see.
     const keepsHidden = createRemote && action === Const.MERGE_ACTION_REPLACE;
-    const contents = sources.map((source) => (keepsHidden ? source.content : access.shown(source)));
+    const contents = sources.map((source) =>
+      keepsHidden && access.staysHiddenIn(target.templateId, source) ? source.content : access.shown(source),
+    );
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const data = withEntries(withEntries(defaults, merged.data), prefillData);
@@ -94,7 +96,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       ? [...new Set(partnerIds)].map((partnerId) => handOver(create(), partnerId, access))
       : [create()];
     if (createAsParent) for (const source of sources) adopt(source, created, access);
-    if (action === Const.MERGE_ACTION_REPLACE) replace(sources, writer);
+    if (action === Const.MERGE_ACTION_REPLACE) replace(sources, target, writer);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
@@ -132,10 +134,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     store.forms.change(child, { content: { ...child.content, parentIds } });
   }
 
-  function replace(sources: Form[], writer: FormWriter): void {
-    const { access } = writer;
-    for (const source of sources)
-      if (access.may("delete", source) && !access.isLockedByTag(source)) writer.remove(source);
+  function replace(sources: Form[], { templateId }: Template, writer: FormWriter): void {
+    for (const source of sources) if (writer.access.mayReplace(source, templateId)) writer.remove(source);
   }
 }
 
