@@ -15,6 +15,8 @@ import { ResourceService } from "../data/resources/ResourceService";
 import { Roles } from "../data/roles/Roles";
 import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
+import { ViewController, view } from "../ui/screens";
+import { showWindow } from "../ui/screens/openWindows";
 import { ViewportController } from "./ViewportController";
 
 const sync = vi.spyOn(ResourceService, "sync").mockResolvedValue();
@@ -124,4 +126,21 @@ test("a start that can't read the device says so", async () => {
   vi.spyOn(Lists, "load").mockRejectedValueOnce(undefined);
   await expect(start()).rejects.toBeUndefined();
   expect(viewport).toMatchObject({ hasFailed: true, content: undefined });
+});
+
+test("windows outlast an ended session for their own user, and end when somebody else signs in", async () => {
+  storedUser.replace(user);
+  await start();
+  class AnyWindow extends ViewController {}
+  const window = new AnyWindow(undefined, viewport);
+  void showWindow(
+    view(AnyWindow, () => null),
+    window,
+  );
+  await viewport.updateUserState(false);
+  await viewport.updateUserState(true);
+  expect(window.ended.aborted).toBe(false);
+  storedUser.replace({ ...user, tenantId: "T2" });
+  await viewport.updateUserState(true);
+  expect(window.ended.aborted).toBe(true);
 });

@@ -14,6 +14,7 @@ import { FileService } from "../data/files/FileService";
 import { ResourceService } from "../data/resources/ResourceService";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
+import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
 import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
 
@@ -117,6 +118,7 @@ export class ViewportController extends ViewController {
     const user = this.model.currentUser;
     app.fire("userchange", signedIn, user);
     const hasChanged = !before.userId || !isSame(before, user);
+    if (before.userId && user.userId && hasChanged) endAllScreens();
     if (!before.userId) await clearIdbStores();
     if (hasChanged) await forgetOfflineAnswers();
     if (hasChanged || !signedIn) {

@@ -7,7 +7,6 @@ import { Roles } from "../../data/roles/Roles";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 import { AccessMembers, describeMember } from "./AccessMembers";
 import { accessGrid } from "./accessGrid";
 import { type AccessChange, changesFor, type Grant, permittedUsers } from "./grants";
@@ -28,7 +27,6 @@ export class AccessController extends ViewController<AccessInputs> {
 
   constructor(inputs: AccessInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     void this.#load();
   }
 

@@ -12,7 +12,6 @@ import { phoneShell } from "../../platform/phoneShell";
 import { FieldForm } from "../../ui/fields/FieldForm";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 import type { EmailData, EmailInputs } from "../screens";
 
 interface Attachment {
@@ -43,7 +42,6 @@ export class EmailController extends ViewController<EmailInputs> {
 
   constructor(inputs: EmailInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     const { from = Account.getUser()?.email, to = [], cc = [], subject, message, forms } = inputs;
     this.email = new Email({ from, to: [...to], cc: [...cc], subject, message });
     void this.loadOrClose(UserProfiles, async () =>

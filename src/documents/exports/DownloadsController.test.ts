@@ -80,15 +80,13 @@ test("jobs without links are two jobs; they wait for their user's next sign-in, 
   expect([Downloads.records.length, polls()]).toEqual([0, 4]);
 });
 
-test("nothing is sent in the name of another user who signs in meanwhile, and the window goes", async () => {
+test("nothing is sent in the name of another user who signs in meanwhile", async () => {
   signIn("one");
   const polls = await order(waiting);
   vi.spyOn(Account, "getUser").mockReturnValue({ userId: "another" } as CurrentUser);
   await downloads.createJob({ ...pdf, body: {} });
   await pass(3000);
   expect([Downloads.records.length, polls()]).toEqual([1, 1]);
-  signIn("another");
-  expect(downloads.ended.aborted).toBe(true);
 });
 
 test("an expired link isn't opened, and the last job takes the window with it", async () => {

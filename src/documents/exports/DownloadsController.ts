@@ -13,7 +13,6 @@ import { icons } from "../../ui/icons";
 import { saveFile } from "../../ui/saveFile";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 import type { ExportJob } from "../screens";
 
 export interface DownloadsInputs {
@@ -35,7 +34,6 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
 
   constructor(inputs: DownloadsInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     app.on("userchange", (signedIn) => void (signedIn && this.#pollAll()), this.ended);
     this.#pollAll();
     this.#createAll();

@@ -6,7 +6,6 @@ import { FormGroupService } from "../../data/formGroups/FormGroupService";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 
 export interface FormGroupSelectInputs {
   /** A document of the server. Its `formGroupIds` follow each tick. */
@@ -23,7 +22,6 @@ export class FormGroupSelectController extends ViewController<FormGroupSelectInp
 
   constructor(inputs: FormGroupSelectInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     void this.#load();
   }
 

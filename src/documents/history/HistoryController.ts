@@ -8,7 +8,6 @@ import { FormVersion } from "../../data/history/FormVersion";
 import type { Template } from "../../data/templates/Template";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 
 export interface HistoryInputs {
   form: Pick<AbstractForm, "formId"> | undefined;
@@ -34,7 +33,6 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
 
   constructor(inputs: HistoryInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     if (inputs.form && inputs.template) void this.loadOrClose(this.#history);
     else {
       UI.ghostMsg("Required documents not found.");

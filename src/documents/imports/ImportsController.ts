@@ -10,7 +10,6 @@ import { ImportLog } from "../../data/imports/ImportLog";
 import { saveFile } from "../../ui/saveFile";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 
 type LogFields = Record<string, unknown>;
 
@@ -38,7 +37,6 @@ export class ImportsController extends ViewController {
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     const watchAll = (running: readonly ImportLog[]) => running.map((job) => this.#watch(job));
     reaction(() => this.running, watchAll, { signal: this.ended });
     void this.#load();

@@ -17,7 +17,6 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { Progress } from "../../ui/boxes/Progress";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
 
 export interface BatchSharingInputs {
@@ -33,7 +32,6 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
 
   constructor(inputs: BatchSharingInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     if (findTemplate(inputs.templateId)) void this.#start();
     else {
       UI.ghostMsg("Template not available.");

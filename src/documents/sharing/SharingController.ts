@@ -6,7 +6,6 @@ import type { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endWithOwner } from "../endWithOwner";
 import { ListedPartner } from "./ListedPartner";
 import { loadPartnerOptions, type PartnerOption } from "./partnerOptions";
 
@@ -24,7 +23,6 @@ export class SharingController extends ViewController<SharingInputs> {
 
   constructor(inputs: SharingInputs, parent?: AnyController) {
     super(inputs, parent);
-    endWithOwner(this);
     if (this.template) void this.loadOrClose(() => this.#loadOptions());
     else {
       UI.ghostMsg("Template not available.");

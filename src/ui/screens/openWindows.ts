@@ -57,6 +57,11 @@ export function showWindow<Taken, Result>(
   return closed(window) as Promise<Result | undefined>;
 }
 
+/** Ends every window that a screen has opened, without asking. Message boxes stay. */
+export function endAllScreens(): void {
+  for (const { controller } of [...openWindows]) if (controller.parent) controller.end();
+}
+
 /** The window of this kind that is there already, where its view allows only one or keeps it. */
 function windowOf(view: View<unknown, unknown>, parent?: AnyController): OpenWindow | undefined {
   if (!view.single && !view.keep) return;
