@@ -12,7 +12,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant, User } from "../store/records.ts";
 import { type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { maySeeTopic } from "./topics.ts";
+import { isTakenFromCompany, maySeeTopic } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -66,6 +66,7 @@ export class ChatAccess {
 
   /** Members write. Others read what is public in their company, and what is about something that they may see. */
   permissionIn(channel: Channel): Permission {
+    if (channel.topics.some((topic) => isTakenFromCompany(this.store, this.caller, topic))) return "none";
     if (this.isMember(channel)) return lowest("readReply", this.#companyLimit(channel));
     return this.#mayLookInto(channel) ? lowest("read", this.#companyLimit(channel)) : "none";
   }

@@ -10,6 +10,12 @@ export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }
   return form !== undefined && new FormAccess(store, caller).may("view", form);
 }
 
+/** A company talks about a document only while it has it. The talk about a deleted one stays with its members. */
+export function isTakenFromCompany(store: Store, caller: Caller, { topicId }: TopicReference): boolean {
+  const form = store.forms.get(topicId);
+  return form !== undefined && !new FormAccess(store, caller).companyMay("view", form);
+}
+
 export function mustAllowChat(store: Store, caller: Caller, topic: TopicReference): void {
   if (!maySeeTopic(store, caller, topic)) throw new Refusal(404, "This topic doesn't exist any more.");
   const template = store.templates.get(store.forms.get(topic.topicId)?.content.templateId ?? "");

@@ -108,6 +108,21 @@ test("who may see a document reads its channel, and writes after joining", async
   );
 });
 
+test("a partner leaves the talk about a document when it is no longer shared", async () => {
+  const { formId } = (await ingrid.get("form/?search=FO-10231")).json.forms[0];
+  await ingrid.put(`form/${formId}/sync/${lan.tenantId}`);
+  const topics = [{ topicId: formId, topicType: "form" }];
+  const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
+  await lan.post(`${path}/members`, identity(lan));
+  const statuses = async () => [
+    (await lan.get(`${path}/messages`)).status,
+    (await lan.post(`${path}/messages`, { body: "A question" })).status,
+  ];
+  expect(await statuses()).toEqual([200, 200]);
+  await ingrid.delete(`form/${formId}/sync/`);
+  expect(await statuses()).toEqual([404, 404]);
+});
+
 test("a role brings its holders into a channel, and takes them out again", async () => {
   const path = `chat/channels/${(await invite(ingrid, clara, "public")).json.channel.channelId}`;
   const { roles } = (await ingrid.get(`chat/usersroles?ids=${ingrid.tenantId}`)).json.tenants[0];

@@ -6,16 +6,14 @@ import { downloadToPhone } from "./downloadToPhone";
 
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
 const alert = vi.spyOn(UI, "alert").mockResolvedValue();
-const get = vi
-  .spyOn(Request, "raw")
-  .mockResolvedValue({
-    status: 200,
-    statusText: "",
-    responseText: "",
-    responseBytes: new Uint8Array(3),
-    contentType: "a/b",
-    headers: new Headers(),
-  });
+const get = vi.spyOn(Request, "raw").mockResolvedValue({
+  status: 200,
+  statusText: "",
+  responseText: "",
+  responseBytes: new Uint8Array(3),
+  contentType: "a/b",
+  headers: new Headers(),
+});
 
 afterEach(() => {
   globalThis.vexoPhoneShell = undefined;
