@@ -26,6 +26,9 @@ export default defineConfig({
           globalSetup: ["./e2e/buildApplication.ts"],
           // After all others: it has servers and browsers of its own.
           sequence: { groupOrder: 1 },
+          // A story keeps a server and several pages busy: more at once only make each other wait.
+          maxWorkers: 3,
+          testTimeout: 180_000,
         },
       },
       {

@@ -42,4 +42,4 @@ test("every page of a new inspection", async () => {
     await next.click();
     await expectAccessible(page);
   }
-}, 240_000);
+});

@@ -12,7 +12,9 @@ export async function expectAccessible(page: Page): Promise<void> {
       .filter(
         ({ effect, playState }) => playState === "running" && effect?.getTiming().iterations !== Infinity,
       );
-    await Promise.allSettled(ending.map(({ finished }) => finished));
+    // One in a part that the browser doesn't lay out, such as a page out of view, never reports its end.
+    const limit = new Promise((end) => setTimeout(end, 3000));
+    await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), limit]);
     return (window as unknown as { axe: typeof axe }).axe.run({ resultTypes: ["violations"] });
   });
   const faults = violations
