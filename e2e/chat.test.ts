@@ -1,5 +1,7 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, inject, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
@@ -10,6 +12,7 @@ let vexo: Vexo;
 beforeAll(async () => {
   vexo = await openVexo([
     "--use-fake-device-for-media-stream",
+    `--use-file-for-fake-audio-capture=${recordVoice()}`,
     "--use-fake-ui-for-media-stream",
     "--allow-loopback-in-peer-connection",
   ]);
@@ -184,4 +187,25 @@ function noteCapturedTracks(): void {
       return stream;
     };
   }
+}
+
+/** Writes a sound that rises and falls like talk. The fake microphone's own beep is too short to be noticed surely. */
+function recordVoice(): string {
+  const rate = 48_000;
+  const samples = Int16Array.from({ length: 2 * rate }, (_, index) => {
+    const turn = (2 * Math.PI * index) / rate;
+    const phase = 220 * turn + 40 * Math.sin(2 * turn);
+    const tone = Math.sin(phase) + Math.sin(2 * phase) + Math.sin(3 * phase);
+    return 6000 * tone * (1 + 0.6 * Math.sin(3.5 * turn));
+  });
+  // Uncompressed, one channel, 48 kHz, 16 bits; the two lengths follow.
+  const header = Buffer.from(
+    "524946460000000057415645666d7420100000000100010080bb000000770100020010006461746100000000",
+    "hex",
+  );
+  header.writeUInt32LE(36 + samples.byteLength, 4);
+  header.writeUInt32LE(samples.byteLength, 40);
+  const path = join(inject("webFolder"), "voice.wav"); // removed with the folder
+  writeFileSync(path, Buffer.concat([header, Buffer.from(samples.buffer)]));
+  return path;
 }
