@@ -49,7 +49,7 @@ test("a new role shows in its user's row at once, and decides which documents th
   await press("Close");
 
   await toggle("Minh Tran", "userRoleIds", "Inspector", "Auditor");
-  expect(await cell("Minh Tran", "view").textContent()).toBe("Ownerless");
+  await expect.poll(() => cell("Minh Tran", "view").textContent()).toBe("Ownerless");
   await saved();
   await expectAccessible(page);
   await press("Close");
@@ -72,7 +72,7 @@ test("a tag whose first answer was lost is there once", async () => {
   await saved();
   await page.reload();
   await open("Manage Tags");
-  expect(await cell("Late <b>", "bgColor").textContent()).toBe("#FFFF00");
+  await expect.poll(() => cell("Late <b>", "bgColor").textContent()).toBe("#FFFF00");
   await expectAccessible(page);
   await press("Close");
 });
@@ -82,7 +82,7 @@ test("a workflow's mistyped filter is refused, and the right one is there when t
   await type("Final Inspection", "restrictor", "a:1 AND nonsense", "Tab");
   await page.getByText("Invalid filter").first().waitFor();
   await page.keyboard.press("Escape");
-  expect(await cell("Final Inspection", "restrictor").textContent()).toBe("");
+  await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("");
   await type("Final Inspection", "restrictor", "a:1 AND b>2", "Tab");
   await saved();
   await press("Close");

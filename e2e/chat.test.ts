@@ -115,7 +115,7 @@ test("what is written while the server is away, or whose answer is lost, arrives
   await ingrid.reload();
   await openChat(ingrid, "Lan Pham");
   await bubble(ingrid, "Good, I'll tell him.").waitFor();
-  expect(await bubble(ingrid, "Thursday is fine.").count()).toBe(1);
+  await expect.poll(() => bubble(ingrid, "Thursday is fine.").count()).toBe(1);
 }, 120_000);
 
 test("another company has its own channels, ready to use, and nothing else", async () => {
@@ -129,7 +129,7 @@ test("another company has its own channels, ready to use, and nothing else", asy
   await openChat(page, "Lan Pham");
   await write(page, "The parcel has arrived.");
   await bubble(page, "The parcel has arrived.").waitFor();
-  expect(await grid(page, "Direct Messages").getByRole("row").count()).toBe(1);
+  await expect.poll(() => grid(page, "Direct Messages").getByRole("row").count()).toBe(1);
 });
 
 test("two people see and hear each other, share a screen, and every device is released at the end", async () => {
@@ -170,9 +170,9 @@ test("two people see and hear each other, share a screen, and every device is re
   await chooseForAccount(ingrid, "Sign Out");
   await button(ingrid, "Leave").waitFor({ state: "detached" });
   for (const page of [ingrid, minh])
-    expect(await page.evaluate("[...new Set(capturedTracks.map((track) => track.readyState))]")).toEqual([
-      "ended",
-    ]);
+    await expect
+      .poll(() => page.evaluate("[...new Set(capturedTracks.map((track) => track.readyState))]"))
+      .toEqual(["ended"]);
 }, 120_000);
 
 /** Runs in the page. */

@@ -32,7 +32,7 @@ test("lab tests are read as a table and as the company's own chart, and picked i
   expect(offset).toBeGreaterThan(0);
   await table.getByRole("row", { name: "LT-4139" }).getByRole("button", { name: "Open document" }).click();
   await table.waitFor({ state: "hidden" });
-  expect(await page.getByLabel("Report Number").inputValue()).toBe("LT-4139");
+  await expect.poll(() => page.getByLabel("Report Number").inputValue()).toBe("LT-4139");
   await page.getByRole("button", { name: /^(Exit|Close)/ }).click();
   await table.getByText("21 - 40").waitFor();
   await expect.poll(scrolled).toBe(offset);

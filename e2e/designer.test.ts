@@ -46,7 +46,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
   const box = canvas.locator(".design-box .design-box");
   await drag(page, box, box, { x: 397, y: 117 }, { x: 297, y: 37 });
   const places = async () => [await canvas.getByLabel("Origin").boundingBox(), await box.boundingBox()];
-  expect((await places())[1]).toMatchObject({ width: 400, height: 120 });
+  await expect.poll(() => box.boundingBox()).toMatchObject({ width: 400, height: 120 });
 
   await page.getByRole("button", { name: "Toggle advanced data columns." }).click();
   for (const [, label] of parts)
@@ -57,7 +57,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await openEditor(page, "Calculations", "Add Formula");
   await typeInto(page, cell(dialog, "display"), "{Doubled}");
   await typeInto(page, cell(dialog, "formula"), "{Wieght} * 2");
-  expect(await dialog.locator(".formula-wrong").allTextContents()).toEqual(["{Wieght}"]);
+  await expect.poll(() => dialog.locator(".formula-wrong").allTextContents()).toEqual(["{Wieght}"]);
   await typeInto(page, cell(dialog, "formula"), "{Weight} * 2");
   await expectAccessible(page);
   await close(page);
@@ -86,7 +86,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
 
   await openEditor(page, "Title and Thumbnail");
   await drag(page, dialog.getByText("Doubled"), dialog.getByLabel("Default Title"));
-  expect(await dialog.getByLabel("Default Title").inputValue()).toBe("{Doubled}");
+  await expect.poll(() => dialog.getByLabel("Default Title").inputValue()).toBe("{Doubled}");
   await close(page);
 
   const before = await places();
@@ -120,8 +120,9 @@ test("a template is designed, survives a reload, and is filled in in German", {
   const reader = await signIn(inGerman);
   await newDocument(reader, "Parcel Check");
   const doubled = reader.getByLabel("Doubled");
-  expect([await reader.getByLabel("Gewicht").inputValue(), await doubled.inputValue()]).toEqual(["12", "24"]);
-  expect(await doubled.evaluate((input) => getComputedStyle(input).color)).toBe("rgb(255, 0, 0)");
+  await expect.poll(() => reader.getByLabel("Gewicht").inputValue()).toBe("12");
+  await expect.poll(() => doubled.inputValue()).toBe("24");
+  await expect.poll(() => doubled.evaluate((input) => getComputedStyle(input).color)).toBe("rgb(255, 0, 0)");
 
   await reader.getByLabel("Origin").fill("Uruguay");
   await reader.getByRole("option", { name: "Uruguay" }).click();

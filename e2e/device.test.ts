@@ -44,7 +44,7 @@ test("a document that is open in two tabs keeps what is typed in either", async 
   const again = await device.newPage();
   await again.goto("/");
   await expect.poll(() => order(again).inputValue()).toBe("FO-2");
-  expect(await lotSize(again).inputValue()).toBe("500");
+  await expect.poll(() => lotSize(again).inputValue()).toBe("500");
 });
 
 const order = (page: Page) => page.getByRole("textbox", { name: "Order No." });

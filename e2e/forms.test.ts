@@ -27,7 +27,7 @@ test("a template is filled in page by page: totals, rules and rows follow", asyn
 
   await turnTo(page, "Result");
   await page.getByText("Rejected", { exact: true }).first().waitFor();
-  expect(await page.getByLabel("Reason").count()).toBe(0);
+  await expect.poll(() => page.getByLabel("Reason").count()).toBe(0);
   await page.getByRole("radio", { name: "Rejected" }).check();
   await page.getByLabel("Reason").waitFor();
 });
@@ -47,7 +47,7 @@ test("a sentence that was cut off by a closed tab is there again, and can be sen
   const again = await device.newPage();
   await again.goto("/");
   await turnTo(again, "Findings");
-  expect(await again.getByLabel("Remark").inputValue()).toBe("The seam opens at the");
+  await expect.poll(() => again.getByLabel("Remark").inputValue()).toBe("The seam opens at the");
   await turnTo(again, "Result");
   await again.getByRole("radio", { name: "Accepted" }).check();
   await device.setOffline(false);
@@ -55,7 +55,7 @@ test("a sentence that was cut off by a closed tab is there again, and can be sen
   await again.getByRole("button", { name: "Yes" }).click();
   await again.getByRole("button", { name: "Load Latest" }).click();
   await again.getByRole("treegrid", { name: "Documents" }).getByText("FO-20002").waitFor();
-  expect(await again.getByRole("tab", { name: "In Progress" }).count()).toBe(0);
+  await expect.poll(() => again.getByRole("tab", { name: "In Progress" }).count()).toBe(0);
 });
 
 test("leaving an incomplete form says what is missing, and shows it", async () => {
@@ -84,7 +84,7 @@ test("a discarded change leaves the server's document as it was, and free for ot
   await openDocument(colleague, "FO-10231");
   await colleague.getByRole("button", { name: "Edit" }).click();
   await expect.poll(() => orderOf(colleague).isEditable()).toBe(true);
-  expect(await orderOf(colleague).inputValue()).toBe("FO-10231");
+  await expect.poll(() => orderOf(colleague).inputValue()).toBe("FO-10231");
 });
 
 test("on a phone the pages are one tap apart, and nothing is cut off", async () => {

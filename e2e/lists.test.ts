@@ -38,10 +38,9 @@ test("items pasted into a list are offered by a document that is created through
   await press("History");
   await dialog("Change History").getByText("Created").waitFor();
   await dialog("Change History").locator(".grid-opener").first().click();
-  expect(await page.locator(".list-change").allTextContents()).toEqual([
-    "Added Fjell <b> Søm, FJE",
-    "Added Delta Dye, DEL",
-  ]);
+  await expect
+    .poll(() => page.locator(".list-change").allTextContents())
+    .toEqual(["Added Fjell <b> Søm, FJE", "Added Delta Dye, DEL"]);
   await expectAccessible(page);
   await press("Close");
   await expectAccessible(page);

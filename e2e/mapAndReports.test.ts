@@ -52,7 +52,9 @@ test("documents are found on the map, and a new report reaches the people whom i
   await reader.getByRole("tab", { name: "Insights" }).click();
   await report.getByRole("heading", { name: "Document Overview" }).waitFor();
   await reader.getByRole("combobox", { name: "Report" }).click();
-  expect(await reader.getByRole("option").allTextContents()).toEqual(["Document Overview", "Höst"]);
+  await expect
+    .poll(() => reader.getByRole("option").allTextContents())
+    .toEqual(["Document Overview", "Höst"]);
   await reader.getByRole("option", { name: "Höst" }).click();
   await report.getByRole("heading", { name: "Höst" }).waitFor();
   await button(reader, "Bookmarks").click();

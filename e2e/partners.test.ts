@@ -58,7 +58,7 @@ test("a partner is invited in three steps, once although the answer is lost, and
   await textbox("Code").fill("forgotten");
   await press("Close details");
   await row("Hòa Bình").click();
-  expect(await textbox("Code").inputValue()).toBe("");
+  await expect.poll(() => textbox("Code").inputValue()).toBe("");
   await combo("Labels").fill("jackets");
   await page.keyboard.press("Enter");
   await expectAccessible(page);
@@ -87,7 +87,7 @@ test("a pasted table gives links, and a link opened on another device becomes an
   await page.getByLabel("Email").fill("service@vexo.example");
   await page.getByLabel("Password").fill(password);
   await page.keyboard.press("Enter");
-  expect(await combo("Organization Name").inputValue()).toBe("Dun & Co");
+  await expect.poll(() => combo("Organization Name").inputValue()).toBe("Dun & Co");
   expect(page.url()).toBe(`${vexo.address}/`);
   for (const name of ["Select Templates", "Add users", "Share"]) await press(name);
   await row("Dun & Co").locator("[data-column=billingStart]").dblclick();
@@ -95,7 +95,9 @@ test("a pasted table gives links, and a link opened on another device becomes an
   await page.keyboard.press("Enter");
   await press("Load More Details");
   await row("Dun & Co").locator("[data-column=readWriteUserCount]").getByText("1").waitFor();
-  expect(await row("Dun & Co").locator("[data-column=nextBillingDate]").textContent()).toBe("31 Jan 2099");
+  await expect
+    .poll(() => row("Dun & Co").locator("[data-column=nextBillingDate]").textContent())
+    .toBe("31 Jan 2099");
   await expectAccessible(page);
   await press("Close");
 
@@ -112,5 +114,5 @@ test("a pasted table gives links, and a link opened on another device becomes an
   page = await signIn(await vexo.newDevice());
   await page.getByRole("tab", { name: "Orvane" }).click();
   await open("Account Settings");
-  expect(await page.getByRole("checkbox", { name: "Orvane" }).isDisabled()).toBe(true);
+  await expect.poll(() => page.getByRole("checkbox", { name: "Orvane" }).isDisabled()).toBe(true);
 });

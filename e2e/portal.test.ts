@@ -79,7 +79,7 @@ test("on a phone, related documents lie over the list, outlast an open document,
   await expectAccessible(page);
   await button(page, "List view").click();
   await list.getByRole("row", { name: "FO-10244", selected: true }).waitFor();
-  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(390);
+  await expect.poll(() => page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(390);
 });
 
 test("a link opens its document after the first sign-in, and only once", async () => {

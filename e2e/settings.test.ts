@@ -102,7 +102,7 @@ test("name, photo and number format count without a new sign-in; a failed photo 
   await open("My Settings");
   const photo = page.getByRole("img", { name: "Picture" });
   await expect.poll(() => photo.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(100);
-  expect(await photo.getAttribute("src")).toMatch(/^http/);
+  await expect.poll(() => photo.getAttribute("src")).toMatch(/^http/);
   const delay = page.getByPlaceholder("No reminder");
   await delay.fill("1,50");
   await delay.blur();

@@ -21,12 +21,12 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
   await page.getByText("Fjellheim Outdoor").waitFor();
-  expect(await page.getByRole("dialog").count()).toBe(0);
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 
   await page.reload();
   await chooseForAccount(page, "Sign Out");
   await page.getByLabel("Email").waitFor();
-  expect(await page.getByLabel("Email").inputValue()).toBe("admin@vexo.example");
+  await expect.poll(() => page.getByLabel("Email").inputValue()).toBe("admin@vexo.example");
   expect(failures).toEqual([]);
 });
 
@@ -50,8 +50,8 @@ test("all tabs sign out and in together, and can go on writing", async () => {
   await page.getByLabel("Password").press("Enter");
   await other.getByLabel("Password").waitFor({ state: "hidden" });
   await chooseForAccount(other, "Sign Out");
-  await page.getByLabel("Password").waitFor();
-  expect(await other.getByRole("dialog").count()).toBe(1); // the sign-in window, and no refusal
+  for (const tab of [page, other]) await tab.getByLabel("Password").waitFor();
+  await expect.poll(() => other.getByRole("dialog").count()).toBe(1); // the sign-in window, and no refusal
 });
 
 test("going back asks before it leaves", async () => {
@@ -70,7 +70,7 @@ test("on a phone nothing is cut off", async () => {
   const page = await device.newPage();
   await page.goto("/");
   await page.getByLabel("Email").waitFor();
-  expect(await cutOff(page)).toEqual([]);
+  await expect.poll(() => cutOff(page)).toEqual([]);
   await page.close();
   expect(await cutOff(await signIn(device))).toEqual([]);
 });
@@ -81,7 +81,7 @@ test("the address of a reset password opens nothing but the window for a new one
   const submit = page.getByRole("button", { name: "Submit" });
   await page.getByPlaceholder("Input new password").fill("1234567");
   await page.getByRole("checkbox").check();
-  expect(await submit.isDisabled()).toBe(true);
+  await expect.poll(() => submit.isDisabled()).toBe(true);
   await page.getByPlaceholder("Input new password").fill("12345678");
   await submit.click();
   await page.getByText("This link is no longer valid.").waitFor();
@@ -109,7 +109,7 @@ test.each([
   const page = await device.newPage();
   await page.goto(`/?zendesk-sso&return_to=${encodeURIComponent(from)}`);
   await page.getByLabel("Email").fill("admin@vexo.example");
-  expect(await page.getByRole("button", { name: "Close" }).count()).toBe(0);
+  await expect.poll(() => page.getByRole("button", { name: "Close" }).count()).toBe(0);
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
   await page.waitForURL(to);
@@ -121,7 +121,7 @@ test("a browser that is too old is told so", async () => {
   const page = await device.newPage();
   await page.goto("/");
   await page.getByRole("dialog", { name: "Sorry, this browser is not supported" }).waitFor();
-  expect(await page.getByRole("button").count()).toBe(0);
+  await expect.poll(() => page.getByRole("button").count()).toBe(0);
 });
 
 test("the page runs no script but the application's own", async () => {

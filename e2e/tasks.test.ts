@@ -90,7 +90,7 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await audit.locator("[data-part=tasks]").click();
   await page.getByRole("button", { name: title }).click();
   await page.getByRole("row", { name: title }).getByText("8 Mar 2026").waitFor();
-  expect(await page.getByLabel("Start Date", { exact: true }).inputValue()).toBe("07/03/2026");
+  await expect.poll(() => page.getByLabel("Start Date", { exact: true }).inputValue()).toBe("07/03/2026");
   await expectAccessible(page);
 
   // Nothing typed is left behind without a question.
@@ -126,8 +126,8 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await button("Scheduler").click();
   await bar.click();
   const due = new Date((start + 2) * 86_400_000).toLocaleDateString("en-GB", { timeZone: "UTC" });
-  expect(await page.getByLabel("Due Date*").inputValue()).toBe(due);
-  expect(await page.getByLabel("Task Description").inputValue()).toBe("Ask about the farms.");
+  await expect.poll(() => page.getByLabel("Due Date*").inputValue()).toBe(due);
+  await expect.poll(() => page.getByLabel("Task Description").inputValue()).toBe("Ask about the farms.");
 
   // The document that it asks for.
   await tab("Forms").click();
