@@ -27,7 +27,7 @@ afterEach(() => {
 /** Lets time pass, and the answers to what was sent arrive. */
 async function pass(milliseconds: number): Promise<void> {
   await clock.advance(milliseconds);
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  await new Promise((resolve) => setTimeout(resolve));
 }
 
 function signIn(userId?: string): void {
