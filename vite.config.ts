@@ -1,6 +1,7 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { VitePWA } from "vite-plugin-pwa";
+import { compressAssets } from "./scripts/compressAssets.ts";
 import { iconFont } from "./scripts/iconFont.ts";
 import { standIns } from "./scripts/standIns.ts";
 import { contentSecurityPolicy } from "./server/http/contentSecurityPolicy.ts";
@@ -15,6 +16,7 @@ export default defineConfig({
     refuseStaticBlocks(),
     iconFont(),
     standIns(),
+    compressAssets(),
     VitePWA({
       strategies: "injectManifest",
       srcDir: "src",

@@ -7,7 +7,11 @@ export async function serveApplication(app: FastifyInstance, folder: string): Pr
   await app.register(fastifyStatic, {
     root: folder,
     cacheControl: false,
-    setHeaders: (response, path) => response.setHeader("cache-control", cachingOf(path)),
+    preCompressed: true,
+    setHeaders(response, path) {
+      response.setHeader("cache-control", cachingOf(path));
+      response.setHeader("vary", "accept-encoding");
+    },
   });
 }
 
