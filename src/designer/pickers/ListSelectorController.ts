@@ -3,7 +3,9 @@ import { builtInLists } from "../../base/templates/builtInLists";
 import { storedValuesOf } from "../../base/templates/generateDataSchema";
 import type { ListBinding } from "../../base/templates/KeyMapRow";
 import { walkPages } from "../../base/templates/walkPages";
+import { Account } from "../../core/session/Account";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
+import { ListService } from "../../data/lists/ListService";
 import { Lists } from "../../data/lists/Lists";
 import type { AnyController } from "../../ui/screens";
 import type { FormEditorNode } from "../page/FormEditorNode";
@@ -61,6 +63,8 @@ export class ListSelectorController extends PickerController {
     const { template, nodes } = this.inputs;
     const offersDataViews = !nodes.some(({ type }) => type?.isTreeList);
     if (offersDataViews && !(await this.loadOrClose(() => DataViewLists.load()))) return;
+    // The device holds only the lists that its templates use already. Without a connection, those are offered.
+    if (Account.isLoggedIn()) await this.attempt(() => ListService.sync({ fullSync: true }));
 
     const choice = (type: ListBinding["type"], choiceId: string | null = null, text = "") =>
       new Choice({ type, choiceId, text });
