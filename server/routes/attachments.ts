@@ -13,6 +13,7 @@ import { readUploads } from "../http/readUploads.ts";
 import { asks, flag, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
+import { mustBeFree } from "../templates/mustBeFree.ts";
 import type { Template } from "../templates/Template.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
@@ -177,6 +178,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     caller.mustHave("TemplateDesign");
     const template = store.templates.get(params.templateId);
     if (template?.tenantId !== caller.tenantId || !template) throw new Refusal(404);
+    mustBeFree(template, caller);
     return template;
   }
 }

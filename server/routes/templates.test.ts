@@ -42,9 +42,12 @@ test("a template is created, locked, changed and published", async () => {
   expect((await admin.put(`template/${templateId}/merge/settings`, { target: 1 })).status).toBe(423);
   expect((await admin.get(lock)).json).toContain("Clara Nyberg");
   expect((await inspector.delete(lock)).status).toBe(423);
-  expect((await admin.delete(lock)).status).toBe(200);
+  for (const path of [lock, `template/${templateId}`, `template/${templateId}/attach/1/`])
+    expect((await admin.delete(path)).status).toBe(423);
+  expect((await admin.delete(`${lock}?override=true`)).status).toBe(200);
 
   const changed = (await admin.put(`template/${templateId}`, { ...created, name: "Ready" })).json;
+  expect((await designer.put(`template/${templateId}`, created)).status).toBe(409);
   expect(changed.lastChange > lastChange).toBe(true);
   await admin.post(`template/publish/${templateId}`);
   expect(await statusOf(inspector, templateId)).toMatchObject({

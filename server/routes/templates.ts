@@ -14,6 +14,7 @@ import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
+import { mustBeFree } from "../templates/mustBeFree.ts";
 import { nextChange } from "../templates/nextChange.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
@@ -64,12 +65,17 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const template = designed(request);
     mustBeFree(template, caller);
     if ((body.lastChange ?? "") < template.lastChange && !isRepeated(template, caller, body))
-      throw new Refusal(409);
+      throw new Refusal(
+        409,
+        "Somebody else has changed this template. Your changes are still on this device: copy the template to keep them.",
+      );
     return save(caller, body, template.templateId, template);
   });
 
   app.delete("/template/:templateId", async (request) => {
-    const { templateId } = designed(request);
+    const template = designed(request);
+    const { templateId } = template;
+    mustBeFree(template, request.caller);
     if (store.forms.first("template", templateId))
       throw new Refusal(409, "There are documents of this template. Unpublish it instead.");
     store.templates.remove(templateId);
@@ -93,10 +99,12 @@ export function templateRoutes(app: Api, { store }: Server): void {
     return {};
   });
 
-  /** Every designer may take over a lock whose holder is away. */
+  /** A device that only gives its own lock back leaves a colleague's alone. Breaking one takes `override`. */
   app.delete("/template/lock/:templateId", async (request) => {
     if (!request.caller.has("TemplateDesign")) throw new Refusal(423);
-    store.templates.change(designed(request), { lockedBy: undefined });
+    const template = designed(request);
+    if (request.query.override !== "true") mustBeFree(template, request.caller);
+    store.templates.change(template, { lockedBy: undefined });
     return {};
   });
 
@@ -182,10 +190,6 @@ export function templateRoutes(app: Api, { store }: Server): void {
     });
     return viewTemplate(store, caller, template);
   }
-}
-
-function mustBeFree({ lockedBy }: Template, { userId }: Caller): void {
-  if (lockedBy && lockedBy !== userId) throw new Refusal(423);
 }
 
 /** Whether the template's last change came from this very copy, which may never have got the answer. */

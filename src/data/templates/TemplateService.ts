@@ -54,10 +54,11 @@ export const TemplateService = {
     UI.ghostMsg("Template locked.");
   },
 
-  async unlock(template: Template): Promise<void> {
+  /** Gives the user's lock back. With `override`, it breaks that of a colleague. */
+  async unlock(template: Template, params?: { override: true }): Promise<void> {
     await Account.ensureLogin();
     try {
-      await Request.delete(pathOf(template, "lock/"));
+      await Request.delete({ url: pathOf(template, "lock/"), params });
     } catch (error) {
       if (error instanceof RequestError && error.response.status === isLocked)
         UI.ghostMsg("Locked by another administrator.");

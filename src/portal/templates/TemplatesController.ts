@@ -112,8 +112,8 @@ export class TemplatesController extends ViewController {
       return UI.ghostMsg("Upload or delete your changes before unlocking.");
     await this.attempt(async () => {
       if (!template.lockedBy) await TemplateService.lock(template);
-      else if (this.#holdsLock(template) || (await mayBreakLock(template)))
-        await TemplateService.unlock(template);
+      else if (this.#holdsLock(template)) await TemplateService.unlock(template);
+      else if (await mayBreakLock(template)) await TemplateService.unlock(template, { override: true });
     });
   }
 
@@ -127,8 +127,11 @@ export class TemplatesController extends ViewController {
   /** Changes can be made without the lock: one that a colleague holds by now must stay. */
   async #discard(template: Template): Promise<void> {
     await TemplateService.removeLocal(template);
-    if (this.#holdsLock(template)) await TemplateService.unlock(template);
-    await TemplateService.sync();
+    try {
+      if (this.#holdsLock(template)) await TemplateService.unlock(template);
+    } finally {
+      await TemplateService.sync();
+    }
   }
 
   #holdsLock({ lockedBy }: Template): boolean {
