@@ -1,31 +1,33 @@
 const isBox = ["layout_padding", "layout_align", "layout_pack", "defaults_margin"];
+const isGrid = [
+  "layout_padding",
+  "layout_columns",
+  "layout_gap",
+  "layout_justifyContent",
+  "layout_minColWidth",
+  "layout_maxColWidth",
+];
+const isTable = ["padding", "layout_columns", "layout_pack", "defaults_margin"];
+const parentIsAbsolute = ["x", "y"];
 const parentIsBox = ["flex", "margin"];
+const parentIsGrid = ["colspan"];
+const parentIsTable = ["colspan", "rowspan", "margin"];
 
 /** The properties that a box has because of its own layout, by the layout's type. */
 export const ownLayoutSets: ReadonlyMap<unknown, readonly string[]> = new Map([
   ["vbox", isBox],
   ["hbox", isBox],
-  [
-    "grid",
-    [
-      "layout_padding",
-      "layout_columns",
-      "layout_gap",
-      "layout_justifyContent",
-      "layout_minColWidth",
-      "layout_maxColWidth",
-    ],
-  ],
-  ["table", ["padding", "layout_columns", "layout_pack", "defaults_margin"]],
+  ["grid", isGrid],
+  ["table", isTable],
 ]);
 
 /** The properties that a component has because of the layout of the box around it. */
 export const parentLayoutSets: ReadonlyMap<unknown, readonly string[]> = new Map([
-  ["absolute", ["x", "y"]],
+  ["absolute", parentIsAbsolute],
   ["vbox", parentIsBox],
   ["hbox", parentIsBox],
-  ["grid", ["colspan"]],
-  ["table", ["colspan", "rowspan", "margin"]],
+  ["grid", parentIsGrid],
+  ["table", parentIsTable],
 ]);
 
 /** Every property that depends on a layout. */

@@ -26,29 +26,45 @@ export class Filter {
   /** The first of the components: its type and its place decide. */
   readonly node: FilteredNode;
   readonly type: ComponentType | undefined;
-  /** What the components have in common, with the catalog's defaults where that is unset. */
-  readonly normalized: Configs;
-  readonly #result: Record<string, unknown>;
+  /** What the components have in common. For a single one this is its own object: it is only read. */
+  readonly common: Configs;
+  readonly #nodes: readonly FilteredNode[];
+  /** What the selectors have set; `undefined` for what they have removed. */
+  readonly #changes = new Map<string, unknown>();
 
   constructor(
     nodes: readonly FilteredNode[],
     readonly template: FilteredTemplate,
     readonly serialize: boolean,
   ) {
+    this.#nodes = nodes;
     this.node = nodes[0];
     this.type = componentCatalog.get(this.node.xtype);
-    this.#result = getCommonConfig(nodes);
+    const common = getCommonConfig(nodes);
     const source = serialize ? undefined : commonSource(nodes, template);
-    if (source) this.#result.source = source;
-    this.normalized = normalize(this.#result, nodes);
+    this.common = source ? { ...common, source } : common;
   }
 
-  /** Lets the selectors make their changes, in the order given. */
+  /** Lets the selectors make their changes, in the order given. A page has no use for what is unset. */
   run(selectors: readonly Selector[]): Record<string, unknown> {
     for (const selector of selectors) if (selector.isUsed(this)) selector.process(this);
+    const { common, serialize } = this;
     const kept: Record<string, unknown> = {};
-    for (const name in this.#result) if (this.#result[name] !== undefined) kept[name] = this.#result[name];
+    const keep = (value: unknown, name: string) => {
+      if (value !== undefined && (value !== null || !serialize)) kept[name] = value;
+    };
+    for (const name in common) if (!this.#changes.has(name)) keep(common[name], name);
+    this.#changes.forEach(keep);
     return kept;
+  }
+
+  /** The common value of a property. An unset one takes its default where all the types have the same. */
+  normalized(name: string): unknown {
+    const value = this.common[name];
+    if (value !== null) return value;
+    const preset = this.type?.configs[name] ?? null;
+    const isShared = ({ xtype }: FilteredNode) => componentCatalog.get(xtype)?.configs[name] === preset;
+    return preset !== null && this.#nodes.every(isShared) ? preset : null;
   }
 
   /** Whether the type offers a property. */
@@ -58,9 +74,9 @@ export class Filter {
 
   /** A property that the type offers keeps its own value, unless the new one is to override it. */
   setValue(name: string, value: unknown, override = false): void {
-    const own = this.normalized[name];
+    const own = this.normalized(name);
     const keepsOwn = !override && this.isConfigured(name) && (this.serialize || Boolean(own));
-    this.#result[name] = (keepsOwn ? own : value) ?? null;
+    this.#changes.set(name, (keepsOwn ? own : value) ?? null);
   }
 
   /** Stored, but not shown. */
@@ -76,8 +92,7 @@ export class Filter {
   }
 
   removeProp(name: string): void {
-    // Not `delete`, which makes every later access to the object slow.
-    if (name in this.#result) this.#result[name] = undefined;
+    if (name in this.common || this.#changes.has(name)) this.#changes.set(name, undefined);
   }
 }
 
@@ -89,8 +104,9 @@ export function getSource(node: FilteredNode, { repeaters }: FilteredTemplate): 
 }
 
 /** The properties that all have; null where their values differ. */
-function getCommonConfig([first, ...others]: readonly FilteredNode[]): Record<string, unknown> {
-  if (others.length === 0) return { ...first.configs };
+function getCommonConfig(nodes: readonly FilteredNode[]): Configs {
+  if (nodes.length === 1) return nodes[0].configs;
+  const [first, ...others] = nodes;
   const all = others.map(({ configs }) => configs);
   const shared = Object.entries(first.configs).filter(([name]) => all.every((configs) => name in configs));
   return Object.fromEntries(
@@ -102,20 +118,4 @@ function getCommonConfig([first, ...others]: readonly FilteredNode[]): Record<st
 function commonSource(nodes: readonly FilteredNode[], template: FilteredTemplate): unknown {
   const [first, ...others] = nodes.map((node) => getSource(node, template));
   return others.every((source) => source === first) ? first : undefined;
-}
-
-/** An unset property takes its default where all the types have the same one. */
-function normalize(common: Configs, nodes: readonly FilteredNode[]): Configs {
-  const xtypes = new Set(nodes.map(({ xtype }) => xtype));
-  const [first, ...others] = Array.from(
-    xtypes,
-    (xtype): Configs => componentCatalog.get(xtype)?.configs ?? {},
-  );
-  const normalized = { ...common };
-  for (const name in first) {
-    const preset = first[name];
-    const isWanted = preset !== null && common[name] === null;
-    if (isWanted && others.every((defaults) => defaults[name] === preset)) normalized[name] = preset;
-  }
-  return normalized;
 }

@@ -75,7 +75,7 @@ test.each<[string, FilteredNode, Configs, Configs]>([
     "a link of no type",
     node("vexo-formlink", { linkType: null }),
     { foreignKeyTpl: null, dataViewName: gone },
-    { linkType: null },
+    { linkType: gone },
   ],
 ])("%s", (_, one, shown, stored) => {
   const some = (expected: Configs, serialize: boolean) => {

@@ -6,14 +6,14 @@ const ComboConfigs: Selector = {
   priority: 0,
   isUsed: (filter) => filter.isConfigured("list") && !filter.type?.isTreeList,
   process(filter) {
-    const { node, normalized, template } = filter;
+    const { node, template } = filter;
     const prefix = node.xtype === "listcol" ? "editor_" : "";
     const remove = (...names: string[]) => names.forEach((name) => void filter.removeProp(prefix + name));
 
-    const listType = normalized.list ? template.findListReference(node.itemId)?.type : undefined;
-    const wanted = normalized[`${prefix}showAdvancedSearch`];
+    const listType = filter.normalized("list") ? template.findListReference(node.itemId)?.type : undefined;
+    const wanted = filter.normalized(`${prefix}showAdvancedSearch`);
     const mode = wanted === true ? "optional" : wanted;
-    const hasSearch = listType === "dataview" && Boolean(normalized[`${prefix}dataListT`]);
+    const hasSearch = listType === "dataview" && Boolean(filter.normalized(`${prefix}dataListT`));
 
     if (hasSearch) filter.setValue(`${prefix}showAdvancedSearch`, mode, true);
     else remove("showAdvancedSearch");
@@ -34,7 +34,7 @@ const DependentConfigs: Selector = {
     for (const [controlling, cases] of Object.entries(dependentConfigs))
       for (const [value, names] of Object.entries(cases))
         for (const name of names) {
-          if (filter.normalized[controlling] === value) filter.setValue(name, configs[name]);
+          if (filter.normalized(controlling) === value) filter.setValue(name, configs[name]);
           else filter.removeProp(name);
         }
   },
@@ -45,23 +45,24 @@ const HiddenConfigs: Selector = {
   priority: -1000,
   isUsed: () => true,
   process(filter) {
-    for (const name in filter.normalized)
-      if (!filter.isConfigured(name)) filter.setHiddenValue(name, filter.normalized[name]);
+    for (const name in filter.common)
+      if (!filter.isConfigured(name)) filter.setHiddenValue(name, filter.common[name]);
   },
 };
 
 /** Places, spans and spacings apply only in some layouts. */
 const LayoutConfigs: Selector = {
   priority: 0,
-  isUsed: ({ normalized, node }) => Boolean(normalized.layout_type || node.parent?.configs.layout_type),
+  isUsed: (filter) => Boolean(filter.normalized("layout_type") || filter.node.parent?.configs.layout_type),
   process(filter) {
-    const { normalized, node, serialize } = filter;
+    const { node, serialize } = filter;
     for (const name of layoutProperties) if (!filter.isConfigured(name)) filter.removeProp(name);
-    const own = ownLayoutSets.get(normalized.layout_type) ?? [];
+    const own = ownLayoutSets.get(filter.normalized("layout_type")) ?? [];
     const given = parentLayoutSets.get(node.parent?.configs.layout_type) ?? [];
     for (const name of [...own, ...given]) {
-      if (serialize && !normalized[name]) filter.removeProp(name);
-      else filter.setValue(name, normalized[name] || null);
+      const value = filter.normalized(name);
+      if (serialize && !value) filter.removeProp(name);
+      else filter.setValue(name, value || null);
     }
   },
 };
@@ -69,8 +70,8 @@ const LayoutConfigs: Selector = {
 /** The template's repeaters hold the source of a field, not its page. */
 const SourceProperty: Selector = {
   priority: 0,
-  isUsed: ({ normalized }) => "source" in normalized,
-  process: (filter) => filter.setDisplayOnlyValue("source", filter.normalized.source),
+  isUsed: ({ common }) => "source" in common,
+  process: (filter) => filter.setDisplayOnlyValue("source", filter.normalized("source")),
 };
 
 /** In the order in which they run: each writes over what those before it have left. */

@@ -21,7 +21,7 @@ export function serializeNode(node: FormEditorNode, template: Template): PageCom
   const stored: PageComponent = { xtype: node.xtype, itemId: node.itemId };
   const configs = NodeSelector.filterConfigs([node], template, { serialize: true });
   for (const name in configs) {
-    const value = configs[name] === null ? null : toStored(name, configs[name]);
+    const value = toStored(name, configs[name]);
     if (!isEmpty(value) && !Number.isNaN(value) && isPersisted(name))
       populatePathToObject(stored, name, "_", value);
   }

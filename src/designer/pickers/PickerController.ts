@@ -27,7 +27,7 @@ export class Choice extends record({
   type: text(""),
 }) {}
 
-/** A window in which one click chooses a row. Rows that the components have already are marked. */
+/** A window in which one click, or Enter, chooses a row. Rows that the components have already are marked. */
 export abstract class PickerController extends ViewController<PickerInputs, Picked> {
   readonly #choices = new Collection(Choice);
   readonly grid = new GridModel<Choice>({
@@ -48,7 +48,7 @@ export abstract class PickerController extends ViewController<PickerInputs, Pick
   }
 
   protected async offer(choices: readonly Choice[], marked: readonly unknown[]): Promise<void> {
-    const { events, selection } = this.grid;
+    const { events, selection, focus } = this.grid;
     // The choice of nothing stands first.
     const sorted = choices.toSorted(
       (a, b) => Number(!b.choiceId) - Number(!a.choiceId) || a.text.localeCompare(b.text),
@@ -56,6 +56,12 @@ export abstract class PickerController extends ViewController<PickerInputs, Pick
     this.#choices.add(...sorted);
     selection.select(sorted.filter(({ choiceId }) => marked.includes(choiceId)));
     events.on("click", ({ record }) => this.#onSelect(record));
+    events.on("key", (event) => {
+      if (event.key !== "Enter" && event.key !== " ") return true;
+      event.preventDefault();
+      this.#onSelect(focus.record);
+      return false;
+    });
     await painted();
     if (selection.records[0]) this.grid.reveal(selection.records[0]);
   }

@@ -24,10 +24,13 @@ export class PropertiesController {
   @observableRef accessor descriptors: Descriptors = {};
 
   constructor(readonly designer: DesignerController) {
-    const { events } = this.sheet.grid;
+    const { events, focus } = this.sheet.grid;
     events.on("click", ({ record, column }) =>
       column?.id === "value" && record ? this.#pick(record.name) : undefined,
     );
+    events.on("key", ({ key }) => {
+      if (key === "Enter" && focus.record) void this.#pick(focus.record.name);
+    });
     events.on("validateedit", isNews);
     events.on("edit", ({ record, value }) => this.setProperty(record.name, value));
   }

@@ -1,6 +1,7 @@
-import { action, autorun, observable } from "mobx";
+import { action, autorun, observable, reaction } from "mobx";
 import { viewState } from "../../base/page/viewState";
 import { html } from "../../base/text/html";
+import { app } from "../../core/app";
 import type { RowDrop } from "../../ui/grid/drag/RowDrop";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import type { Hit } from "../../ui/grid/GridEvents";
@@ -18,12 +19,15 @@ import { needForName, toggleFlag } from "./dataFlags";
 import { pageGrid, toolboxGrid } from "./structureGrids";
 
 const WIDTH = 400;
-const WIDTH_WITH_DATA = 600;
+/** What the tree needs with its data columns, and what toolbox and labels add to that. */
+const widthsWithData = { tree: 600, toolbox: 170, label: 100 };
 /** Typed outside of all fields, it switches expert mode on. */
 const EXPERT_KEY = "X";
 
 /** Outlives the designer: what is copied in one template can be pasted into another. */
 const clipboard: { nodes: readonly NodeData[] } = { nodes: [] };
+app.on("login", emptyClipboard);
+app.on("logout", emptyClipboard);
 
 /** The toolbox and the page tree, and all that changes the structure of a page. */
 export class FormEditorController {
@@ -48,6 +52,11 @@ export class FormEditorController {
     this.inspector = pageGrid(designer.tree, this.#selection);
     this.#listen();
     autorun(() => this.#showColumns(), { signal });
+    reaction(
+      () => this.#neededWidth,
+      (needed, before) => this.#fitWidth(needed, before),
+      { signal },
+    );
     globalThis.document?.addEventListener("keydown", (event) => this.#onPageKey(event), { signal });
   }
 
@@ -76,11 +85,8 @@ export class FormEditorController {
 
   @action
   toggleAdvancedDataColumns(): void {
-    const show = !this.advancedDataColumnsVisible;
-    this.advancedDataColumnsVisible = show;
-    viewState.save("design-btn-advanced-data-columns", show);
-    this.region.resize(show ? Math.max(this.region.size, WIDTH_WITH_DATA) : WIDTH);
-    this.region.save();
+    this.advancedDataColumnsVisible = !this.advancedDataColumnsVisible;
+    viewState.save("design-btn-advanced-data-columns", this.advancedDataColumnsVisible);
   }
 
   /** Gives a property a value wherever the page's components have it. */
@@ -237,8 +243,27 @@ export class FormEditorController {
       column.change({ hidden: !show || (column.id === "label" && !rawSettingsEnabled) });
   }
 
+  get #neededWidth(): number {
+    if (!this.advancedDataColumnsVisible) return WIDTH;
+    const { tree, toolbox, label } = widthsWithData;
+    return tree + (this.toolboxVisible ? toolbox : 0) + (this.rawSettingsEnabled ? label : 0);
+  }
+
+  /** A panel that the user has made wider stays so for as long as the data columns are shown. */
+  #fitWidth(needed: number, before: number): void {
+    const { region } = this;
+    const staysWider = this.advancedDataColumnsVisible && region.size > Math.max(needed, before);
+    if (!staysWider) region.resize(needed);
+    region.save();
+  }
+
   #selectedOrTell(notice: string): readonly FormEditorNode[] {
     if (this.selected.length === 0) UI.ghostMsg(notice);
     return this.selected;
   }
+}
+
+/** What one user has copied is none of the next one's business. */
+function emptyClipboard(): void {
+  clipboard.nodes = [];
 }
