@@ -64,10 +64,18 @@ test.each([
   ["A search that finds all (below 3)", "search=zipper"],
   ["A search with a star (below 3)", "search=PO*000077"],
   ["A search for a field's value (below 3)", "fieldValues=order:PO-000077"],
-  ["A search that no index helps", "search=a*a*a*a*a*a*a*a*!"],
+  ["A search for two letters (below 3)", "search=zq"],
+  ["A search with many stars (below 3)", "search=a*a*a*a*a*a*a*a*!"],
 ])("%s", (title, query) =>
   compareSizes(title, async ({ client }) => expect((await client.get(`form/?${query}`)).status).toBe(200)),
 );
+
+test("a search whose parts stand in every document, but never in one value", () =>
+  compareSizes(
+    "A search that has to read every value",
+    async ({ client }) => void (await client.get("form/?search=seam*zipper*lining*hem")),
+    3,
+  ));
 
 test("a request during a search that has to read every value", async () => {
   const searches = companies.map(({ client }) => client.get("form/?search=seam*zipper*lining*hem"));

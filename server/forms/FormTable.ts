@@ -22,11 +22,13 @@ const keys = {
   attachment: ({ attachments }: Form) => attachments.map((each) => each.attachmentId),
 };
 
-/** The text index knows every run of three letters. */
-const shortestIndexed = 3;
+/** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
+const filler = "\x01";
 
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
+  protected override readonly indexVersion = 2;
+
   constructor(database: Database) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
     database.define(
@@ -44,7 +46,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
   holds(word: string): Sql {
     const pattern = plain(word).replace(/^\*+|\*+$/g, "");
-    if (!pattern.includes("*") && isIndexed(pattern)) return holdsParts(pattern);
+    if (!pattern.includes("*")) return holdsParts(pattern);
     return allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
   }
 
@@ -86,7 +88,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
     if (this.database.read(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`)[0] === json) return;
-    const text = [...new Set(Object.values(texts).flat())].join("\n");
+    const text = withShortRuns([...new Set(Object.values(texts).flat())].join("\n"));
     this.#removeTexts(seq);
     this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);
     this.database.write(sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${seq} AS INTEGER), ${text})`);
@@ -117,22 +119,36 @@ function textsOf({ formId, content }: Form): Record<string, string[]> {
   return Object.fromEntries([...texts].map(([key, values]) => [key, [...values]]));
 }
 
+/** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` asks for. */
+function withShortRuns(text: string): string {
+  const runs = new Set<string>();
+  let before = "";
+  for (const letter of text) {
+    runs.add(letter).add(before + letter);
+    before = letter;
+  }
+  return [text, ...runs, ""].join(filler);
+}
+
+/** What the index is asked for to find a part of a text. */
+function indexed(part: string): string {
+  return [...part].length < 3 ? filler + part + filler : part;
+}
+
 /** Asks the index for what stands between the stars, which spares the look at most documents. */
 function holdsParts(pattern: string): Sql {
-  const phrases = pattern
-    .split("*")
-    .filter(isIndexed)
-    .map((part) => `"${part.replaceAll('"', '""')}"`);
+  const parts = [...new Set(pattern.split("*"))].filter(Boolean);
+  const phrases = parts.map((part) => `"${indexed(part).replaceAll('"', '""')}"`);
   if (phrases.length === 0) return sql`TRUE`;
   return sql`+found.seq IN (SELECT rowid FROM formSearch WHERE formSearch MATCH ${phrases.join(" ")})`;
 }
 
 /** GLOB never goes back to an earlier star, so no pattern takes long. */
 function hasText(pattern: string, inField: Sql): Sql {
-  const asInJson = JSON.stringify(pattern).slice(1, -1);
+  const inJson = glob(`*${JSON.stringify(pattern).slice(1, -1)}*`);
   return hasEntry(
-    sql`${inField} AND entry.value GLOB ${glob(pattern)}`,
-    sql`texts GLOB ${glob(`*${asInJson}*`)}`,
+    sql`${inField} AND field.value GLOB ${inJson} AND entry.value GLOB ${glob(pattern)}`,
+    sql`texts GLOB ${inJson}`,
   );
 }
 
@@ -146,11 +162,7 @@ function glob(pattern: string): string {
   return pattern.replace(/[?[]/g, "[$&]");
 }
 
-function isIndexed(part: string): boolean {
-  return [...part].length >= shortestIndexed;
-}
-
 /** SQLite ends a text at its first NUL. */
 function plain(text: string): string {
-  return replaceAccented(text).toLowerCase().replaceAll("\0", " ");
+  return replaceAccented(text).toLowerCase().replaceAll("\0", " ").replaceAll(filler, " ");
 }

@@ -26,6 +26,8 @@ export interface Range {
 
 /** Items that grow without bound: they stay in the database, and are found by their id or by an index. */
 export class Table<T extends Item, Key extends string = never> extends Items<T> {
+  /** A table that indexes more than its keys counts this up when it changes how. */
+  protected readonly indexVersion?: number;
   readonly #keys: Sql;
 
   constructor(
@@ -110,13 +112,16 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     super.remove(id);
   }
 
-  /** Builds the index anew if it was made for other keys than the table has now. */
+  /** Builds the index anew if it was made for other keys than the table has now, or in another way. */
   updateIndex(): void {
     const { database, name } = this;
-    const keys = Object.keys(this.indexes.keys).join();
+    const keys = Object.keys(this.indexes.keys).join() + (this.indexVersion ?? "");
     if (database.read(sql`SELECT keys FROM indexed WHERE name = ${name}`)[0] === keys) return;
-    for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`))
-      this.index(item, this.#rowOf(this.idOf(item)));
+    for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`)) {
+      const seq = this.#rowOf(this.idOf(item));
+      this.unindex(seq);
+      this.index(item, seq);
+    }
     database.write(sql`INSERT OR REPLACE INTO indexed VALUES (${name}, ${keys})`);
   }
 
