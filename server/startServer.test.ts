@@ -62,6 +62,11 @@ test("a folder in the old form is refused and stays as it is", async () => {
   expect(await readFile(join(folder, "users.json"), "utf8")).toBe("[{");
 });
 
+test("a folder that can't be written is refused in plain words", async () => {
+  const belowFile = join(server.dataFolder, "vault.key", "data");
+  await expect(startTestServer(belowFile)).rejects.toThrow("can't write to the folder");
+});
+
 test("a second server on the same folder is refused, and the first goes on", async () => {
   await expect(startTestServer(server.dataFolder)).rejects.toThrow("Another Vexo is running");
   expect((await new TestClient(server.address).signIn("admin@vexo.example")).status).toBe(200);

@@ -15,11 +15,16 @@ export interface Upload {
   bytes: Buffer;
 }
 
+interface Parts {
+  files: Upload[];
+  fields: Record<string, string>;
+}
+
 /** Devices send files of up to this size. */
 export const mostFileBytes = 100 * megabyte;
 const mostBytesAtOnce = 3 * mostFileBytes;
 
-const received = new WeakMap<FastifyRequest, { files: Upload[]; fields: Record<string, string> }>();
+const received = new WeakMap<FastifyRequest, Parts>();
 
 /** The files of a multipart request. */
 export function readUploads(request: FastifyRequest): Upload[] {
@@ -38,14 +43,23 @@ export function receiveUploads(app: FastifyInstance): void {
   app.addHook("preHandler", async (request) => {
     const { open, streamsFiles } = request.routeOptions.config;
     if (!request.isMultipart() || open || streamsFiles) return;
-    const files: Upload[] = [];
-    const fields: Record<string, string> = {};
-    for await (const part of request.parts({ limits: { fileSize: mostFileBytes, fields: 50 } })) {
-      if (part.type === "field") fields[part.fieldname] = String(part.value);
-      else files.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
-      if (files.reduce((sum, { bytes }) => sum + bytes.length, 0) > mostBytesAtOnce)
-        throw new Refusal(413, "These files are too large to be sent at once.");
-    }
-    received.set(request, { files, fields });
+    received.set(request, await readParts(request).catch(refuseUnreadable));
   });
+}
+
+/** For what the multipart parser throws: without a status, it would pass for a fault of the server. */
+export function refuseUnreadable(error: unknown): never {
+  throw Object(error).statusCode ? error : new Refusal(400, "The files didn't arrive whole.");
+}
+
+async function readParts(request: FastifyRequest): Promise<Parts> {
+  const files: Upload[] = [];
+  const fields: Record<string, string> = {};
+  for await (const part of request.parts({ limits: { fileSize: mostFileBytes, fields: 50 } })) {
+    if (part.type === "field") fields[part.fieldname] = String(part.value);
+    else files.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
+    if (files.reduce((sum, { bytes }) => sum + bytes.length, 0) > mostBytesAtOnce)
+      throw new Refusal(413, "These files are too large to be sent at once.");
+  }
+  return { files, fields };
 }

@@ -26,6 +26,10 @@ const secrets = /Fjellheim|Lotus|Ingrid|Minh Tran|FO-102|Final Inspection|Suppli
 /** They would end the walk's own session. */
 const ending = ["POST account/logout"];
 
+const cutOffFile = new TextEncoder().encode(
+  '--x\r\nContent-Disposition: form-data; name="files"; filename="a.txt"\r\n\r\nabc',
+);
+
 interface Shape {
   type?: string;
   enum?: unknown[];
@@ -104,6 +108,9 @@ test("no malformed body makes a route fail", async () => {
     for (const sent of bodies)
       if ((await admin.send(route.method, path, sent)).status >= 500)
         faults.add(`${route.name} ${JSON.stringify(sent)}`);
+    for (const type of ["multipart/form-data", "multipart/form-data; boundary=x"])
+      if ((await admin.send(route.method, path, cutOffFile, { "content-type": type })).status >= 500)
+        faults.add(`${route.name} ${type}`);
   }
   expect([...faults]).toEqual([]);
 }, 240_000);

@@ -4,6 +4,7 @@ import { signedAddress } from "../files/signedAddresses.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { refuseUnreadable } from "../http/readUploads.ts";
 import { asks, megabyte, text } from "../http/schemas.ts";
 import { type Report, reportManager, reportsOf } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
@@ -76,10 +77,14 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
   }
 }
 
-function partsOf(request: FastifyRequest): AsyncIterableIterator<MultipartFile> {
+async function* partsOf(request: FastifyRequest): AsyncGenerator<MultipartFile> {
   request.caller.mustHave(reportManager);
   if (!request.isMultipart()) throw new Refusal(400, "The request holds no files.");
-  return request.files({ limits });
+  try {
+    yield* request.files({ limits });
+  } catch (error) {
+    refuseUnreadable(error);
+  }
 }
 
 /** A file that is too large just ends at the limit; it must not be taken for whole. */

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "libsql";
 
@@ -11,7 +11,7 @@ export function claimFolder(folder: string): () => void {
     throw new UnusableFolder(
       `The folder ${folder} holds the data of an earlier Vexo, which this one can't read. Move it away, or name another one in DATA.`,
     );
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  mustBeWritable(folder);
   const lock = new Sqlite(join(folder, "lock"));
   try {
     lock.exec("PRAGMA journal_mode = OFF; BEGIN EXCLUSIVE");
@@ -25,4 +25,18 @@ export function claimFolder(folder: string): () => void {
   return () => {
     if (lock.open) lock.close();
   };
+}
+
+/** SQLite would open a file that it may only read, and the server would start and refuse every change. */
+function mustBeWritable(folder: string): void {
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    const own = readdirSync(folder).filter((name) => /^(vexo\.db.*|lock|files|outbox)$/.test(name));
+    for (const name of [".", ...own]) accessSync(join(folder, name), constants.W_OK);
+  } catch (cause) {
+    throw new UnusableFolder(
+      `Vexo can't write to the folder ${folder}. Give this user the right to, or name another folder in DATA.`,
+      { cause },
+    );
+  }
 }
