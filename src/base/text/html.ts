@@ -1,4 +1,10 @@
-import { encodeHtml } from "./encodeHtml";
+const ENTITIES: Record<string, string> = {
+  "&": "&amp;",
+  "<": "&lt;",
+  ">": "&gt;",
+  '"': "&quot;",
+  "'": "&#39;",
+};
 
 /** Markup that goes into a message as it is. */
 class Trusted {
@@ -24,5 +30,5 @@ export function trusted(markup: string): Trusted {
 
 function encode(part: Part): string {
   if (part instanceof Trusted) return part.markup;
-  return part === false ? "" : encodeHtml(String(part ?? ""));
+  return part === false ? "" : String(part ?? "").replace(/[&<>"']/g, (character) => ENTITIES[character]);
 }

@@ -1,5 +1,5 @@
 import type { ErrorReport, FailedResponse } from "../../base/events/raise";
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { decodeJson } from "../../base/transfer/http";
 
 type Members = Record<string, unknown>;
@@ -7,7 +7,7 @@ type Members = Record<string, unknown>;
 /** What a report has to say to the user, as markup. Empty when there is nothing. */
 export function errorMessage({ msg, response }: ErrorReport): string {
   const text = msg || (response && textOf(response));
-  return encodeHtml(String(text ?? "")).replace(/[\r\n]+/g, "<br>");
+  return html`${String(text ?? "").split(/[\r\n]+/)}`;
 }
 
 function textOf(response: FailedResponse): unknown {

@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 
@@ -12,13 +12,13 @@ export const UserService = {
         ? `userinfo/${encodeURIComponent(userIds)}`
         : { url: "userinfo/", params: { id: userIds } },
     );
-    return [described].flat().map(encodeHtml).join("<br>");
+    return html`${described}`;
   },
 
   /** The description of the user who set a tag on a document. */
   async getInfoByFormTag(formId: string, tagId: string): Promise<string> {
     await Account.ensureLogin();
     const path = `userinfo/form/${encodeURIComponent(formId)}/tag/${encodeURIComponent(tagId)}`;
-    return encodeHtml(await Request.get<string>(path));
+    return html`${await Request.get<string>(path)}`;
   },
 };

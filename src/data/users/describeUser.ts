@@ -1,4 +1,4 @@
-import { encodeHtml } from "../../base/text/encodeHtml";
+import { html } from "../../base/text/html";
 
 type Person = { name?: string; email?: string };
 
@@ -9,5 +9,5 @@ export function nameAndEmail({ name, email = "" }: Person): string {
 
 /** The same as markup. */
 export function describeUser(user: Person): string {
-  return encodeHtml(nameAndEmail(user));
+  return html`${nameAndEmail(user)}`;
 }
