@@ -5,13 +5,14 @@ import { Account } from "../../core/session/Account";
 import type { Form } from "../../data/documents/Form";
 import { UserService } from "../../data/users/UserService";
 import { Glyph } from "../../ui/Glyph";
+import { glyphOf } from "../../ui/icons";
 import { Markup } from "../../ui/Markup";
 import { UI } from "../../ui/UI";
 import type { PanelController } from "./PanelController";
 
 const NO_TAGS =
-  "This form doesn't have any tags assigned yet. To add tags, please click <b>More Options &#xf141</b> on the " +
-  "left, and then choose <b>&#xf02c Tags</b>.";
+  "This form doesn't have any tags assigned yet. To add tags, please click " +
+  `<b>More Options ${glyphOf("ellipsis")}</b> on the left, and then choose <b>${glyphOf("tags")} Tags</b>.`;
 
 /** What is known of the document beside its content: its tags. */
 export const Properties = observer(({ panel }: { panel: PanelController }) => {

@@ -72,7 +72,7 @@ export class ExitCheck {
   #show({ page, component }: Fault): void {
     const label = component.get("fieldLabel") || component.get("boxLabel") || component.get("list");
     const named = label ? html`<br><br>"${String(label)}"` : "";
-    UI.ghostMsg(`&#xf071; Invalid or missing fields.<br>Click again to exit.${named}`);
+    UI.ghostMsg(`Invalid or missing fields.<br>Click again to exit.${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
     if (!(isTable(component) && component.revealFault())) this.form.panel?.highlightComponent(component);

@@ -1,6 +1,7 @@
 import { compareStructural } from "mobx";
 import { clock, type Timer } from "../../base/dates/clock";
 import { Component, optional, type Settings, settings } from "../Component";
+import { glyphOf } from "../icons";
 import type { FieldButton } from "./FieldButton";
 
 /** Where a field says what is wrong with it: in a tip, under itself, or nowhere. */
@@ -20,7 +21,7 @@ const fieldSettings = {
   labelStyle: optional<Readonly<Settings> | string>(),
   fieldStyle: optional<Readonly<Settings> | string>(),
   /** Marks the label of a field that has a tip: a question mark of the icon font. */
-  tooltipFieldLabelSuffix: " \uf059",
+  tooltipFieldLabelSuffix: ` ${glyphOf("circle-question")}`,
   emptyText: optional<string>(),
   /** Names a field that has no label, for those who can't see it. */
   ariaLabel: optional<string>(),

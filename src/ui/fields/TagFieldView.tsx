@@ -1,5 +1,6 @@
 import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
+import { glyphOf } from "../icons";
 import { fieldFrame } from "./FieldFrame";
 import { listInputProps } from "./lists/listInputProps";
 import { lookupClass } from "./lists/lookupClass";
@@ -67,7 +68,7 @@ function TagView({ field, value }: { field: TagField; value: unknown }) {
             field.removeTag(value);
           }}
         >
-          {"\uf00d"}
+          {glyphOf("xmark")}
         </button>
       )}
     </span>

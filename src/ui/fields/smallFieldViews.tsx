@@ -1,5 +1,6 @@
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { drawComponents } from "../components/ComponentView";
+import { glyphOf } from "../icons";
 import { ColorField } from "./ColorField";
 import { Counter } from "./Counter";
 import { fieldFrame, inputProps } from "./FieldFrame";
@@ -23,7 +24,7 @@ drawComponents(InfoField, (field) => (
   <span ref={field.drawnAs} className="infofield" style={boxStyle(field)} data-tip={field.text || undefined}>
     {field.text && (
       <button type="button" aria-label={field.text}>
-        {"\uf059"}
+        {glyphOf("circle-question")}
       </button>
     )}
   </span>

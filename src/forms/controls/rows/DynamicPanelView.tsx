@@ -49,9 +49,9 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
   );
   return (
     <div role="toolbar" className="rows-bar" style={{ justifyContent: panel.toolbarPack ?? "center" }}>
-      <IconButton glyph={61543} label="Add" disabled={mode !== undefined} onClick={() => panel.addChild()} />
-      {toggle("remove", 61544, "Remove")}
-      {toggle("move", 61660, "Move")}
+      <IconButton glyph="plus" label="Add" disabled={mode !== undefined} onClick={() => panel.addChild()} />
+      {toggle("remove", "minus", "Remove")}
+      {toggle("move", "sort", "Move")}
       {photoPattern && Info.camera && (
         <IconButton
           glyph="camera"
@@ -67,7 +67,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
 
 /** Picks photos: from the system's own dialog, or where there is none from the phone's album. */
 const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
-  const common = { glyph: 61502, label: "Add Photos", disabled: panel.mode !== undefined };
+  const common = { glyph: "image" as const, label: "Add Photos", disabled: panel.mode !== undefined };
   if (!Info.supportsNativeFileDialog) {
     return <IconButton {...common} onClick={() => panel.fire("getphotoalbum", panel)} />;
   }

@@ -4,6 +4,7 @@ import { observer } from "mobx-react-lite";
 import { type MouseEvent, useEffect, useRef } from "react";
 import { CheckMark } from "../../CheckMark";
 import { classNames } from "../../classNames";
+import { glyphOf } from "../../icons";
 import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
 import { PickerPanel } from "../PickerPanel";
@@ -122,7 +123,7 @@ function Branch({ list, row }: { list: OpenList; row: ListRow }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the line itself tells whether it is open
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
     <span className="bound-list-branch" onClick={row.branch && toggle}>
-      {row.branch && (row.branch === "open" ? "\uf0d7" : "\uf0da")}
+      {row.branch && glyphOf(row.branch === "open" ? "caret-down" : "caret-right")}
     </span>
   );
 }
