@@ -162,7 +162,7 @@ export class PortalController extends ViewController<PortalInputs> {
     const formId = inputs.focusedForm?.formId ?? focusedFormId;
     const local = formId ? Forms.findBy("formId", formId) : undefined;
     const listed = FormsRemote.find(formId ?? undefined);
-    const isNewThere = inputs.focusedForm && (!listed || inputs.focusedForm.get("shouldRefreshRemoteForms"));
+    const isNewThere = inputs.focusedForm && (!listed || inputs.focusedForm.shouldRefreshRemoteForms);
     const savedTab = typeof activeTab === "number" ? tabAliases[activeTab + 1] : activeTab;
     model.editMode = editMode;
     model.refreshRemoteForms = refreshRemoteForms || Boolean(!local && isNewThere);

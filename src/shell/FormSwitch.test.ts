@@ -84,6 +84,14 @@ test("a closed document is sent; then comes the next one, or the portal when tha
   expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: sent } });
 });
 
+test("a document that a merge has made on the server is pointed out to the portal, whose list lacks it", async () => {
+  await inTime(forms.openForm(new Form({ formId: "f1", templateId: "t" })));
+  const form = new Form({ formId: "f2", templateId: "t" });
+  await inTime(Promise.resolve(panelInputs().onMerge?.({ form, createRemote: true } as MergeResult)));
+  await inTime(forms.closeForm());
+  expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: form } });
+});
+
 test("what can't be sent stays here, and the portal goes on with a new document", async () => {
   const form = local({ editCached: true });
   upload.mockRejectedValue(undefined);

@@ -73,13 +73,14 @@ export class FormSwitch {
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
     await this.viewport.underMask(async () => {
+      const merged = formController.form?.shouldRefreshRemoteForms ? formController.form : undefined;
       await formController.reset();
       const upload = actions.find((action) => action.type === "upload");
       const sent = upload && (await this.#upload(upload.form));
       const next = actions.find((action) => action.type === "open");
       if (next && (await this.#openFromServer(next.formId))) return;
       const created = actions.find((action) => action.type === "newForm");
-      this.viewport.showPortal({ focusedForm: sent, mergeResult: created?.mergeResult });
+      this.viewport.showPortal({ focusedForm: sent ?? merged, mergeResult: created?.mergeResult });
     });
   }
 
@@ -102,8 +103,8 @@ export class FormSwitch {
 
   /** Goes on with a document that was made from the open one. */
   async #openMerged({ form, createRemote }: MergeResult): Promise<void> {
-    if (createRemote) await this.openForm(form);
-    else await this.openSavedForm(form);
+    if (createRemote) form.set({ shouldRefreshRemoteForms: true });
+    await (createRemote ? this.openForm(form) : this.openSavedForm(form));
   }
 
   #createFormPanel(form: Form, template: Template, isLocal: boolean, options: OpenOptions): FormPanelInputs {

@@ -66,6 +66,8 @@ export class AbstractForm extends record(
     location: value<{ coordinates: number[][] }>(),
     sync: value<FormSync | null>(),
     taskEventId: text(),
+    /** Just made on the server from another document: the list of documents doesn't have it yet. */
+    shouldRefreshRemoteForms: flag(undefined, { readOnly: true }),
   },
   { id: "formId" },
 ) {
