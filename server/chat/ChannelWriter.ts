@@ -31,7 +31,8 @@ export class ChannelWriter {
     const roles = [...new Set(roleIds)].map((roleId) => this.#invitedRole(roleId));
     const channel = this.#draft(draft, invited, { roles });
     if (channel.members.length + roles.length < 2) throw new Refusal(400, "Choose somebody to write to.");
-    const twin = this.access.channels().find((other) => signatureOf(other) === signatureOf(channel));
+    const signature = signatureOf(channel);
+    const twin = this.access.channels((other) => signatureOf(other) === signature, 1).at(0);
     return twin ?? this.#create(channel);
   }
 

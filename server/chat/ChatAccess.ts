@@ -12,7 +12,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant, User } from "../store/records.ts";
 import { type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { isTakenFromCompany, maySeeTopic } from "./topics.ts";
+import { isWithheld, maySeeTopic } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -23,14 +23,21 @@ export class ChatAccess {
     readonly caller: Caller,
   ) {}
 
-  /** The channels that the caller is a member of and may read, the latest activity first. */
-  channels(): Channel[] {
+  /**
+   * The channels that the caller is a member of and may read, the latest activity first. Rights are slow to work out:
+   * only those of wanted channels are, and only until there are enough.
+   */
+  channels(isWanted: (channel: Channel) => boolean, most = Number.POSITIVE_INFINITY): Channel[] {
     const { channels } = this.store;
     const byRole = this.caller.user.userRoleIds.flatMap((roleId) => channels.by("role", roleId));
     const all = [...channels.by("member", memberKey(this.caller)), ...byRole];
-    return [...new Map(all.map((channel) => [channel.channelId, channel])).values()]
-      .filter((channel) => this.hears(channel))
-      .sort((a, b) => b.lastActivity.localeCompare(a.lastActivity));
+    const latestFirst = [...new Map(all.map((channel) => [channel.channelId, channel])).values()].sort(
+      (a, b) => b.lastActivity.localeCompare(a.lastActivity),
+    );
+    const found: Channel[] = [];
+    for (const channel of latestFirst)
+      if (found.length < most && isWanted(channel) && this.hears(channel)) found.push(channel);
+    return found;
   }
 
   /** The channels about a document that the caller may read, the latest last. */
@@ -64,9 +71,12 @@ export class ChatAccess {
     return { permission, canVideoCall: this.caller.tenant.features.videoCall && canSendMessages(permission) };
   }
 
-  /** Members write. Others read what is public in their company, and what is about something that they may see. */
+  /**
+   * Members write. Others read what is public in their company, and what is about something that they may see.
+   * Nobody reads about a document without the right to it, whether a member by name or through a role.
+   */
   permissionIn(channel: Channel): Permission {
-    if (channel.topics.some((topic) => isTakenFromCompany(this.store, this.caller, topic))) return "none";
+    if (channel.topics.some((topic) => isWithheld(this.store, this.caller, topic))) return "none";
     if (this.isMember(channel)) return lowest("readReply", this.#companyLimit(channel));
     return this.#mayLookInto(channel) ? lowest("read", this.#companyLimit(channel)) : "none";
   }
@@ -139,6 +149,15 @@ export class ChatAccess {
     if (partnership.connectionDisabled) return "none";
     const noted = partnership.notes[tenantId]?.chatPermission || "readReplyInitiate";
     return ranks.find((rank) => rank === noted) ?? "none";
+  }
+}
+
+/** Before a document is deleted: whoever may not read its channels now must not get them back once it is gone. */
+export function settleMembersAbout(access: ChatAccess, formId: string): void {
+  const { channels } = access.store;
+  for (const channel of channels.by("topic", formId)) {
+    const members = channel.members.filter((member) => access.of(member)?.hears(channel));
+    channels.change(channel, { members, roles: [] });
   }
 }
 

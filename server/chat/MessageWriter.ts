@@ -6,7 +6,6 @@ import { type Channel, type Message, markerId, memberKey } from "./Channel.ts";
 import type { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { authored } from "./ChatViews.ts";
-import { maySeeTopic } from "./topics.ts";
 
 interface SentMessage {
   body: string;
@@ -77,11 +76,10 @@ export class MessageWriter {
     const form = topic && store.forms.get(topic.topicId);
     if (!form) return;
     for (const member of channel.members) {
-      const reader = this.access.of(member);
       const hadReadAll =
         store.readMarkers.get(markerId(channel, member))?.messageId === channel.latestMessageId;
       if (!hadReadAll || member.userId === caller.userId || this.hub.isListening(member)) continue;
-      if (!reader?.hears(channel) || !maySeeTopic(store, reader.caller, topic)) continue;
+      if (!this.access.of(member)?.hears(channel)) continue;
       store.notifications.put({
         ...member,
         notificationId: newId(),

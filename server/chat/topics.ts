@@ -10,10 +10,10 @@ export function maySeeTopic(store: Store, caller: Caller, { topicId, topicType }
   return form !== undefined && new FormAccess(store, caller).may("view", form);
 }
 
-/** A company talks about a document only while it has it. The talk about a deleted one stays with its members. */
-export function isTakenFromCompany(store: Store, caller: Caller, { topicId }: TopicReference): boolean {
+/** Whether a document that the caller may not see is still there. The talk about a deleted one stays with its members. */
+export function isWithheld(store: Store, caller: Caller, { topicId }: TopicReference): boolean {
   const form = store.forms.get(topicId);
-  return form !== undefined && !new FormAccess(store, caller).companyMay("view", form);
+  return form !== undefined && !new FormAccess(store, caller).may("view", form);
 }
 
 export function mustAllowChat(store: Store, caller: Caller, topic: TopicReference): void {

@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
@@ -80,6 +81,7 @@ export class FormWriter {
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     leaveTasks(store, formId);
+    settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
     store.deletedForms.put({ formId });
   }

@@ -123,6 +123,40 @@ test("a partner leaves the talk about a document when it is no longer shared", a
   expect(await statuses()).toEqual([404, 404]);
 });
 
+test.each(["by name", "through a role"])(
+  "a member %s hears and reads about a document only with the right to it, also once it is deleted",
+  async (how) => {
+    const katrin = await signIn("analyst@vexo.example");
+    const [{ templateId }] = (await ingrid.get("form/?search=FO-10231")).json.forms;
+    const { formId } = (await ingrid.post("form/", { templateId, data: [] })).json;
+    const topics = [{ topicId: formId, topicType: "form" }];
+    const path = `chat/channels/${(await ingrid.post("chat/channels/topic", { topics })).json.channel.channelId}`;
+    const { roleId } = (await ingrid.post("account/role/", { name: `Nothing, ${how}` })).json;
+    await ingrid.put(`users/${katrin.userId}`, { userRoleIds: [roleId] });
+    const grant = `form/${formId}/authorizations/${katrin.userId}`;
+    await ingrid.put(grant, { view: true });
+    if (how === "by name") await katrin.post(`${path}/members`, identity(katrin));
+    else await ingrid.post(`${path}/roles`, { tenantId: ingrid.tenantId, userRoleId: roleId });
+
+    const ofKatrin = await listen(katrin);
+    const reaches = async () => {
+      await ingrid.post(`${path}/messages`, { body: "About the price" });
+      const { channels } = (await katrin.get("chat/channels")).json;
+      return [
+        (await names(ofKatrin)).includes("ReceiveMessage"),
+        (await katrin.get(`${path}/messages`)).status === 200,
+        JSON.stringify(channels).includes(formId),
+      ];
+    };
+    expect(await reaches()).toEqual([true, true, true]);
+    await ingrid.delete(grant);
+    expect(await reaches()).toEqual([false, false, false]);
+    expect((await ingrid.delete(`form/${formId}`)).status).toBeLessThan(300);
+    expect(await reaches()).toEqual([false, false, false]);
+    expect((await ingrid.get(`${path}/messages`)).json.messages).toHaveLength(3);
+  },
+);
+
 test("a role brings its holders into a channel, and takes them out again", async () => {
   const path = `chat/channels/${(await invite(ingrid, clara, "public")).json.channel.channelId}`;
   const { roles } = (await ingrid.get(`chat/usersroles?ids=${ingrid.tenantId}`)).json.tenants[0];

@@ -58,7 +58,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
   app.get("/chat/status", async (request) => {
     const { chat, videoCall } = request.caller.tenant.features;
     const views = new ChatViews(store, request);
-    const hasUnread = views.access.channels().some((channel) => views.isUnread(channel));
+    const hasUnread = views.access.channels((channel) => views.isUnread(channel), 1).length > 0;
     return { isEnabled: chat, isVideoCallEnabled: chat && videoCall, hasUnread };
   });
 
@@ -84,10 +84,10 @@ export function chatRoutes(app: Api, { store }: Server): void {
     async (request) => {
       const { skip = 0, take = 100, unreadOnly, type } = request.query;
       const { access, views, describe } = chatFor(request);
-      const wanted = access
-        .channels()
-        .filter((channel) => (!type || channel.type === type) && (!unreadOnly || views.isUnread(channel)));
-      return { channels: wanted.slice(skip, skip + Math.min(take, mostPerPage)).map(describe) };
+      const isWanted = (channel: Channel) =>
+        (!type || channel.type === type) && (!unreadOnly || views.isUnread(channel));
+      const wanted = access.channels(isWanted, skip + Math.min(take, mostPerPage));
+      return { channels: wanted.slice(skip).map(describe) };
     },
   );
 
