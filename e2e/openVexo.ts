@@ -23,13 +23,16 @@ export interface Vexo {
 }
 
 /** The built application in a real browser against a server of its own. */
-export async function openVexo(moreArguments: readonly string[] = []): Promise<Vexo> {
+export async function openVexo(
+  moreArguments: readonly string[] = [],
+  webFolder = inject("webFolder"),
+): Promise<Vexo> {
   const dataFolder = await mkdtemp(join(tmpdir(), "vexo-data-"));
   const start = (port: number): Promise<RunningServer> =>
     startServer({
       port,
       dataFolder,
-      webFolder: inject("webFolder"),
+      webFolder,
       testMode: true,
       demoPassword: password,
       log: () => undefined,
