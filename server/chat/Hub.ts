@@ -90,7 +90,7 @@ async function answer<Events>(
   text: string,
   methods: HubRules<Events>["methods"],
 ) {
-  const { id, method, args } = readCall(text);
+  const { id, method, args, streams } = readCall(text);
   const reply = (outcome: { result?: unknown; error?: string }) =>
     typeof id === "number" && connection.send({ type: "answer", id, ...outcome });
   try {
@@ -101,7 +101,10 @@ async function answer<Events>(
       if (!caller || socket.readyState !== socket.OPEN) throw new Refusal(401, "The session has ended.");
       return methods[method](connection, caller, ...args.slice(0, 2));
     });
-    reply({ result });
+    if (streams && typeof id === "number") {
+      for (const item of [result ?? []].flat()) connection.send({ type: "item", id, item });
+      reply({});
+    } else reply({ result });
   } catch (error) {
     if (!(error instanceof Refusal)) console.error(`The hub method ${method} failed:`, error);
     reply({ error: error instanceof Refusal ? error.message : "The call has failed." });

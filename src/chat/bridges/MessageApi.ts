@@ -1,17 +1,15 @@
 import { reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
-import type { UserChannel } from "../records/Channel";
 import type { Message } from "../records/Message";
 import type { ChatService } from "../services/ChatService";
-import type { StoreBridge } from "./StoreBridge";
-import type { ViewBridge } from "./ViewBridge";
+import type { Flushable, ViewBridge } from "./ViewBridge";
 
 /** What the windows do with messages, in terms of records. */
 export class MessageApi {
   constructor(
     readonly service: ChatService,
     readonly bridge: ViewBridge,
-    readonly channels: StoreBridge<UserChannel>,
+    readonly channels: Flushable,
   ) {}
 
   /** The record has a `messageId` afterwards only if the server has stored it. */

@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { Collection } from "../../base/records/Collection";
 import { Message } from "../records/Message";
+import { User } from "../records/people";
 import { message, minh, userChannel } from "../testing/examples";
 import { serveChat } from "../testing/serveChat";
 import { ViewBridge } from "./ViewBridge";
@@ -45,6 +47,19 @@ test("members of a model follow the state both ways, and everything is read agai
     null,
     0,
   ]);
+});
+
+test("a target is bound once, and is free for another bridge after that", () => {
+  const { service, viewport } = serveChat([userChannel()]);
+  const [first, second] = [1, 2].map(() => new ViewBridge(service, viewport.ended));
+  const users = new Collection(User);
+  expect(first.bindStore(users, "users")).toBe(first.bindStore(users, "roles"));
+  expect(() => second.bindStore(users, "users")).toThrow("bound to some bridge already");
+  first.unbind(users);
+  service.state.removeItem("users");
+  expect(users.records).toHaveLength(2);
+  second.bindStore(users, "users");
+  expect(users.records).toHaveLength(0);
 });
 
 test.each([

@@ -110,6 +110,19 @@ test("when the hub is back, what was written meanwhile is fetched", async () => 
   await expect.poll(() => state.hasItem("messages", "m2")).toBe(true);
 });
 
+test("a list that failed to load is asked for again when the chat is next opened", async () => {
+  const { state, service, replies } = serveChat([], { "chat/channels": { status: 503 } });
+  service.updateChannelSelection("public");
+  await vi.waitUntil(() => !state.getItem("channels.public.loading"));
+  replies["chat/channels"] = { body: { channels: [userChannel()] } };
+  await expect
+    .poll(() => {
+      service.updateChannelSelection();
+      return state.hasItem("userChannels", "c");
+    })
+    .toBe(true);
+});
+
 test("of a channel that may not be read, no messages are asked for", async () => {
   const { service, sent } = serveChat([userChannel({}, { access: undefined })]);
   await service.loadChannelMessages("c");

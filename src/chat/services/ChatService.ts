@@ -52,8 +52,6 @@ export class ChatService extends StatefulService {
   readonly highlightedMessages = observable.set<string>();
   /** The channels whose messages failed to load at the last attempt. */
   readonly failedChannels = observable.set<string>();
-  /** By channel, what the user has typed and not sent. It outlives the chat window. */
-  readonly drafts = new Map<string, { body: string; createdAt?: Date }>();
   /** By channel, the message after which others may be missing. Without one, any may be. */
   readonly #gaps = new Map<string, ChatMessage | undefined>();
   readonly #channelLoads = observable.set<{ list?: ChannelList }>([], { deep: false });
@@ -85,6 +83,8 @@ export class ChatService extends StatefulService {
       if (channelId) operation.setItem("selected.channelId", channelId);
       else operation.removeItem("selected.channelId");
     });
+    // A list that failed to load must not pass for an empty one as long as the page lives.
+    this.#loadTarget(this.state.getItem("selected.targetType"));
   }
 
   /** Loads a page of channels, and returns all that the state holds then. */
@@ -281,7 +281,8 @@ export class ChatService extends StatefulService {
 
   #loadTarget(target: Target): void {
     const type = listOf(target);
-    if (!this.state.getItem(`channels.${type}.loaded`)) this.loadUserChannels({ type }).catch(reportFailure);
+    if (!this.state.getItem(`channels.${type}.loaded`) && !this.state.getItem(`channels.${type}.loading`))
+      this.loadUserChannels({ type }).catch(reportFailure);
   }
 
   /** The unread mark needs the channels of all types. */
@@ -291,7 +292,6 @@ export class ChatService extends StatefulService {
     this.#channelLoads.clear();
     this.failedChannels.clear();
     this.highlightedMessages.clear();
-    this.drafts.clear();
     this.#gaps.clear();
     this.#loadTarget("feed");
     this.#loadTarget(this.state.getItem("selected.targetType"));

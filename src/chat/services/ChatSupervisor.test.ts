@@ -28,8 +28,9 @@ class StandInSocket extends EventTarget {
   }
 
   send(text: string): void {
-    const { id, method } = JSON.parse(text);
+    const { id, method, args, streams } = JSON.parse(text);
     log.push(method);
+    if (streams) for (const item of args) this.#tell({ type: "item", id, item });
     queueMicrotask(() => this.#tell({ type: "answer", id }));
   }
 
@@ -148,4 +149,17 @@ test("after a lost line the groups are joined again, also when the socket has gi
   isReachable = true;
   await pass(2000);
   expect([secondsBetweenAttempts(), isReady()]).toEqual([[2, 10, 30, 0, 2], true]);
+});
+
+test("a stream yields its items and ends; no kind of call passes for done without a connection", async () => {
+  const { signal: hub } = supervisor.api;
+  await signIn();
+  const reader = (await hub.stream("Echo", "a", "b")).getReader();
+  const read = await Promise.all([reader.read(), reader.read(), reader.read()]);
+  expect(read.map(({ value, done }) => value ?? done)).toEqual(["a", "b", true]);
+
+  isReachable = false;
+  socket.cut();
+  await expect(hub.send("Echo")).rejects.toThrow("not connected");
+  await expect((await hub.stream("Echo")).getReader().read()).rejects.toThrow("not connected");
 });

@@ -58,6 +58,10 @@ export class HubClient<Events extends { [Name in keyof Events]: unknown[] }> {
     (await this.start()).send(method, ...args);
   }
 
+  async stream<Item>(method: string, ...args: unknown[]): Promise<ReadableStream<Item>> {
+    return (await this.start()).stream<Item>(method, ...args);
+  }
+
   #getConnection(): Promise<HubConnection> {
     this.#making ??= this.#createConnection().catch((error) => {
       this.#making = undefined; // the next need tries again

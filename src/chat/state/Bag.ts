@@ -1,25 +1,28 @@
 import { Emitter } from "../../base/events/Emitter";
 import { copyDeep } from "../../base/values/copyDeep";
-import { ArrayStorage } from "./ArrayStorage";
+import { ArrayStorage, type BagStorage, EmptyStorage } from "./storages";
 
 export const changeKinds = ["add", "replace", "remove", "clear"] as const;
 export type ChangeKind = (typeof changeKinds)[number];
 /** "remove" and "clear" carry what is gone. */
 export type ChangeEvents = Record<ChangeKind, [path: string, value: unknown]>;
 
-/** Defaults by key: a value, a group of further keys, or an empty list, which makes the key a collection. */
+/** Defaults by key: a value, a group of further keys, a bag, or an empty list, which makes the key a collection. */
 export type Defaults = Record<string, unknown>;
 
 /** Observable values at dotted paths, with defaults and one event for each change. Bags nest. */
 export class Bag {
   readonly events = new Emitter<ChangeEvents>();
   readonly #defaults: Defaults;
-  readonly #storage = new ArrayStorage();
+  #ownStorage: BagStorage | null;
   readonly #children = new Map<string, Bag>();
   #place: { parent: Bag; prefix: string } | undefined;
 
-  constructor(defaults: Defaults = {}) {
+  /** Without a storage, it keeps its values in its parent's. */
+  constructor(defaults: Defaults = {}, storage: BagStorage | null = new ArrayStorage()) {
     this.#defaults = copyDeep(defaults);
+    this.#ownStorage = storage;
+    for (const [key, value] of Object.entries(defaults)) if (value instanceof Bag) value.attachTo(this, key);
   }
 
   /** The keys from the root down to this bag. */
@@ -39,6 +42,13 @@ export class Bag {
     const { parent, prefix = "" } = this.#place ?? {};
     if (parent && parent.#children.get(prefix) === this) parent.#children.delete(prefix);
     this.#place = undefined;
+  }
+
+  /** Detaches it, and drops its values and those of the bags within it. */
+  destroy(): void {
+    this.detach();
+    this.#ownStorage = new EmptyStorage();
+    for (const child of this.#children.values()) child.destroy();
   }
 
   hasItem(given: string, id?: string): boolean {
@@ -76,6 +86,10 @@ export class Bag {
     else if (id === undefined) items.clear();
     else items.delete(id);
     if (removed) bag.#announce(items && id === undefined ? "clear" : "remove", path, removed);
+  }
+
+  get #storage(): BagStorage {
+    return this.#ownStorage ?? (this.#place ? this.#place.parent.#storage : new EmptyStorage());
   }
 
   /** The deepest bag on a path, and the rest of the path. A path may start with this bag's own. */

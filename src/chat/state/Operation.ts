@@ -19,6 +19,8 @@ interface Change {
 export class Operation<Paths> {
   /** Each runs once when the changes are in the bag, however often it was added. */
   readonly afterwards = new Set<(operation: Operation<Paths>) => void>();
+  /** While it is set, no listener hears of what is written. */
+  disableEvents = false;
   readonly #changes = new Map<string, Change>();
   /** What its listeners are hearing of: they can't change it again. */
   readonly #eventLocks = new Set<string>();
@@ -36,6 +38,11 @@ export class Operation<Paths> {
   getItem(key: string, id?: string): unknown {
     const change = this.#changes.get(changeKey(key, id));
     return change ? change.value : this.#bag.getItem(key, id);
+  }
+
+  hasItem(key: Key<Paths>, id?: string): boolean {
+    const change = this.#changes.get(changeKey(key, id));
+    return change ? Boolean(change.value) : this.#bag.hasItem(key, id);
   }
 
   /** Returns what is stored; null when the value was refused. */
@@ -86,6 +93,7 @@ export class Operation<Paths> {
   #record(change: Change): void {
     const lock = changeKey(change.key, change.id);
     this.#changes.set(lock, change);
+    if (this.disableEvents) return;
     this.#eventLocks.add(lock);
     try {
       for (const action of Object.values(this.#actions))

@@ -41,7 +41,7 @@ export class State<Paths> {
   initCache(): void {
     this.#lifetime.abort();
     this.#lifetime = new AbortController();
-    this.cache.detach();
+    this.cache.destroy();
     this.cache = this.#createCache();
     this.events.fire("vexo_cache_cleared");
     this.events.fire("vexo_cache_initialised");
@@ -52,6 +52,11 @@ export class State<Paths> {
   getItem<K extends Key<Paths>>(key: K, id: string): Item<Paths[K]> | undefined;
   getItem(key: string, id?: string): unknown {
     return this.cache.getItem(key, id);
+  }
+
+  /** The id under which a value would be kept; nothing for a key without items. */
+  getId<K extends Key<Paths>>(key: K, value: Item<Paths[K]>): string | undefined {
+    return this.settings.actions?.[key]?.getId(value);
   }
 
   hasItem(key: Key<Paths>, id?: string): boolean {

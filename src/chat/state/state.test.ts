@@ -3,6 +3,7 @@ import { me, message, minh, userChannel } from "../testing/examples";
 import { Bag, changeKinds } from "./Bag";
 import { processRawUserChannel } from "./ChannelEntry";
 import { ChatState } from "./ChatState";
+import { EmptyStorage } from "./storages";
 
 function heardFrom({ events }: Bag | ChatState): string[] {
   const heard: string[] = [];
@@ -52,6 +53,20 @@ test("a bag within another is reached by whole keys, and passes its changes on",
   child.removeItem("chat.items");
   expect([root.getItem("chat.chatIsReady"), root.getItem("chatIsReady")]).toEqual([true, false]);
   expect(heard).toEqual(["chat.chatIsReady.add", "chat.items.add"]);
+});
+
+test("a bag keeps its values in its own storage, in its parent's or nowhere, until it is destroyed", () => {
+  const [own, guest, none] = [
+    new Bag({ a: 0 }),
+    new Bag({ b: 0 }, null),
+    new Bag({ c: 0 }, new EmptyStorage()),
+  ];
+  const root = new Bag({ own, guest, none });
+  for (const path of ["own.a", "guest.b", "none.c"]) root.setItem(path, 1);
+  const read = () => [own.getItem("a"), guest.getItem("b"), none.getItem("c")];
+  expect(read()).toEqual([1, 1, 0]);
+  root.destroy();
+  expect(read()).toEqual([0, 0, 0]);
 });
 
 test("an operation sees its own writes, and stores the last of each key, or nothing when it fails", () => {

@@ -4,6 +4,7 @@ import { drawScreen } from "../../ui/testing/draw";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat } from "../testing/serveChat";
 import ChatWindow from "./ChatWindow";
+import { Draft } from "./conversation/Draft";
 import CreateChannel from "./editor/CreateChannel";
 
 const history = Array.from({ length: 40 }, (_, index) => message(index + 1));
@@ -14,6 +15,7 @@ const bubble = (text: string) =>
 
 async function openChat(changes: Parameters<typeof userChannel>[1] = {}, highlighted?: string) {
   await page.viewport(1100, 700);
+  await Draft.of({ ...me, channelId: "c" }).forget();
   const served = serveChat([userChannel({ latestMessage: { message: message(40) } }, changes)], {
     "chat/channels/c/messages": { body: { users: [minh], messages: history } },
     ...Object.fromEntries(

@@ -24,6 +24,7 @@ export interface HubListeners {
 
 const usualPolicy = [0, 2000, 10_000, 30_000];
 const callTimeout = 10_000;
+const notConnected = "The hub is not connected.";
 
 /** A web socket to a hub of the server, which answers calls and tells of events. */
 export class HubConnection {
@@ -36,6 +37,7 @@ export class HubConnection {
   #pauses: number[] = [];
   #silence: ReturnType<typeof setTimeout> | undefined;
   readonly #calls = new Map<number, (answer: { result?: unknown; error?: string }) => void>();
+  readonly #streams = new Map<number, (item: unknown) => void>();
   #lastCall = 0;
 
   constructor(
@@ -74,9 +76,34 @@ export class HubConnection {
 
   /** Calls a method of the hub, and resolves with its result. */
   invoke<Result = void>(method: string, ...args: unknown[]): Promise<Result> {
+    return this.#call({ id: ++this.#lastCall, method, args });
+  }
+
+  /** Calls a method whose result is a list, and yields its members as they arrive. */
+  stream<Item>(method: string, ...args: unknown[]): ReadableStream<Item> {
+    const id = ++this.#lastCall;
+    return new ReadableStream({
+      start: (items) => {
+        this.#streams.set(id, (item) => items.enqueue(item as Item));
+        this.#call({ id, method, args, streams: true }).then(
+          () => this.#streams.delete(id) && items.close(),
+          (error) => this.#streams.delete(id) && items.error(error),
+        );
+      },
+      cancel: () => void this.#streams.delete(id),
+    });
+  }
+
+  /** Calls a method without waiting for it. Nothing is kept for a later connection. */
+  send(method: string, ...args: unknown[]): void {
+    if (this.state !== "connected") throw new Error(notConnected);
+    this.#write({ method, args });
+  }
+
+  #call<Result>(call: HubCall & { id: number }): Promise<Result> {
+    const { id } = call;
     return new Promise((resolve, reject) => {
-      if (this.state !== "connected") throw new Error("The hub is not connected.");
-      const id = ++this.#lastCall;
+      if (this.state !== "connected") throw new Error(notConnected);
       const timer = setTimeout(
         () => this.#calls.get(id)?.({ error: "The hub doesn't answer." }),
         callTimeout,
@@ -87,13 +114,8 @@ export class HubConnection {
         if (error === undefined) resolve(result as Result);
         else reject(new Error(error));
       });
-      this.#write({ id, method, args });
+      this.#write(call);
     });
-  }
-
-  /** Calls a method without waiting for it. Nothing is kept for a later connection. */
-  send(method: string, ...args: unknown[]): void {
-    if (this.state === "connected") this.#write({ method, args });
   }
 
   #write(call: HubCall): void {
@@ -111,6 +133,7 @@ export class HubConnection {
     clearTimeout(this.#silence);
     this.#silence = setTimeout(() => this.#socket?.reconnect(), 3 * heartbeatInterval);
     if (message.type === "greeting") this.#connected(message.connectionId);
+    else if (message.type === "item") this.#streams.get(message.id)?.(message.item);
     else if (message.type === "answer") this.#calls.get(message.id)?.(message);
     else if (message.type === "event") this.listeners.onEvent(message.name, message.data);
   }

@@ -3,11 +3,14 @@ export interface HubCall {
   id?: number;
   method: string;
   args: unknown[];
+  /** Asks for the members of the result one by one, before the answer. */
+  streams?: boolean;
 }
 
 /** What a hub sends. It greets first, and sends a heartbeat whenever `heartbeatInterval` has passed. */
 export type HubMessage =
   | { type: "greeting"; connectionId: string }
+  | { type: "item"; id: number; item: unknown }
   | { type: "answer"; id: number; result?: unknown; error?: string }
   | { type: "event"; name: string; data: unknown }
   | { type: "heartbeat" };

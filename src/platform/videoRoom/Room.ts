@@ -75,7 +75,9 @@ export class Room {
   }
 
   #meet({ sid, identity }: RoomMember, makesOffers: boolean): Peer {
-    const send = (signal: Signal) => this.#hub.send("Signal", sid, signal);
+    const send = (signal: Signal) => {
+      if (this.#hub.state === "connected") this.#hub.send("Signal", sid, signal);
+    };
     const peer = new Peer({
       sid,
       identity,

@@ -1,4 +1,4 @@
-import { action, computed, observable, observableRef, runInAction } from "mobx";
+import { computed, observable, runInAction } from "mobx";
 import { clock } from "../../../base/dates/clock";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { canReadMessages, canSendMessages } from "../../../base/transfer/chatProtocol";
@@ -10,6 +10,7 @@ import type { UserChannel } from "../../records/Channel";
 import { Message } from "../../records/Message";
 import type { ChatFrame } from "../channels/ChatFrame";
 import { type ChannelLook, describeChannel } from "../markup/describeChannel";
+import { Draft } from "./Draft";
 import { MessageList } from "./MessageList";
 
 /** The name of an action that the conversation, or a screen around it, has in its model. */
@@ -32,10 +33,10 @@ export class Conversation extends ViewController<ConversationInputs> {
   readonly userChannel = this.inputs.userChannel;
   readonly frame = this.inputs.frame;
   readonly chat = this.frame.chat;
-  readonly list = new MessageList(this.userChannel, this.chat);
+  readonly list = new MessageList(this.userChannel, this.chat, this.ended);
   override readonly model = { unjoinChannel: leaveAction(this) };
-  /** The outgoing message. It stays until the server has stored it. */
-  @observableRef accessor message = this.#newMessage();
+  /** Its text stays until the server has stored the message. */
+  readonly draft = Draft.of(this.membership);
   @observable accessor sendingMessage = false;
   @observable accessor sendFailed = false;
 
@@ -88,43 +89,27 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   reload = () => this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
 
-  @action
-  type(body: string): void {
-    this.message.set({ body, createdAt: null }, "edit");
-    this.chat.service.drafts.set(this.userChannel.channelId, { body });
-  }
+  type = (body: string) => this.draft.keep(body).catch(reportFailure);
 
   async send(): Promise<void> {
-    const { message } = this;
-    const body = message.body.trim();
+    const { draft, userChannel } = this;
+    const body = draft.body.trim();
     if (!body || !this.mayWrite || this.sendingMessage) return;
-    // Sent again as it was, it keeps its time: the server knows by that whether it has the message already.
-    const draft = { body, createdAt: message.createdAt ?? new Date(clock.now()) };
-    const { drafts } = this.chat.service;
-    drafts.set(message.channelId, draft);
-    runInAction(() => {
-      message.set(draft);
-      this.sendingMessage = true;
-    });
+    const createdAt = draft.createdAt ?? new Date(clock.now());
+    draft.keep(body, createdAt).catch(reportFailure);
+    this.sendingMessage = true;
+    const message = new Message({ channelId: userChannel.channelId, body, createdAt });
     await this.chat.messageApi.sendChatMessage(message);
     runInAction(() => {
       this.sendingMessage = false;
       this.sendFailed = !message.messageId;
-      if (this.sendFailed) return;
-      // The window may have been closed meanwhile, and another text begun in the next.
-      if (drafts.get(message.channelId) === draft) drafts.delete(message.channelId);
-      this.message = this.#newMessage();
+      if (!this.sendFailed) draft.forget().catch(reportFailure);
     });
   }
 
   // Apart from the rest of the record, which changes with every message.
   @computed get #channel() {
     return this.userChannel.channel;
-  }
-
-  #newMessage(): Message {
-    const { channelId } = this.userChannel;
-    return new Message({ channelId, ...this.chat.service.drafts.get(channelId) });
   }
 }
 

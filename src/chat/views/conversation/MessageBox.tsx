@@ -9,8 +9,8 @@ const mostHeight = 180;
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const { message, mayWrite, sendingMessage, sendFailed, isVisible, loadState, frame } = conversation;
-  const { body } = message;
+  const { draft, mayWrite, sendingMessage, sendFailed, isVisible, loadState, frame } = conversation;
+  const { body } = draft;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
   useLayoutEffect(() => {

@@ -2,7 +2,6 @@ import { action, compareShallow, computed, observable } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useMemo } from "react";
 import { reportFailure } from "../../../base/events/reportFailure";
-import { View } from "../../../base/records/View";
 import { GridModel } from "../../../ui/grid/GridModel";
 import { RowSelection } from "../../../ui/grid/selection/RowSelection";
 import type { ChatViewModel } from "../../bridges/ChatViewModel";
@@ -11,11 +10,12 @@ import type { Message } from "../../records/Message";
 import { isUnread } from "../../state/ChannelEntry";
 import { MessageBubble } from "../markup/MessageBubble";
 import { placeInRun } from "../markup/placeInRun";
+import { ChannelMessages } from "./ChannelMessages";
 
 /** The rows of a conversation: where they are scrolled to, and how far they count as read. */
 export class MessageList {
   readonly grid: GridModel<Message>;
-  readonly #messages: View<Message>;
+  readonly #messages: ChannelMessages;
   @observable accessor highlightedId: string | undefined;
   /** The messages as they were when the list was last scrolled for them. */
   #shown: readonly Message[] | undefined;
@@ -23,12 +23,9 @@ export class MessageList {
   constructor(
     readonly userChannel: UserChannel,
     readonly chat: ChatViewModel,
+    until: AbortSignal,
   ) {
-    const { channelId } = userChannel;
-    this.#messages = new View(chat.messageStore, {
-      filter: (message) => message.channelId === channelId,
-      sort: [{ by: (message) => message.createdAt?.getTime() }],
-    });
+    this.#messages = new ChannelMessages(userChannel.channelId, chat.messageStore, until);
     this.grid = new GridModel({
       source: this.#messages,
       selection: new RowSelection({ mode: "none" }),
@@ -87,15 +84,14 @@ export class MessageList {
 
 /** It renders again only when its place among its neighbors changes, not with every new message. */
 const MessageRow = observer(({ list, message }: { list: MessageList; message: Message }) => {
-  const { rows } = list.grid;
   const { chat } = list;
   const look = useMemo(() => {
     const describe = () => {
       const { name: userName = "", imageUrl = "" } = chat.userStore.find(message.userId) ?? {};
-      return { ...placeInRun(rows.records, rows.indexOf(message.key)), userName, imageUrl };
+      return { ...placeInRun(list.messages, list.messages.lastIndexOf(message)), userName, imageUrl };
     };
     return computed(describe, { equals: compareShallow });
-  }, [rows, chat, message]).get();
+  }, [list, chat, message]).get();
   return (
     <MessageBubble
       {...look}

@@ -23,7 +23,7 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
 
   const title = <span className="vexo-chat-line name">{name}</span>;
   const text = <span className="vexo-chat-line">{latest?.body}</span>;
-  const time = <time>{latest?.createdAt && formatDate(latest.createdAt, "G:i A")}</time>;
+  const time = <time>{latest?.createdAt && formatDate(latest.createdAt, "G:i")}</time>;
   const icons = (
     <span className="icons">
       {unread && <span className="unread-dot" role="img" aria-label="Unread" />}
