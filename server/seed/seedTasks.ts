@@ -1,13 +1,13 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { dayLength, taskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { type Task, type TaskStatus, type TaskType, taskTime } from "../tasks/Task.ts";
+import type { Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
 
 const hour = 3_600_000;
-const day = 24 * hour;
 
 /** The quality team's plan for the days around the first start, and the categories of its filters. */
 export function seedTasks(
@@ -132,5 +132,5 @@ function seedSettings(store: Store, tenantId: string, { inspection, audit }: Tem
 
 /** So many days and hours after the start of the present UTC day. */
 function at(days: number, hours = 0): string {
-  return taskTime((Math.floor(clock.now() / day) + days) * day + hours * hour);
+  return taskTime((Math.floor(clock.now() / dayLength) + days) * dayLength + hours * hour);
 }

@@ -1,8 +1,9 @@
 import type { Static } from "typebox";
 import { searchFor } from "../../src/base/text/searchFor.ts";
+import { dayLength, readTaskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { moment, some, text, texts } from "../http/schemas.ts";
 import type { Store } from "../store/openStore.ts";
-import { readTaskTime, type Task } from "./Task.ts";
+import type { Task } from "./Task.ts";
 
 export const taskQuery = some({
   search: text,
@@ -26,7 +27,6 @@ type Condition = (task: Task) => boolean;
 
 const levelNames = ["lowest", "low", "medium", "high", "highest"];
 const minute = 60_000;
-const day = 24 * 60 * minute;
 
 const comparisons = {
   eq: (one: number, other: number) => one === other,
@@ -72,5 +72,5 @@ function dayConditions(query: TaskQuery): Condition[] {
 
 /** The day that users see: what ends at midnight is due the day before. No comparison holds for a missing date. */
 function shownDay(field: "startAt" | "endAt", time = ""): number {
-  return Math.floor((readTaskTime(time) - (field === "endAt" ? minute : 0)) / day);
+  return Math.floor((readTaskTime(time) - (field === "endAt" ? minute : 0)) / dayLength);
 }

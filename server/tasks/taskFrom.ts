@@ -1,11 +1,19 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
+import { readTaskTime, taskTime } from "../../src/base/transfer/taskProtocol.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, flag, list, moment, object, text, texts } from "../http/schemas.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { partnersOf } from "../session/profileOf.ts";
-import { readTaskTime, type Task, taskTime } from "./Task.ts";
+import type { Task } from "./Task.ts";
+
+/** Other ways to write a date would be read in the server's own time zone, or as another day than was meant. */
+const isoMoment = Type.Refine(
+  moment,
+  (value) => /^(\d{4}-\d\d-\d\d(T.+)?)?$/.test(value),
+  () => "must be a date like 2024-05-13T00:00:00Z",
+);
 
 export const sentTask = object(
   { title: Type.String({ maxLength: 200, pattern: "\\S" }), taskEventTypeId: text },
@@ -14,8 +22,8 @@ export const sentTask = object(
     taskEventStatusId: text,
     priority: Type.Integer({ minimum: 0, maximum: 4 }),
     isCompleted: flag,
-    startAt: moment,
-    endAt: moment,
+    startAt: isoMoment,
+    endAt: isoMoment,
     assigneeUserId: text,
     assigneePartnerId: text,
     memberIds: texts,

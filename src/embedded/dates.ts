@@ -1,14 +1,13 @@
 import dayjs from "dayjs";
 import utc from "dayjs/plugin/utc";
 import { clock } from "../base/dates/clock";
+import { dayLength, readTaskTime, taskTime } from "../base/transfer/taskProtocol";
 
 dayjs.extend(utc);
 
 /** A text without a zone is read as UTC. */
 type Moment = string | number | Date;
 
-/** In milliseconds. */
-export const dayLength = 86_400_000;
 const displayFormat = "D MMM YYYY";
 
 /** The moment as the server takes it. A whole day ends at the next midnight, unless `shiftMidnight` is false. */
@@ -42,22 +41,14 @@ export function formatUtcDate(value: Moment | undefined, format = displayFormat)
 }
 
 export function todayUtcStart(): string {
-  return apiText(Math.floor(clock.now() / dayLength) * dayLength);
+  return taskTime(Math.floor(clock.now() / dayLength) * dayLength);
 }
 
 function moveMidnight(value: Moment, days: number): string {
-  const time = utcTimeOf(value);
+  // Read without the date library, which takes too long for thousands of tasks.
+  const time = typeof value === "string" ? readTaskTime(value) : Number(value);
   const isMidnight = time - Math.floor(time / dayLength) * dayLength < 60_000;
-  return Number.isNaN(time) ? "" : apiText(isMidnight ? time + days * dayLength : time);
-}
-
-/** In milliseconds. Read without the date library, which takes too long for thousands of tasks. */
-export function utcTimeOf(value: Moment): number {
-  return typeof value === "string" ? Date.parse(value.replace(/T[\d:.]+$/, "$&Z")) : Number(value);
-}
-
-function apiText(time: number): string {
-  return `${new Date(time).toISOString().slice(0, 19)}Z`;
+  return Number.isNaN(time) ? "" : taskTime(isMidnight ? time + days * dayLength : time);
 }
 
 function isGiven(value: Moment | undefined | null): value is Moment {

@@ -4,7 +4,7 @@ import { store } from "../store/store";
 /** The device's templates, pushed in by the main layer. */
 export class TemplateService {
   setTemplates(templates: readonly TemplateSummary[]): void {
-    store.templates.setTemplates(templates);
+    store.templates.setTemplatesDict(templates);
   }
 
   setIsTemplatesCollectionLoaded(isLoaded: boolean): void {

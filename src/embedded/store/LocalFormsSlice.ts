@@ -1,7 +1,8 @@
 import type { LocalFormSummary } from "../../core/embedding/EmbeddedLayer";
+import { type Dictionary, keyedBy } from "./dictionaries";
 import { Slice } from "./Slice";
 
-export class LocalFormsSlice extends Slice<{ forms: Readonly<Record<string, LocalFormSummary>> }> {
+export class LocalFormsSlice extends Slice<{ forms: Dictionary<LocalFormSummary> }> {
   constructor() {
     super({ forms: {} });
   }
@@ -26,6 +27,6 @@ export class LocalFormsSlice extends Slice<{ forms: Readonly<Record<string, Loca
   }
 }
 
-function byId(forms: readonly LocalFormSummary[]): Record<string, LocalFormSummary> {
-  return Object.fromEntries(forms.map((form) => [form.formId, form]));
+function byId(forms: readonly LocalFormSummary[]): Dictionary<LocalFormSummary> {
+  return keyedBy(forms, ({ formId }) => formId);
 }

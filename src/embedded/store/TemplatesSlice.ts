@@ -1,10 +1,11 @@
 import { computed } from "mobx";
 import type { TemplateSummary } from "../../core/embedding/EmbeddedLayer";
+import { type Dictionary, keyedBy, without } from "./dictionaries";
 import { Slice } from "./Slice";
 
 interface TemplatesState {
   /** By `templateId`. */
-  templates: Readonly<Record<string, TemplateSummary>>;
+  templates: Dictionary<TemplateSummary>;
   isTemplatesCollectionLoaded: boolean;
 }
 
@@ -17,7 +18,7 @@ export class TemplatesSlice extends Slice<TemplatesState> {
     return Object.values(this.state.templates);
   }
 
-  setTemplates(templates: readonly TemplateSummary[]): void {
+  setTemplatesDict(templates: readonly TemplateSummary[]): void {
     this.update({ templates: byId(templates) });
   }
 
@@ -31,13 +32,12 @@ export class TemplatesSlice extends Slice<TemplatesState> {
   }
 
   removeTemplate({ templateId }: TemplateSummary): void {
-    this.update({ templates: byId(this.list.filter((template) => template.templateId !== templateId)) });
+    this.update({ templates: without(this.state.templates, templateId) });
   }
 }
 
 /** Templates that the server doesn't have yet are unknown to tasks. */
-function byId(templates: readonly TemplateSummary[]): Record<string, TemplateSummary> {
-  return Object.fromEntries(
-    templates.flatMap((template) => (template.templateId ? [[template.templateId, template]] : [])),
-  );
+function byId(templates: readonly TemplateSummary[]): Dictionary<TemplateSummary> {
+  const stored = templates.filter(({ templateId }) => templateId);
+  return keyedBy(stored, ({ templateId }) => templateId);
 }

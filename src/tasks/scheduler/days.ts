@@ -1,18 +1,19 @@
 import dayjs from "dayjs";
 import { clock } from "../../base/dates/clock";
 import { isoWeek } from "../../base/dates/dates";
-import { dayLength, formatUtcDate, toApiDateTime, utcTimeOf } from "../../embedded/dates";
+import { dayLength, readTaskTime, taskTime } from "../../base/transfer/taskProtocol";
+import { formatUtcDate } from "../../embedded/dates";
 
 /** A UTC day, counted from 1 January 1970. The timeline knows no other time, so that no clock change moves a bar. */
 export type Day = number;
 
 export function dayOf(moment: string): Day {
-  return Math.floor(utcTimeOf(moment) / dayLength);
+  return Math.floor(readTaskTime(moment) / dayLength);
 }
 
 /** The day's midnight, as the server takes it. */
 export function startOf(day: Day): string {
-  return toApiDateTime(day * dayLength, false);
+  return taskTime(day * dayLength);
 }
 
 export function formatDay(day: Day, format: string): string {

@@ -41,7 +41,7 @@ async function drawSettings() {
     taskeventstatus: { body: statuses },
   });
   store.taskStatuses.setTaskStatusesDict(statuses.slice(0, 3));
-  store.templates.setTemplates([{ id: "1", templateId: "audit", name: "Audit" }]);
+  store.templates.setTemplatesDict([{ id: "1", templateId: "audit", name: "Audit" }]);
   const item = observable.box<SettingsMenuKey>("TASK_TYPES_SETTINGS");
   const Page = observer(() => (
     <SettingsPage
