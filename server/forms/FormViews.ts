@@ -4,6 +4,7 @@ import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
+import type { Owned } from "../store/records.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -41,6 +42,8 @@ export class FormViews {
     return {
       ...content,
       formId: form.formId,
+      // A deleted tag takes a while to leave all of its documents.
+      tags: content.tags.filter((tagId) => this.store.tags.get(tagId)),
       templateName: template?.name,
       thumbnail: template && this.#thumbnailOf(content, template),
       location: locationOf(content, access.restrictionOf(form)),
@@ -49,11 +52,9 @@ export class FormViews {
       lockedBy: form.lockedBy,
       editable: access.may("edit", form) && !access.isLockedByTag(form),
       permissible: access.may("permit", form),
-      permitted: form.grants
-        .filter((grant) => !isOver(grant) && grant.endCount !== 0)
-        .map(({ userId }) => userId),
+      permitted: this.#permittedColleagues(form),
       watching: form.watchers.includes(access.caller.userId),
-      formGroupIds: form.groupIds,
+      formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
       hasTaskEvents: tasksOfForm(this.store, access.caller.tenantId, form.formId).length > 0,
@@ -61,6 +62,16 @@ export class FormViews {
       partners: this.#partnersOf(form),
       sync: this.#linkOf(form),
     };
+  }
+
+  #permittedColleagues({ grants }: Form): string[] {
+    const valid = grants.filter((grant) => !isOver(grant) && grant.endCount !== 0);
+    return valid.map(({ userId }) => userId).filter((userId) => this.#isOwn(this.store.users.get(userId)));
+  }
+
+  /** Each side of a shared document has groups and grants of its own. */
+  #isOwn(item?: Owned): boolean {
+    return item?.tenantId === this.access.caller.tenantId;
   }
 
   #addressOf({ fileId }: FileRef): string | undefined {

@@ -24,6 +24,8 @@ interface Rules<T extends Owned> {
   writers?: string[];
   /** Whether an item is the caller's business at all. */
   concerns?(item: T, caller: Caller, query: Item): boolean;
+  /** Items of partners, which are listed too, and can't be changed. */
+  shared?(caller: Caller): T[];
   /** Has the last word on what is stored. */
   beforeStoring?(item: T, caller: Caller, stored: T | undefined): T;
   afterRemoving?(item: T): void;
@@ -42,6 +44,7 @@ export function serveCollection<T extends Owned>(
     readers,
     writers,
     concerns,
+    shared,
     beforeStoring,
     afterRemoving,
     hidden = [],
@@ -49,7 +52,8 @@ export function serveCollection<T extends Owned>(
 ): void {
   app.get(path, async ({ caller, query }) => {
     if (readers) caller.mustHave(...readers);
-    return collection.where((item) => isOf(item, caller, query)).map(shown);
+    const own = collection.where((item) => isOf(item, caller, query));
+    return [...own, ...(shared?.(caller) ?? [])].map(shown);
   });
 
   app.post(path, takes(schema), async (request) => {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 beforeAll(async () => {
@@ -26,6 +27,30 @@ test("an ordinary collection belongs to its tenant and to the roles that look af
   expect((await partner.get("tag/")).json).toEqual([]);
   expect((await partner.put(`tag/${tag.tagId}`, { name: "Ours" })).status).toBe(404);
   expect((await admin.delete(`tag/${tag.tagId}`)).status).toBe(200);
+});
+
+test("a deleted tag is on no document at once, and leaves the last of many after the answer", async () => {
+  const { admin } = examples;
+  const { templateId } = (await admin.post("template/", { name: "Tagged", published: true })).json;
+  const { tagId } = (await admin.post("tag/", { name: "Everywhere" })).json;
+  for (let count = 0; count < 45; count++) await admin.post("form/", { templateId, tags: [tagId] });
+  const tagged = async () => (await admin.get(`form/?tag=${tagId}`)).json.forms.length;
+  expect(await tagged()).toBe(45);
+  await admin.delete(`tag/${tagId}`);
+  expect((await admin.get(`form/?template=${templateId}`)).text).not.toContain(`["${tagId}"]`);
+  await expect.poll(tagged).toBe(0);
+});
+
+test("a tag with dividers isn't for users of other dividers", async () => {
+  const { admin, server } = examples;
+  const { userId } = (await admin.get("users/")).json.find(({ email }: { email: string }) =>
+    email.startsWith("designer@"),
+  );
+  await admin.put(`users/${userId}`, { divs: ["Europe"] });
+  for (const name of ["Europe", "Asia"]) await admin.post("tag/", { name, divs: [name], authorizeAll: true });
+  const designer = await TestClient.signedIn(server.address, "designer@vexo.example");
+  const { text } = await designer.get("tag/authorized/");
+  expect([text.includes("Europe"), text.includes("Asia")]).toEqual([true, false]);
 });
 
 test("whoever manages users can't make administrators, and nobody gives away service rights", async () => {

@@ -1,4 +1,5 @@
 import { Type } from "typebox";
+import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
@@ -30,10 +31,7 @@ export function formGroupRoutes(app: Api, { store }: Server): void {
     userIds: [],
     userRoleIds: [],
   };
-  const afterRemoving = ({ formGroupId }: FormGroup) => {
-    for (const form of store.forms.each("group", formGroupId))
-      store.forms.change(form, { groupIds: form.groupIds.filter((each) => each !== formGroupId) });
-  };
+  const afterRemoving = ({ formGroupId }: FormGroup) => removeMark(store, "group", formGroupId);
 
   serveCollection(app, store.formGroups, {
     path: "/formGroups/currentUser/manage",

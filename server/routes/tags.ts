@@ -1,10 +1,12 @@
 import { mustBeOwn } from "../admin/handedOn.ts";
+import { sharedTags } from "../admin/sharedTags.ts";
+import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Tag } from "../store/records.ts";
+import { not } from "../store/sql.ts";
 
 const sentTag = some({
   name: text,
@@ -29,22 +31,26 @@ export function tagRoutes(app: Api, { store }: Server): void {
     body: sentTag,
     writers: ["WorkflowAdmin"],
     defaults: { name: "", divs: [], templateIds: [], userRoleIds: [], authorizations: [] },
+    shared: (caller) => sharedTags(store, caller),
     beforeStoring(tag, _caller, stored) {
       mustBeOwn(stored ?? tag);
+      if (stored?.syncInject && !tag.syncInject) forget(store, tag.tagId, tag.tenantId);
       return { ...tag, syncInjectOriginId: undefined };
     },
-    afterRemoving: (tag) => forget(store, tag),
+    afterRemoving: (tag) => forget(store, tag.tagId),
   });
 }
 
-/** A deleted tag leaves documents and workflows; those that it set off go with it. */
-function forget({ forms, workflows }: Store, { tagId, tenantId }: Tag): void {
-  const others = (tagIds: string[]) => tagIds.filter((each) => each !== tagId);
-  for (const form of forms.each("tag", tagId))
-    forms.change(form, { content: { ...form.content, tags: others(form.content.tags) } });
-  for (const workflow of workflows.where((each) => each.tenantId === tenantId)) {
+/**
+ * A deleted tag leaves documents and workflows; those that it set off go with it. One that is only withdrawn from
+ * partners stays with its keeper.
+ */
+function forget(store: Store, tagId: string, keeperId?: string): void {
+  const { forms, workflows } = store;
+  removeMark(store, "tag", tagId, keeperId ? [not(forms.has("tenant", [keeperId]))] : []);
+  for (const workflow of workflows.where(({ tenantId }) => tenantId !== keeperId)) {
     if (workflow.targetId === tagId) workflows.remove(workflow.taskId);
     else if (workflow.tagIds?.includes(tagId))
-      workflows.change(workflow, { tagIds: others(workflow.tagIds) });
+      workflows.change(workflow, { tagIds: workflow.tagIds.filter((each) => each !== tagId) });
   }
 }

@@ -1,3 +1,4 @@
+import { sharedTags } from "../admin/sharedTags.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
@@ -13,20 +14,22 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
   const isForeignUser = (id: string) => isForeign(store.users.get(id)) && id !== caller.userId;
   const isForeignTemplate = (id: string) =>
     isForeign(store.templates.get(id)) && !sharedTemplate(store, caller, id);
+  const isForeignTag = (id: string) =>
+    isForeign(store.tags.get(id)) && !sharedTags(store, caller).some(({ tagId }) => tagId === id);
   const tests: Record<string, (id: string) => boolean> = {
     userIds: isForeignUser,
     authorizations: isForeignUser,
     memberIds: isForeignUser,
     assigneeUserId: isForeignUser,
     userRoleIds: (id) => isForeign(store.roles.get(id)),
-    tagIds: (id) => isForeign(store.tags.get(id)),
+    tagIds: isForeignTag,
     templateId: isForeignTemplate,
     defaultTemplateId: isForeignTemplate,
     templateIds: isForeignTemplate,
     childTemplateIds: isForeignTemplate,
     inputTemplateIds: isForeignTemplate,
     outputTemplateIds: isForeignTemplate,
-    targetId: (id) => isForeignTemplate(id) || isForeign(store.tags.get(id)),
+    targetId: (id) => isForeignTemplate(id) || isForeignTag(id),
     taskEventTypeId: (id) => isForeign(store.taskEventTypes.get(id)),
     taskEventStatusId: (id) => isForeign(store.taskStatuses.get(id)),
     businessCategoryId: (id) => isForeign(store.businessCategories.get(id)),

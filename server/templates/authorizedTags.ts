@@ -1,18 +1,22 @@
+import { appliesTo, sharedTags } from "../admin/sharedTags.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Tag } from "../store/records.ts";
+import { sharesDivider } from "./visibleTemplates.ts";
 
 /** The tags that a caller may set on documents of a template. */
 export function authorizedTags(store: Store, caller: Caller, templateId: string): Tag[] {
-  return store.tags.where(
-    (tag) =>
-      tag.tenantId === caller.tenantId &&
-      (tag.templateIds.length === 0 || tag.templateIds.includes(templateId)) &&
-      maySet(tag, caller),
+  const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
+  return [...own, ...sharedTags(store, caller)].filter(
+    (tag) => appliesTo(tag, templateId) && maySet(tag, caller),
   );
 }
 
-function maySet({ authorizeAll, authorizations, userRoleIds }: Tag, caller: Caller): boolean {
-  if (authorizeAll || caller.has() || authorizations.includes(caller.userId)) return true;
-  return userRoleIds.some((roleId) => caller.user.userRoleIds.includes(roleId));
+function maySet({ tenantId, divs, authorizeAll, authorizations, userRoleIds }: Tag, caller: Caller): boolean {
+  const { user } = caller;
+  // Of a partner's tags, administrators may set those for which they could give themselves a role.
+  if (caller.has() && (tenantId === caller.tenantId || userRoleIds.length)) return true;
+  if (!sharesDivider(divs, user.divs)) return false;
+  if (authorizeAll || authorizations.includes(user.userId)) return true;
+  return userRoleIds.some((roleId) => user.userRoleIds.includes(roleId));
 }

@@ -28,6 +28,7 @@ export function sharedTemplate(store: Store, caller: Caller, templateId: string)
     : undefined;
 }
 
-function sharesDivider(divs: string[], own: string[]): boolean {
+/** Without dividers, a thing is for all users, and a user reaches all things. */
+export function sharesDivider(divs: string[], own: string[]): boolean {
   return divs.length === 0 || own.length === 0 || divs.some((name) => own.includes(name));
 }

@@ -1,0 +1,35 @@
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
+import type { Tag } from "../store/records.ts";
+import { receives } from "../templates/syncTargets.ts";
+
+/**
+ * The tags that come with partners' templates, as the caller's company sees them: for these templates only, and with its
+ * copies of the allowed roles. They keep their ids, so that each side finds the documents that the other one has tagged.
+ */
+export function sharedTags(store: Store, { tenantId, tenant }: Caller): Tag[] {
+  const partnerships = partnershipsOf(store, tenantId);
+  const offered = store.tags.where((tag) => tag.syncInject === true && partnerships.has(tag.tenantId));
+  if (!offered.length) return [];
+  const templates = store.templates.where((each) => receives(tenant, each, partnerships.get(each.tenantId)));
+  const roles = store.roles.where((role) => role.tenantId === tenantId);
+  return offered
+    .map(({ creationKey, syncInject, ...tag }) => ({
+      ...tag,
+      syncInjectOriginId: tag.tagId,
+      templateIds: templates
+        .filter((template) => template.tenantId === tag.tenantId && appliesTo(tag, template.templateId))
+        .map(({ templateId }) => templateId),
+      userRoleIds: roles
+        .filter(({ syncInjectOriginId }) => tag.userRoleIds.some((id) => id === syncInjectOriginId))
+        .map(({ roleId }) => roleId),
+      authorizations: [],
+      divs: [],
+    }))
+    .filter(({ templateIds }) => templateIds.length > 0);
+}
+
+export function appliesTo({ templateIds }: Pick<Tag, "templateIds">, templateId: string): boolean {
+  return templateIds.length === 0 || templateIds.includes(templateId);
+}
