@@ -8,6 +8,7 @@ import { settingFor } from "../templates/restrictionFor.ts";
 import { handOnRoles } from "./handedOn.ts";
 
 interface Offer extends Pick<PartnerNotes, "shortName" | "codeName" | "defaultTemplateMatches"> {
+  /** Without the list, a new partner gets all templates that are shared with its category. */
   originTemplateIds?: string[];
 }
 
@@ -31,7 +32,7 @@ export function connect(store: Store, origin: Tenant, partner: Tenant, offer: Of
       tenantId,
       partnerId: partner.tenantId,
       connectedAt: new Date(clock.now()).toISOString(),
-      notes: { [tenantId]: templateIds.length ? { ...first, templateIds } : first },
+      notes: { [tenantId]: { ...first, templateIds: offer.originTemplateIds } },
     });
   }
   return handOnRoles(store, tenantId, partner.tenantId, templateIds);

@@ -1,36 +1,40 @@
-import type { Static } from "typebox";
+import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
 import type { ApiRequest } from "../http/Api.ts";
 import { creationOf } from "../http/creationOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, list, number, some, text, texts } from "../http/schemas.ts";
+import { flag, list, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
-import { partnershipOf } from "../store/partnerNotes.ts";
-import type { Role, Tenant } from "../store/records.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
+import type { Role, Tenant, User } from "../store/records.ts";
+import { visibleTemplates } from "../templates/visibleTemplates.ts";
 import { connect } from "./connect.ts";
 import { countryCode } from "./countries.ts";
 
+/** Any user can create companies, and all of them are held in memory. */
+const line = Type.String({ maxLength: 500 });
+
 /** What is known of a company. */
 export const tenantMembers = {
-  name: text,
-  shortName: text,
-  address: text,
-  country: text,
-  phone: text,
-  category: text,
-  tier: number,
+  name: line,
+  shortName: line,
+  address: line,
+  country: line,
+  phone: line,
+  category: line,
+  tier: Type.Integer({ minimum: 0, maximum: 5 }),
 };
 
-const firstUser = some({ email: text, name: text, roles: texts, originTemplatesRoleIds: texts });
+const firstUser = some({ email: line, name: line, roles: texts, originTemplatesRoleIds: texts });
 
 export const newTenant = some({
   ...tenantMembers,
   /** Takes this company in place of a new one. */
   existingTenantId: text,
-  codeName: text,
+  codeName: line,
   users: list(firstUser, { maxItems: 100 }),
   /** The inviting company, where customer service acts for it. */
   originTenantId: text,
@@ -53,29 +57,98 @@ const firstFeatures = {
   watchlist: true,
 };
 
-/** What any user may do: invite a new company, or offer more to one that is a partner already. */
+/**
+ * What any user may do: invite a new company, or offer more to one that is a partner already. The answer tells nothing
+ * of the companies and the people that the caller doesn't work with.
+ */
 export function invitePartner(server: Server, request: ApiRequest, sent: NewTenant): Promise<Tenant> {
-  const { tenant } = request.caller;
-  if (sent.existingTenantId && !partnershipOf(server.store, tenant.tenantId, sent.existingTenantId))
+  const { store } = server;
+  const { caller } = request;
+  const { existingTenantId, originTemplateIds = [] } = sent;
+  const partnerships = partnershipsOf(store, caller.tenantId);
+  if (existingTenantId && !partnerships.has(existingTenantId))
     throw new Refusal(404, "This company is no partner of yours.");
-  return createTenant(server, request, { ...sent, defaultTemplateMatches: undefined }, tenant);
+  const visible = visibleTemplates(store, caller).map(({ templateId }) => templateId);
+  if (!originTemplateIds.every((templateId) => visible.includes(templateId)))
+    throw new Refusal(403, "You can share only the templates that you have yourself.");
+
+  const invitation = { ...sent, originTemplateIds, defaultTemplateMatches: undefined };
+  return createTenant(server, request, invitation, {
+    origin: caller.tenant,
+    warnOfNamesake({ tenantId, name }) {
+      if (partnerships.has(tenantId)) throw new Refusal(409, `${name} is a partner of yours already.`);
+    },
+    knows: (user) => user.tenantId === caller.tenantId,
+  });
 }
 
-/** Registers a company with its first users, who get a mail, and makes it a partner of the origin, if there is one. */
-export async function createTenant(
+/** What customer service may do, who see all accounts: register a company, alone or as the partner of another. */
+export function registerAccount(
   server: Server,
   request: ApiRequest,
   sent: NewTenant,
   origin?: Tenant,
 ): Promise<Tenant> {
+  const originTemplateIds = sent.originTemplateIds?.length ? sent.originTemplateIds : undefined;
+  return createTenant(
+    server,
+    request,
+    { ...sent, originTemplateIds },
+    {
+      origin,
+      warnOfNamesake({ name }) {
+        if (!sent.ignoreSimilarTenants)
+          throw new Refusal(
+            409,
+            `There is a company named ${name} already. Send again to create another one.`,
+          );
+      },
+      knows: () => true,
+    },
+  );
+}
+
+/** Where an invitation and a registration differ. */
+interface Founding {
+  /** The company that the new one becomes a partner of. */
+  origin?: Tenant;
+  /** Called for each company with a similar name; it may end the request. */
+  warnOfNamesake(namesake: Tenant): void;
+  /** Whether the caller may learn that this user has an account. */
+  knows(user: User): boolean;
+}
+
+/** Creates a company with its first users, who get a mail, and makes it a partner of the origin, if there is one. */
+async function createTenant(
+  server: Server,
+  request: ApiRequest,
+  sent: NewTenant,
+  { origin, warnOfNamesake, knows }: Founding,
+): Promise<Tenant> {
   const { store } = server;
   const { creationKey, earlier } = creationOf(request, store.tenants);
-  if (earlier) return earlier;
+  if (earlier && !sent.existingTenantId) return earlier;
+  if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
   const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, creationKey);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
-  for (const user of sent.users ?? []) await addUser(server, tenant, user, roles);
+
+  const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
+  for (const user of usersFor(tenant, sent, roles)) {
+    const holder = store.users.find(({ userName }) => userName.toLowerCase() === user.userName.toLowerCase());
+    if (!holder) await sendPasswordLink(server, store.users.put(user), news);
+    else if (knows(holder)) throw new Refusal(409, `${user.email} has an account already.`);
+    else
+      await server.sendMail({
+        to: [user.email],
+        subject: "You are invited to Vexo",
+        text: `${news}\n\n${advice}`,
+      });
+  }
   return tenant;
 }
+
+const advice =
+  "Your address has an account already, so you got no second one. Customer service can connect your company with theirs.";
 
 /** Nobody adds users to a company that exists, not even customer service. */
 function existing(store: Store, { existingTenantId = "", users = [] }: NewTenant): Tenant {
@@ -89,13 +162,6 @@ function register(store: Store, sent: NewTenant, creationKey?: string): Tenant {
   const { shortName, address, phone, category, tier } = sent;
   const name = sent.name?.trim();
   if (!name) throw new Refusal(400, "A company needs a name.");
-  const letters = lettersOf(name);
-  const similar = store.tenants.find((tenant) => lettersOf(tenant.name) === letters);
-  if (similar && !sent.ignoreSimilarTenants)
-    throw new Refusal(
-      409,
-      `There is a company named ${similar.name} already. Customer service can connect you with it, or create another one by sending again.`,
-    );
   const members = { name, shortName, address, country: countryCode(sent.country), phone, category, tier };
   return store.tenants.put({
     tenantId: newId(),
@@ -107,30 +173,35 @@ function register(store: Store, sent: NewTenant, creationKey?: string): Tenant {
 }
 
 /** Names are similar when only case, accents, blanks and punctuation tell them apart. */
-function lettersOf(name: string): string {
-  return replaceAccented(name)
-    .toLowerCase()
-    .replace(/[\s\p{P}]/gu, "");
+function namesakesOf(store: Store, name = ""): Tenant[] {
+  const lettersOf = (text: string) =>
+    replaceAccented(text)
+      .toLowerCase()
+      .replace(/[\s\p{P}]/gu, "");
+  const letters = lettersOf(name);
+  return store.tenants.where((tenant) => lettersOf(tenant.name) === letters);
+}
+
+function usersFor(tenant: Tenant, { users = [] }: NewTenant, handedOn: Role[]): User[] {
+  const addresses = new Set(users.map(({ email }) => email?.trim().toLowerCase()));
+  if (addresses.size < users.length) throw new Refusal(400, "Two users have the same e-mail address.");
+  return users.map((user) => userFor(tenant, user, handedOn));
 }
 
 /** `handedOn` are the roles that the company has got with its templates. */
-async function addUser(
-  server: Server,
+function userFor(
   { tenantId }: Tenant,
   { email = "", name = "", roles = [], originTemplatesRoleIds = [] }: Static<typeof firstUser>,
   handedOn: Role[],
-): Promise<void> {
-  const { users } = server.store;
+): User {
   const userName = email.trim();
   if (!regex.email.test(userName)) throw new Refusal(400, `"${userName}" is no e-mail address.`);
-  if (users.find((user) => user.userName.toLowerCase() === userName.toLowerCase()))
-    throw new Refusal(409, `${userName} has an account already.`);
   const userRoleIds = originTemplatesRoleIds.map((originId) => {
     const role = handedOn.find(({ syncInjectOriginId }) => syncInjectOriginId === originId);
     if (!role) throw new Refusal(403, `A role of ${userName} doesn't come with the shared templates.`);
     return role.roleId;
   });
-  const user = users.put({
+  return {
     userId: newId(),
     tenantId,
     userName,
@@ -140,6 +211,5 @@ async function addUser(
     userRoleIds,
     divs: [],
     otherTenantIds: [],
-  });
-  await sendPasswordLink(server, user);
+  };
 }

@@ -3,6 +3,8 @@ import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Role } from "../store/records.ts";
+import { syncTargets } from "../templates/syncTargets.ts";
+import type { Template } from "../templates/Template.ts";
 
 /** What a partner has handed on to the company can't be changed by it, and no client can claim such an origin. */
 export function mustBeOwn(item: Item): void {
@@ -14,27 +16,48 @@ export function handOnRoles(store: Store, ownerId: string, partnerId: string, te
   const shared = store.roles.where((role) => role.tenantId === ownerId && role.syncInject === true);
   return shared
     .filter((role) => role.templateIds.some((id) => templateIds.includes(id)))
-    .map((role) => {
-      const known = copiesOf(store, role).find(({ tenantId }) => tenantId === partnerId);
-      return known ?? store.roles.put(copyOf(role, { roleId: newId(), tenantId: partnerId }));
-    });
+    .map((role) => putCopy(store, role, partnerId, copiesOf(store, role).get(partnerId)));
 }
 
-/** The partners' copies follow their role, and go when it is withdrawn. Returns the ids of those that went. */
+/**
+ * The partners that have a shared role's templates get copies, which follow it, and go when it is withdrawn. Returns the
+ * ids of those that went.
+ */
 export function updateCopies(store: Store, role: Role): string[] {
   const copies = copiesOf(store, role);
-  for (const copy of copies) {
-    if (role.syncInject && role.templateIds.length) store.roles.put(copyOf(role, copy));
-    else store.roles.remove(copy.roleId);
+  const templates = role.syncInject ? ownTemplatesOf(store, role) : [];
+  if (!templates.length) {
+    const withdrawn = [...copies.values()].map(({ roleId }) => roleId);
+    for (const roleId of withdrawn) store.roles.remove(roleId);
+    return withdrawn;
   }
-  return copies.map(({ roleId }) => roleId).filter((roleId) => !store.roles.get(roleId));
+  const receivers = templates.flatMap((template) =>
+    syncTargets(store, template).map(({ tenantId }) => tenantId),
+  );
+  for (const partnerId of new Set([...copies.keys(), ...receivers]))
+    putCopy(store, role, partnerId, copies.get(partnerId));
+  return [];
 }
 
-function copiesOf(store: Store, { roleId }: Role): Role[] {
-  return store.roles.where(({ syncInjectOriginId }) => syncInjectOriginId === roleId);
+/** By the ids of the partners that have them. */
+function copiesOf(store: Store, { roleId }: Role): Map<string, Role> {
+  const copies = store.roles.where(({ syncInjectOriginId }) => syncInjectOriginId === roleId);
+  return new Map(copies.map((copy) => [copy.tenantId, copy]));
 }
 
-function copyOf(role: Role, { roleId, tenantId }: Pick<Role, "roleId" | "tenantId">): Role {
+function putCopy(store: Store, role: Role, partnerId: string, earlier?: Role): Role {
   const { creationKey, syncInject, ...members } = role;
-  return { ...members, roleId, tenantId, divs: [], syncInjectOriginId: role.roleId };
+  return store.roles.put({
+    ...members,
+    roleId: earlier?.roleId ?? newId(),
+    tenantId: partnerId,
+    templateIds: ownTemplatesOf(store, role).map(({ templateId }) => templateId),
+    divs: [],
+    syncInjectOriginId: role.roleId,
+  });
+}
+
+/** A copy covers no others: its giver would decide what the receiver's people may do with their own documents. */
+function ownTemplatesOf(store: Store, { tenantId, templateIds }: Role): Template[] {
+  return store.templates.where((each) => each.tenantId === tenantId && templateIds.includes(each.templateId));
 }

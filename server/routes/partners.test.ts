@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -39,7 +41,7 @@ test("a partner gets the templates that it is invited to, and their shared roles
   const invite = (sent: object) => inspector.post("partner/", sent);
   expect((await invite({ ...factory, users, originTemplateIds: [second] })).status).toBe(403);
   expect((await invite({ ...factory, category: "supplier", originTemplateIds: [first] })).status).toBe(400);
-  expect((await invite({ ...factory, users: [{ email: "admin@partner.example" }] })).status).toBe(409);
+  expect((await invite({ ...factory, users: [{ email: "admin@vexo.example" }] })).status).toBe(409);
   const { clientId } = (await invite({ ...factory, users, originTemplateIds: [first] })).json;
   expect((await inspector.get("partner/list/")).json).toContainEqual({ clientId, name: factory.name });
 
@@ -54,6 +56,81 @@ test("a partner gets the templates that it is invited to, and their shared roles
   await admin.put(`account/role/${roleId}`, { syncInject: false });
   expect((await invited.get("account/role/")).json).toEqual([]);
   expect((await invited.get("users/")).json).toMatchObject([{ userRoleIds: [] }]);
+});
+
+test("an invitation gives away neither other companies' names and addresses, nor templates beyond those named", async () => {
+  const { admin, inspector, server } = examples;
+  const outbox = join(server.dataFolder, "outbox");
+  const mails = () => readdirSync(outbox).map((name) => readFileSync(join(outbox, name), "utf8"));
+  const invite = (sent: object) => inspector.post("partner/", { ...factory, ...sent });
+  const syncSettings = [{ categories: [], shared: true }];
+  const draft = (await admin.post("template/", { name: "Draft", syncSettings })).json.templateId;
+  expect((await invite({ originTemplateIds: [draft] })).status).toBe(403);
+  expect((await invite({ name: "lotus garment-works", ignoreSimilarTenants: true })).status).toBe(409);
+  expect(
+    (await invite({ users: [{ email: "an@nam.example" }, { email: "admin@vexo.example" }] })).status,
+  ).toBe(409);
+  expect(mails()).toEqual([]);
+
+  await service.post("account/register/", { name: "Secret Mill" });
+  const { json } = await invite({ name: "secretmill", users: [{ email: "admin@partner.example" }] });
+  expect(json).toEqual({ clientId: expect.any(String), name: "secretmill" });
+  expect(mails()).toEqual([
+    expect.stringMatching(/Fjellheim Outdoor has invited secretmill.*account already/s),
+  ]);
+  const invited = await goTo(json.clientId);
+  expect([(await invited.get("users/")).json, (await invited.get("template/status/")).json]).toEqual([
+    [],
+    [],
+  ]);
+});
+
+test("a shared role reaches present partners, and covers only the templates of whoever hands it on", async () => {
+  const { admin, partner } = examples;
+  const own = await sharedTemplate("Ours");
+  const theirs = (await partner.post("template/", { name: "Theirs", syncSettings: [{ shared: true }] })).json
+    .templateId;
+  const role = { name: "Helper", delete: "All", templateIds: [theirs, own], syncInject: true };
+  const { roleId } = (await partner.post("account/role/", role)).json;
+  const copies = async () =>
+    (await admin.get("account/role/")).json.filter(({ name }: { name: string }) => name === "Helper");
+  expect(await copies()).toMatchObject([{ templateIds: [theirs] }]);
+  await partner.put(`account/role/${roleId}`, { templateIds: [own] });
+  expect(await copies()).toEqual([]);
+});
+
+test("a shared tag comes with its templates, is set by those whom its owner allows, and goes when it is withdrawn", async () => {
+  const { admin, partner } = examples;
+  const syncSettings = [{ categories: ["factory"], shared: true, published: true }];
+  const { templateId } = (await admin.post("template/", { name: "Open", published: true, syncSettings }))
+    .json;
+  const share = async (tag: object) =>
+    (await admin.post("tag/", { syncInject: true, templateIds: [templateId], ...tag })).json.tagId;
+  const [packed, passed] = [
+    await share({ name: "Packed", authorizeAll: true }),
+    await share({ name: "Passed" }),
+  ];
+  expect((await partner.get("tag/")).json).toMatchObject([{ syncInjectOriginId: packed }, { tagId: passed }]);
+  expect((await partner.put(`tag/${passed}`, { authorizeAll: true })).status).toBe(404);
+
+  const { clientId } = (await partner.get("account/")).json;
+  const ours = (await admin.post("form/", { templateId })).json.formId;
+  const theirs = (await partner.post("form/", { templateId, tags: [packed, passed] })).json;
+  const { formGroupId } = (await admin.post("formGroups/", { name: "Slow suppliers" })).json;
+  await admin.post(`form/${ours}/group/${formGroupId}`);
+  await admin.put(`form/${ours}/sync/${clientId}`);
+  await partner.put(`form/${ours}/tag/${packed}`);
+  expect(theirs.tags).toEqual([packed]);
+  expect((await partner.put(`form/${ours}/tag/${passed}`)).status).toBe(403);
+  expect((await admin.get(`form/?tag=${packed}`)).json.forms).toMatchObject([
+    { formGroupIds: [formGroupId] },
+  ]);
+
+  await admin.put(`tag/${packed}`, { syncInject: false });
+  expect((await partner.get("tag/")).json).toMatchObject([{ tagId: passed }]);
+  expect((await partner.get(`form/?tag=${packed}`)).json.forms).toMatchObject([
+    { formId: ours, formGroupIds: [] },
+  ]);
 });
 
 test("an invitation from a document shares it, also when it comes twice; never another company's", async () => {

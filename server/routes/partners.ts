@@ -10,7 +10,7 @@ import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
-import { partnershipOf, partnershipsOf } from "../store/partnerNotes.ts";
+import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Partnership } from "../store/records.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
@@ -117,10 +117,10 @@ export function partnerRoutes(app: Api, server: Server): void {
   app.post("/partner", takes(newTenant), async (request) => {
     const { caller, body } = request;
     const form = body.originFormId ? ownForm(request, body.originFormId) : undefined;
-    const { tenantId } = await invitePartner(server, request, body);
+    const { tenantId, name } = await invitePartner(server, request, body);
     const shared = form && share(form, tenantId);
     if (shared) tellOfSharing(store, caller, tenantId, shared);
-    return describe(caller, tenantId, partnershipOf(store, caller.tenantId, tenantId));
+    return { clientId: tenantId, name };
   });
 
   app.put(

@@ -1,6 +1,6 @@
 import { Type } from "typebox";
 import { countryCode, countryName } from "../admin/countries.ts";
-import { createTenant, newTenant, tenantMembers } from "../admin/createTenant.ts";
+import { newTenant, registerAccount, tenantMembers } from "../admin/createTenant.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, moment, some, takes, text } from "../http/schemas.ts";
@@ -78,7 +78,7 @@ export function tenantRoutes(app: Api, server: Server): void {
       const { caller, body } = request;
       caller.mustServe();
       const origin = body.originTenantId ? find(body.originTenantId) : undefined;
-      return clientOf(await createTenant(server, request, body, origin));
+      return clientOf(await registerAccount(server, request, body, origin));
     });
 
   app.put("/admin/client/:clientId", takes(sentClient), async ({ caller, body, params }) => {

@@ -5,15 +5,20 @@ import { hashSecret, newSecret } from "./secrets.ts";
 
 const validHours = 24;
 
-/** Mails a user a link under which a password can be set, once. */
-export async function sendPasswordLink({ store, address, sendMail }: Server, user: User): Promise<void> {
+/** Mails a user a link under which a password can be set, once; a new user also the news of an invitation. */
+export async function sendPasswordLink(
+  { store, address, sendMail }: Server,
+  user: User,
+  invitation?: string,
+): Promise<void> {
   const token = newSecret();
   const expiry = clock.now() + validHours * 3600 * 1000;
   store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry });
   const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
+  const request = `To set your password, open this address within ${validHours} hours: ${address()}/?${query}`;
   await sendMail({
     to: [user.email],
-    subject: "Set a new password for Vexo",
-    text: `Open this address within ${validHours} hours: ${address()}/?${query}`,
+    subject: invitation ? "You are invited to Vexo" : "Set a new password for Vexo",
+    text: invitation ? `${invitation}\n\n${request}` : request,
   });
 }
