@@ -1,4 +1,4 @@
-import { observableRef, runInAction } from "mobx";
+import { observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { loaded } from "../../base/records/records";
 import { dataURLToBlob } from "../../base/transfer/files";
@@ -55,9 +55,7 @@ export class UserController extends ViewController {
       accepts: naming("userId"),
       signal: this.ended,
     });
-    runInAction(() => {
-      this.settings = new UserModel(loaded(ManageUser, data));
-    });
+    this.settings = new UserModel(loaded(ManageUser, data));
   }
 }
 

@@ -1,4 +1,4 @@
-import { action, observable, runInAction } from "mobx";
+import { action, observable } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { decodeJson, sendPlain } from "../../base/transfer/http";
 import { Account } from "../../core/session/Account";
@@ -39,9 +39,7 @@ export class CustomViewController extends ViewController<CustomViewInputs> {
       UI.ghostMsg("The page of this view can't be loaded.");
       return this.end();
     }
-    runInAction(() => {
-      this.text = page.replaceAll("{{customViewBaseUrl}}", () => base);
-    });
+    this.text = page.replaceAll("{{customViewBaseUrl}}", () => base);
   }
 
   /** The page has no origin: its messages are known by its window. */

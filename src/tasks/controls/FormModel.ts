@@ -1,4 +1,4 @@
-import { action, compareStructural, computed, observable, observableRef, runInAction } from "mobx";
+import { action, compareStructural, computed, observable, observableRef } from "mobx";
 import type { FieldProps } from "../../embedded/controls/ControlledField";
 import { translate as t } from "../../embedded/translations/useTranslate";
 
@@ -70,9 +70,7 @@ export class FormModel<Values extends object> {
     this.#setSubmitting(true);
     try {
       await save(values);
-      runInAction(() => {
-        this.saved = values;
-      });
+      this.saved = values;
     } finally {
       this.#setSubmitting(false);
     }

@@ -90,9 +90,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
       });
       await store.businessCategories.whenSettled();
     } finally {
-      runInAction(() => {
-        this.isSendingOrder = false;
-      });
+      this.isSendingOrder = false;
     }
   }
 
