@@ -97,6 +97,9 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await page.getByLabel("Task Description").fill("Ask about the farms.");
   await tab("Portal").click();
   await button("Keep editing").click();
+  await page.getByRole("button", { name: "User menu" }).click();
+  await page.getByRole("menuitem", { name: "Switch Account" }).click();
+  await button("Keep editing").click();
   await button("Update").click();
   await page.getByText(`Task '${title}' updated successfully`).waitFor();
 
@@ -141,4 +144,9 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await page.getByText("Click again to exit").waitFor();
   await button("Exit").click();
   await page.getByRole("region", { name: "Output Forms" }).getByText("In progress").waitFor();
+
+  // A page whose session has run out asks for a sign-in when it is used.
+  await page.clock.setSystemTime("2999-01-01");
+  await button("Grid").click();
+  await page.getByLabel("Password").waitFor();
 }, 180_000);

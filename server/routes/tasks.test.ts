@@ -81,6 +81,7 @@ test("another company reaches no task, and puts none of this one's ids into its 
   ];
   for (const ids of foreign)
     expect([403, 404]).toContain((await partner.post("taskevent", { ...own, ...ids })).status);
+  expect((await partner.post("taskevent", { ...own, endAt: "3/4/2026" })).status).toBe(400);
   expect((await partner.put(`taskevent/${task.id}`, own)).status).toBe(404);
   expect((await partner.get(`taskevent/summary?formId=${task.inputFormIds[0]}`)).json).toEqual([]);
 

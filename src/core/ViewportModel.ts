@@ -26,6 +26,9 @@ export class ViewportModel {
   @observable accessor isMobileDevice = false;
   @observable accessor isSmallScreen = pageSize.isSmall;
 
+  /** Whether the portal may go. It asks the user while one of its tabs holds unsaved edits. */
+  mayLeavePortal = async (): Promise<boolean> => true;
+
   @observable accessor isActiveVideoCall = false;
   @observable accessor chatIsOpen = false;
   @observable accessor didJoinUserHubGroups: boolean | null = false;

@@ -37,8 +37,10 @@ export class PortalModel {
   @observable accessor isInboxShown = false;
 
   constructor(private readonly user: () => CurrentUser | undefined) {
-    this.tabs.mayLeave = (_, now = "") => this.tabGuards.get(now)?.() ?? true;
+    this.tabs.mayLeave = this.mayLeaveTab;
   }
+
+  mayLeaveTab = async (): Promise<boolean> => this.tabGuards.get(this.activeTab ?? "")?.() ?? true;
 
   /** The alias of the tab that is shown. */
   get activeTab(): string | undefined {

@@ -49,7 +49,7 @@ export class ChatPart {
 
   /** Opens the document that a channel is about, unless it is open. */
   async openTopic({ topicId, topicType }: TopicReference): Promise<void> {
-    if (topicType !== "form") return;
+    if (topicType !== "form" || !(await this.viewData.viewport.model.mayLeavePortal())) return;
     await this.viewData.viewport.underMask(async () => {
       const { formController } = await import("../../forms/runtime/FormController");
       if (formController.form?.formId !== topicId) app.fire("openform", await FormService.getView(topicId));

@@ -11,14 +11,16 @@ interface People {
   keyOf?: (profile: Profile) => string;
 }
 
-/** Picks several people, each shown with the avatar. */
-export function UsersSelect({ users, keyOf, ...rest }: People & Omit<AutocompleteProps, "options">) {
-  return <AutocompleteField {...usePeople({ users, keyOf })} {...rest} />;
+/** Picks several people, each shown with the avatar. Those who are gone are not shown, and leave with the next change. */
+export function UsersSelect({ users, keyOf, value, ...rest }: People & Omit<AutocompleteProps, "options">) {
+  const { profileOf, ...list } = usePeople({ users, keyOf });
+  const known = useMemo(() => value.filter(profileOf), [value, profileOf]);
+  return <AutocompleteField {...list} value={known} {...rest} />;
 }
 
-/** Picks one person, or with the empty text nobody. */
+/** Picks one person, or with the empty text nobody. Somebody who is gone is shown as nobody. */
 export function UserSelect({ users, keyOf, value, onChange, ...rest }: People & FieldProps<string>) {
-  const { options, renderOption } = usePeople({ users, keyOf });
+  const { options, profileOf, renderOption } = usePeople({ users, keyOf });
   return (
     <ControlledField<"combo", string | null>
       type="combo"
@@ -27,7 +29,7 @@ export function UserSelect({ users, keyOf, value, onChange, ...rest }: People & 
         clearable: true,
         drawItem: (item) => renderOption((item as Option).value),
       }}
-      value={value || null}
+      value={profileOf(value) ? value : null}
       onChange={(key) => onChange?.(key ?? "")}
       {...rest}
     />
@@ -37,11 +39,12 @@ export function UserSelect({ users, keyOf, value, onChange, ...rest }: People & 
 function usePeople({ users, keyOf = userIdOf }: People) {
   return useMemo(() => {
     const options = users.map((user): Option => ({ value: keyOf(user), label: user.name }));
+    const profileOf = (key: string) => users.find((user) => keyOf(user) === key);
     const renderOption = (key: string) => {
-      const user = users[options.findIndex(({ value }) => value === key)];
+      const user = profileOf(key);
       return user && <Person profile={user} />;
     };
-    return { options, renderOption };
+    return { options, profileOf, renderOption };
   }, [users, keyOf]);
 }
 

@@ -61,7 +61,9 @@ test("filters are collected, applied as one change, and cleared at once; empty v
   expect([grid.order, onFiltersChange.mock.calls.length]).toEqual([["Ullmann"], 1]);
 
   await openPanel();
-  for (const _ of "12") await button("Delete filter").first().click();
+  await button("Delete filter").last().click();
+  await expect.element(page.getByLabelText("Value")).toHaveFocus();
+  await button("Delete filter").click();
   await expect.element(page.getByLabelText("Value")).toHaveValue("");
   expect(grid.order).toEqual(["Ullmann"]);
   await button("Clear all").click();

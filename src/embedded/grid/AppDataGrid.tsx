@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { Grid } from "../../ui/grid/view/Grid";
 import { LoadingOverlay } from "../controls/LoadingOverlay";
+import type { LoadState } from "../store/Slice";
 import { useTranslate } from "../translations/useTranslate";
 import type { DataGridModel } from "./DataGridModel";
 import "./dataGrid.css";
@@ -12,7 +13,7 @@ interface AppDataGridProps<Row> {
   grid: DataGridModel<Row>;
   /** What a screen reader calls it. */
   label: string;
-  loading?: boolean;
+  loadState?: LoadState;
   hideFooter?: boolean;
   /** Lets rows be dragged by the handles of a `reorderColumn`. */
   rowReordering?: RowReordering<Row>;
@@ -20,21 +21,22 @@ interface AppDataGridProps<Row> {
 
 /** Every table of the embedded pages. */
 export const AppDataGrid = observer(function AppDataGrid<Row>(props: AppDataGridProps<Row>) {
-  const { grid, label, loading, hideFooter, rowReordering } = props;
+  const { grid, label, loadState = "loaded", hideFooter, rowReordering } = props;
+  const isLoading = loadState === "loading";
   const { t } = useTranslate();
   const [root, setRoot] = useState<HTMLElement | null>(null);
   const dragged = useTouchRowReorder(root, grid, rowReordering);
   const count = grid.shared.rows.all.length;
   return (
-    <div className="data-grid" ref={setRoot} aria-busy={loading}>
+    <div className="data-grid" ref={setRoot} aria-busy={isLoading}>
       <Grid grid={grid.shared} label={label} />
-      {!count && !loading && <p className="data-grid-empty">{t("grid.no-rows")}</p>}
+      {!count && loadState === "loaded" && <p className="data-grid-empty">{t("grid.no-rows")}</p>}
       {!hideFooter && (
         <div className="data-grid-footer">
           {t("grid.footer-total-rows")} {count}
         </div>
       )}
-      {loading && <LoadingOverlay />}
+      {isLoading && <LoadingOverlay />}
       {root && grid.pendingFilters && (
         <GridFilterPanel grid={grid} filters={grid.pendingFilters} root={root} />
       )}

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useMemo } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { FloatingPanel } from "../../ui/panels/FloatingPanel";
@@ -25,6 +25,12 @@ export const GridFilterPanel = observer(function GridFilterPanel<Row>(
     const { left, top } = root.getBoundingClientRect();
     return { clientX: left, clientY: top + (root.querySelector(".grid-head")?.clientHeight ?? 0) };
   }, [root]);
+  const forms = useRef<HTMLDivElement>(null);
+  const count = filters.items.length;
+  // A new filter's input takes the focus by itself; a deleted filter takes the focused button away.
+  useEffect(() => {
+    [...(forms.current?.children[count - 1]?.querySelectorAll("input") ?? [])].at(-1)?.focus();
+  }, [count]);
   return (
     <FloatingPanel
       at={corner}
@@ -34,9 +40,11 @@ export const GridFilterPanel = observer(function GridFilterPanel<Row>(
       takesFocus
       onClose={() => grid.closeFilterPanel()}
     >
-      {filters.items.map((item) => (
-        <FilterForm key={item.id} grid={grid} filters={filters} item={item} />
-      ))}
+      <div ref={forms}>
+        {filters.items.map((item) => (
+          <FilterForm key={item.id} grid={grid} filters={filters} item={item} />
+        ))}
+      </div>
       <footer>
         <Button look="text" glyph="plus" disabled={!filters.canAdd} onClick={() => filters.add()}>
           {t("grid.filter-panel-add-filter")}

@@ -1,8 +1,12 @@
-import { observableRef, runInAction } from "mobx";
+import { action, observable, observableRef, runInAction } from "mobx";
+
+export type LoadState = "loading" | "loaded" | "failed";
 
 /** One part of the layer's state. A change makes a new state: what was read before stays as it was. */
 export class Slice<State extends object> {
   @observableRef accessor state: Readonly<State>;
+  /** The newest load has failed. */
+  @observable accessor hasFailed = false;
   /** How often it has been reset. */
   resets = 0;
   readonly #initial: Readonly<State>;
@@ -16,6 +20,7 @@ export class Slice<State extends object> {
   reset(): void {
     this.resets += 1;
     this.#newestLoad = undefined;
+    this.#setFailed(false);
     this.update(this.#initial);
   }
 
@@ -26,10 +31,12 @@ export class Slice<State extends object> {
       (value) => settle(() => keep(value)),
       (error) =>
         settle(() => {
+          this.#setFailed(true);
           throw error;
         }),
     );
     this.#newestLoad = load;
+    this.#setFailed(false);
     return load;
   }
 
@@ -42,5 +49,10 @@ export class Slice<State extends object> {
     runInAction(() => {
       this.state = { ...this.state, ...changes };
     });
+  }
+
+  @action
+  #setFailed(hasFailed: boolean): void {
+    this.hasFailed = hasFailed;
   }
 }

@@ -5,6 +5,7 @@ import type { Task, TaskQuery } from "../records/Task";
 import type { TaskStatus, TaskType } from "../records/taskSettings";
 import type { EmbeddedUser } from "./CurrentUserSlice";
 import { byId } from "./dictionaries";
+import type { LoadState } from "./Slice";
 import type { Store } from "./store";
 
 export function selectCurrentUser({ currentUser }: Store): EmbeddedUser | undefined {
@@ -30,6 +31,11 @@ export const selectTasksQuery = ({ tasks }: Store) => tasks.state.tasksQuery;
 export const selectTasksFormQuery = ({ tasks }: Store) => tasks.state.tasksFormQuery;
 export const selectPendingTaskEditorState = ({ tasks }: Store) => tasks.state.pendingTaskEditorState;
 export const selectActiveTabKey = ({ taskManagement }: Store) => taskManagement.state.activeTabKey;
+
+export function selectTasksLoadState(state: Store): LoadState {
+  if (selectIsTasksCollectionLoaded(state)) return "loaded";
+  return state.tasks.hasFailed ? "failed" : "loading";
+}
 
 export function selectTaskById({ tasks }: Store, id: string): Task | undefined {
   return tasks.byId[id];

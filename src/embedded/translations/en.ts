@@ -70,6 +70,7 @@ export const en = {
     "header-filter-operator-is": "Is",
     "no-rows": "No rows",
   },
+  "load-failure": { message: "The list could not be loaded.", retry: "Try Again" },
   "search-field": { placeholder: "Search for...", "search-by": "Search by {by}..." },
   validation: {
     blank: "{field} cannot be blank",

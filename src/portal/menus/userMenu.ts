@@ -40,13 +40,11 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
   const opens = windowEntries(portal);
   return [
     {
-      ...opens(
-        "Switch Account",
-        "arrow-right-arrow-left",
-        "vexo-switch-account",
-        tenants.length > 1 || partners.length,
-      ),
+      text: "Switch Account",
+      glyph: "arrow-right-arrow-left",
+      hidden: tenants.length < 2 && !partners.length,
       className: "btn-account-switch",
+      run: () => switchAccount(portal),
     },
     opens("My Settings", "user", "usersettings", true),
     opens("Group Settings", "object-group", "vexo-manage-formgroups", true),
@@ -63,6 +61,11 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
       run: () => portal.attempt(() => Account.logout(), "Signing Out..."),
     },
   ];
+}
+
+/** The other company gets the portal anew: what was typed into it would be lost. */
+async function switchAccount(portal: AnyController): Promise<void> {
+  if ((await portal.inherited("mayLeavePortal")?.()) !== false) await portal.open("vexo-switch-account");
 }
 
 async function openHelpDesk(): Promise<void> {

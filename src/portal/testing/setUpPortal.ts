@@ -37,6 +37,7 @@ class Viewport extends ViewController {
       isMobileDevice: false,
       enableTemplates: true,
       enableWatchlist: true,
+      mayLeavePortal: async () => true,
     },
     {},
     { deep: false },

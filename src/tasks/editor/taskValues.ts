@@ -49,7 +49,8 @@ export function taskToSave(task: Partial<Task>, values: TaskValues): StoredTask 
     description: values.description || undefined,
     taskEventStatusId: values.taskEventStatusId || undefined,
     assigneeUserId: values.assigneeUserId || undefined,
-    assigneePartnerId: values.assigneePartnerId || undefined,
+    // A user who was chosen in the form wins over a partner to whom the bar has been dragged since.
+    assigneePartnerId: (!values.assigneeUserId && values.assigneePartnerId) || undefined,
     startAt: values.startAt || undefined,
     endAt: toApiDateTime(values.endAt),
   };

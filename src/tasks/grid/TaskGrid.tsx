@@ -2,7 +2,7 @@ import { observer } from "mobx-react-lite";
 import { AppDataGrid } from "../../embedded/grid/AppDataGrid";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { Task, TaskQuery } from "../../embedded/records/Task";
-import { selectIsTasksCollectionLoaded, selectTasksForDisplay } from "../../embedded/store/selectors";
+import { selectTasksForDisplay, selectTasksLoadState } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { filterModelToTaskQuery } from "./filterModelToTaskQuery";
@@ -32,11 +32,5 @@ export function createTaskGrid({
 
 export const TaskGrid = observer(({ grid }: { grid: DataGridModel<Task> }) => {
   const { t } = useTranslate();
-  return (
-    <AppDataGrid
-      grid={grid}
-      label={t("tasks.title.plural")}
-      loading={!selectIsTasksCollectionLoaded(store)}
-    />
-  );
+  return <AppDataGrid grid={grid} label={t("tasks.title.plural")} loadState={selectTasksLoadState(store)} />;
 });

@@ -1,11 +1,13 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { AppIconButton } from "../../embedded/controls/AppIconButton";
+import { LoadFailure } from "../../embedded/controls/LoadFailure";
 import { service } from "../../embedded/services";
 import {
   selectIsTasksCollectionLoaded,
   selectTasks,
   selectTasksFormQuery,
+  selectTasksLoadState,
 } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
@@ -52,6 +54,7 @@ export const TaskManagementPage = observer((props: TaskManagementPageProps) => {
       <div className="embedded-page">
         <TaskPageHeader page={page} />
         <TaskFormFilterBanner />
+        {selectTasksLoadState(store) === "failed" && <LoadFailure onRetry={() => page.loadIfMissing()} />}
         {page.view === "Grid" ? <TaskGrid grid={page.grid} /> : <TaskScheduler page={page} />}
       </div>
       <TaskEditorContext value={formActions}>

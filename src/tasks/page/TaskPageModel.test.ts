@@ -5,8 +5,10 @@ import { memberKey } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
 import {
   selectIsTasksCollectionLoaded,
+  selectPendingTaskEditorState,
   selectProfiles,
   selectTasks,
+  selectTasksLoadState,
   selectTasksQuery,
 } from "../../embedded/store/selectors";
 import { resetStore, store } from "../../embedded/store/store";
@@ -84,6 +86,27 @@ test("what is typed outlasts a search, a moved bar and the end of the session, a
   expect(page.isDrawerOpen).toBe(false);
 });
 
+test("a failed load is over, not under way, until the list is asked for again", async () => {
+  const { page } = await openPage();
+  await layer.server.client.order({ path: "taskevent", status: 500 });
+  await expect(service("ITaskService").reloadTasks()).rejects.toMatchObject({ status: 500 });
+  expect(selectTasksLoadState(store)).toBe("failed");
+  page.loadIfMissing();
+  expect(selectTasksLoadState(store)).toBe("loading");
+  await loaded();
+});
+
+test("a user chosen in the form wins over a partner to whom the bar was dragged since", async () => {
+  const { page, editor } = await openPage("needle");
+  const { userId } = selectProfiles(store).filter(({ name }) => name === "Clara Nyberg")[0];
+  editor.form.change({ assigneeUserId: userId });
+  const scheduler = new SchedulerModel(page);
+  const bar = scheduler.timeline.source.bars().filter(({ id }) => id === page.selectedId)[0];
+  await scheduler.saveEvent({ ...bar, resourceId: taskCalled("Rework").assigneePartnerId ?? "" });
+  await editor.submit();
+  expect(taskCalled("needle").assignee?.name).toBe("Clara Nyberg");
+});
+
 test("every way out of changes asks first, and keeping them keeps the task", async () => {
   const { page, editor } = await openPage("needle");
   editor.form.change({ description: "Unsaved" });
@@ -102,7 +125,7 @@ test("every way out of changes asks first, and keeping them keeps the task", asy
   expect([await page.mayLeave(), page.isDrawerOpen]).toEqual([true, false]);
 });
 
-test("a pending task opens once, whatever hid it, and an open one comes back with the page", async () => {
+test("a pending task opens once, whatever hid it, and an open one comes back with the page, for the same user", async () => {
   const { page, stop } = await openPage();
   const { id } = taskCalled("dye house");
   store.tasks.setTasksFormQuery({ id: taskCalled("Rework").inputFormIds[0] });
@@ -113,8 +136,12 @@ test("a pending task opens once, whatever hid it, and an open one comes back wit
   expect(selectTasksQuery(store)).toEqual({ search: "seams" });
 
   stop();
-  const { page: next } = await openPage();
+  const { page: next, stop: stopNext } = await openPage();
   await when(() => next.selectedId === id);
+
+  store.currentUser.setUser({ userId: "another" });
+  stopNext();
+  expect(selectPendingTaskEditorState(store).selectedTaskId).toBe("");
 });
 
 test("a bar covers every day of its task; after a failed save it is back, after a saved one at its partner", async () => {

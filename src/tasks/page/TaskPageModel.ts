@@ -2,10 +2,12 @@ import { action, compareStructural, computed, observable, observableRef, reactio
 import { clock } from "../../base/dates/clock";
 import { todayUtcStart } from "../../embedded/dates";
 import { dispatchPageEvent } from "../../embedded/EventName";
+import { memberKey } from "../../embedded/records/directory";
 import type { Task, TaskQuery } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
 import {
   selectActiveTabKey,
+  selectCurrentUser,
   selectIsSignedIn,
   selectIsTasksCollectionLoaded,
   selectPendingTaskEditorState,
@@ -25,6 +27,7 @@ export class TaskPageModel {
   @observable accessor isDrawerOpen = false;
   @observableRef private accessor gridQuery: TaskQuery = {};
   @observableRef private accessor searches: Record<TaskTabKey, string> = { Grid: "", Scheduler: "" };
+  #openedBy: string | undefined;
 
   readonly grid = createTaskGrid({
     selectedId: () => this.selectedId,
@@ -73,7 +76,9 @@ export class TaskPageModel {
     void service("IBusinessCategoryService").loadBusinessCategories();
     return () => {
       running.abort();
-      store.tasks.setPendingTaskEditorSelectedTaskId(this.selectedId ?? "");
+      // The next user must not find the former one's task opened.
+      if (this.#openedBy === presentUser())
+        store.tasks.setPendingTaskEditorSelectedTaskId(this.selectedId ?? "");
     };
   }
 
@@ -149,6 +154,7 @@ export class TaskPageModel {
       // A save that ends late must not close the task that was opened meanwhile.
       onEditorClose: () => this.editor === editor && this.closeEditor(),
     });
+    this.#openedBy = presentUser();
     this.editor = editor;
     this.isDrawerOpen = true;
     store.tasks.setPendingTaskEditorSelectedTaskId("");
@@ -184,4 +190,8 @@ export class TaskPageModel {
     this.#load();
     await when(() => selectIsTasksCollectionLoaded(store));
   }
+}
+
+function presentUser(): string {
+  return memberKey(selectCurrentUser(store) ?? {});
 }

@@ -3,7 +3,7 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { LoadingOverlay } from "../../embedded/controls/LoadingOverlay";
 import { onPageEvent } from "../../embedded/EventName";
-import { selectIsTasksCollectionLoaded } from "../../embedded/store/selectors";
+import { selectTasksLoadState } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { Button } from "../../ui/buttons/Button";
@@ -46,7 +46,7 @@ export const TaskScheduler = observer(({ page }: { page: SchedulerPage }) => {
             heading={t("tasks.scheduler.name-column")}
             nameWidth={isNarrow ? 64 : 240}
           />
-          {(scheduler.isSaving || !selectIsTasksCollectionLoaded(store)) && <LoadingOverlay />}
+          {(scheduler.isSaving || selectTasksLoadState(store) === "loading") && <LoadingOverlay />}
         </div>
         <UnassignedTasksDrawer scheduler={scheduler} />
       </div>

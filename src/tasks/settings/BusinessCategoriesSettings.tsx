@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import { LoadFailure } from "../../embedded/controls/LoadFailure";
 import { TextField } from "../../embedded/controls/TextField";
 import { AppDataGrid } from "../../embedded/grid/AppDataGrid";
 import type { BusinessCategory } from "../../embedded/records/taskSettings";
@@ -32,6 +33,7 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
         onSearch={(text) => list.type(text)}
         onNew={() => list.edit()}
       />
+      {loadState === "failed" && <LoadFailure onRetry={list.retry} />}
       <div className="categories-bar">
         {isReorderMode ? (
           <Button onClick={() => list.sendOrder()}>{t("business-categories.button-done-label")}</Button>
@@ -52,12 +54,12 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
             key="order"
             grid={list.orderGrid}
             label={title}
-            loading={isSendingOrder}
+            loadState={isSendingOrder ? "loading" : "loaded"}
             hideFooter
             rowReordering={{ labelOf: ({ name }) => name, onRowOrderChange: (ids) => list.setOrder(ids) }}
           />
         ) : (
-          <AppDataGrid grid={list.grid} label={title} loading={loadState === "loading"} hideFooter />
+          <AppDataGrid grid={list.grid} label={title} loadState={loadState} hideFooter />
         )}
       </div>
     </>

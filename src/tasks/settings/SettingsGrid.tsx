@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
+import { LoadFailure } from "../../embedded/controls/LoadFailure";
 import { AppDataGrid } from "../../embedded/grid/AppDataGrid";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { SettingsHeader } from "../frames/SettingsHeader";
@@ -28,7 +29,8 @@ export const SettingsGrid = observer(function SettingsGrid<T extends Setting>(pr
         onSearch={(text) => list.setSearch(text)}
         onNew={() => list.edit()}
       />
-      <AppDataGrid grid={list.grid} label={title} loading={list.loadState === "loading"} hideFooter />
+      {list.loadState === "failed" && <LoadFailure onRetry={list.retry} />}
+      <AppDataGrid grid={list.grid} label={title} loadState={list.loadState} hideFooter />
     </>
   );
 });

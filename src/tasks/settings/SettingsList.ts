@@ -1,8 +1,9 @@
-import { action, computed, observable, observableRef, reaction, runInAction } from "mobx";
+import { action, computed, observable, observableRef, reaction } from "mobx";
 import { searchFor } from "../../base/text/searchFor";
 import { actionsColumn } from "../../embedded/grid/actionsColumn";
 import type { DataColumn } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
+import type { LoadState } from "../../embedded/store/Slice";
 import { selectIsSignedIn } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
@@ -21,7 +22,7 @@ export class SettingsList<T extends Setting> {
   @observable accessor search = "";
   /** While the editor is shown: its record, or none for a new one. */
   @observableRef accessor edited: { record: T | undefined } | undefined;
-  @observable accessor loadState: "loading" | "loaded" | "failed" = "loading";
+  @observable accessor loadState: LoadState = "loading";
   readonly grid: DataGridModel<T>;
 
   constructor(private readonly settings: SettingsListSettings<T>) {
@@ -44,7 +45,7 @@ export class SettingsList<T extends Setting> {
       (isSignedIn) => void (isSignedIn && this.#load()),
       { signal, fireImmediately: true },
     );
-    addEventListener("online", () => void (this.loadState === "failed" && this.#load()), { signal });
+    addEventListener("online", this.retry, { signal });
     return () => running.abort();
   }
 
@@ -56,8 +57,12 @@ export class SettingsList<T extends Setting> {
   @action
   edit(record?: T): void {
     this.edited = { record };
-    if (this.loadState === "failed") void this.#load();
+    this.retry();
   }
+
+  retry = (): void => {
+    if (this.loadState === "failed") void this.#load();
+  };
 
   backToGrid = action(() => {
     this.edited = undefined;
@@ -70,15 +75,18 @@ export class SettingsList<T extends Setting> {
   }
 
   async #load(): Promise<void> {
-    const enter = (state: typeof this.loadState) =>
-      runInAction(() => Object.assign(this, { loadState: state }));
-    enter("loading");
+    this.#enter("loading");
     try {
       await this.settings.load();
-      enter("loaded");
+      this.#enter("loaded");
     } catch (error) {
-      enter("failed");
+      this.#enter("failed");
       throw error;
     }
+  }
+
+  @action
+  #enter(loadState: LoadState): void {
+    this.loadState = loadState;
   }
 }

@@ -1,4 +1,5 @@
 import { observable, reaction, runInAction } from "mobx";
+import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { ViewController } from "../../ui/screens";
 
@@ -29,6 +30,8 @@ export abstract class AbstractEmbeddedTabViewController extends ViewController {
   protected followTabs(): void {
     const follow = (isActive: boolean) => (isActive ? void this.#activate() : this.deactivate());
     reaction(() => this.isActive, follow, { fireImmediately: true, signal: this.ended });
+    this.whenEnded(() => this.inherited("tabGuards")?.delete(this.alias));
+    app.on("login", () => void (this.isActive && !this.hasPage && this.#activate()), this.ended);
   }
 
   protected deactivate(): void {}
@@ -40,7 +43,7 @@ export abstract class AbstractEmbeddedTabViewController extends ViewController {
     if (!hasPage) this.inherited("tabGuards")?.delete(this.alias);
   }
 
-  /** A refused sign-in leaves the tab empty until it is activated again. */
+  /** A refused sign-in leaves the tab empty until it is activated again, or the user signs in. */
   async #activate(): Promise<void> {
     const isSignedIn = await Account.ensureLogin().then(
       () => true,

@@ -5,6 +5,7 @@ import { ResourceService } from "../../data/resources/ResourceService";
 import { type AnyController, view } from "../../ui/screens";
 import type { SettingsMenuKey } from "../screens";
 import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
+import { SessionWatch } from "./SessionWatch";
 
 /** The settings tab. Its page is built anew on every visit. */
 class SettingsPanelController extends AbstractEmbeddedTabViewController {
@@ -38,15 +39,17 @@ class SettingsPanelController extends AbstractEmbeddedTabViewController {
 export default view(SettingsPanelController, (tab: SettingsPanelController) => {
   if (!tab.hasPage) return null;
   return (
-    <EmbeddedHost
-      key={tab.pageKey}
-      componentName="VexoSettingsPage"
-      props={{
-        activeMenuItem: tab.inherited("activeMenuItem") ?? "TASK_TYPES_SETTINGS",
-        onActiveMenuItemChange: tab.setActiveMenuItem,
-        featuresEnabled: tab.featuresEnabled,
-        setOnBeforeTabChange: tab.setBeforeTabChangeCallback,
-      }}
-    />
+    <SessionWatch>
+      <EmbeddedHost
+        key={tab.pageKey}
+        componentName="VexoSettingsPage"
+        props={{
+          activeMenuItem: tab.inherited("activeMenuItem") ?? "TASK_TYPES_SETTINGS",
+          onActiveMenuItemChange: tab.setActiveMenuItem,
+          featuresEnabled: tab.featuresEnabled,
+          setOnBeforeTabChange: tab.setBeforeTabChangeCallback,
+        }}
+      />
+    </SessionWatch>
   );
 });

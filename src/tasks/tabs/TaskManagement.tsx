@@ -10,6 +10,7 @@ import { NewForm } from "../../forms/newDocuments/NewForm";
 import { type AnyController, view } from "../../ui/screens";
 import type { TaskFormActions } from "../editor/TaskEditorContext";
 import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
+import { SessionWatch } from "./SessionWatch";
 
 /** The Tasks tab. Its page stays while other tabs are shown. */
 class TaskManagementController extends AbstractEmbeddedTabViewController {
@@ -56,10 +57,12 @@ export default view(TaskManagementController, (tab: TaskManagementController) =>
   } = tab;
   if (!tab.hasPage) return null;
   return (
-    <EmbeddedHost
-      key={tab.pageKey}
-      componentName="VexoTaskManagementPage"
-      props={{ createTaskOutputForm, openTaskLinkedForm, setBeforeTabChange, isActive }}
-    />
+    <SessionWatch>
+      <EmbeddedHost
+        key={tab.pageKey}
+        componentName="VexoTaskManagementPage"
+        props={{ createTaskOutputForm, openTaskLinkedForm, setBeforeTabChange, isActive }}
+      />
+    </SessionWatch>
   );
 });

@@ -184,5 +184,5 @@ function placeOf<R extends Resource>(
 }
 
 function dayAt(timeline: { firstDay: number }, event: MouseEvent): number {
-  return spotAt(timeline, event.currentTarget.closest(".timeline") ?? document.body, event).day;
+  return spotAt(timeline, event.currentTarget.closest(".timeline"), event).day;
 }

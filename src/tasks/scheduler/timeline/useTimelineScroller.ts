@@ -65,10 +65,12 @@ export function useBarDrops<R extends Resource>(timeline: TimelineModel<R>, scro
 /** Over the names, which cover the days beneath them, there is no row. */
 export function spotAt(
   { firstDay }: { firstDay: number },
-  scroller: Element,
+  scroller: Element | null,
   { clientX, clientY }: { clientX: number; clientY: number },
 ): Spot {
-  const axisLeft = scroller.querySelector(".timeline-axis")?.getBoundingClientRect().left ?? 0;
+  const axis = scroller?.querySelector(".timeline-axis");
+  if (!axis) throw new Error("Can't get Start Date from event.");
+  const axisLeft = axis.getBoundingClientRect().left;
   const track = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>("[data-resource]");
   return { day: firstDay + (clientX - axisLeft) / dayWidth, resourceId: track?.dataset.resource };
 }
