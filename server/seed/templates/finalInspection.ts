@@ -746,13 +746,13 @@ export function finalInspection({
       { rule: "{findings.area}", style: {}, config: { filterValue: null }, fields: ["findings.defect"] },
       {
         rule: "{findings.severity} == 'Critical'",
-        style: { "background-color": "#FFEBEE", color: "#B71C1C" },
+        style: { background: "#FFEBEE", color: "#B71C1C" },
         config: {},
         fields: ["findings.severity"],
       },
       {
         rule: "abs({samples.points.off}) > 1",
-        style: { "background-color": "#FFF3E0", color: "#E65100" },
+        style: { background: "#FFF3E0", color: "#E65100" },
         config: {},
         fields: ["samples.points.off"],
       },

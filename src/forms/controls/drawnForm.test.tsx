@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import ".";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { ComponentView } from "../../ui/components/ComponentView";
+import type { BaseField } from "../../ui/fields/BaseField";
 import { draw } from "../../ui/testing/draw";
 import { openTestForm } from "../runtime/testing/openTestForm";
 import type { Table } from "./tables/Table";
@@ -86,7 +87,7 @@ test("in a grouped table, cells are copied beside a header, and pasted as a bloc
   );
   const form = show({ xtype: "table", key: "t", group: "kind", clipboard: true, columns }, { data });
   await page.getByText("one").click();
-  await userEvent.keyboard("{Escape}{Shift>}{ArrowRight}{/Shift}");
+  await page.getByText("two").click({ modifiers: ["Shift"] });
   await userEvent.copy();
   await page.getByText("three").click();
   await userEvent.paste();
@@ -97,4 +98,20 @@ test("a press on an empty slider's lowest value stores it", async () => {
   const { document } = show({ xtype: "touchslider", key: "grade", width: 300 });
   await page.getByRole("slider").click({ position: { x: 10, y: 16 } });
   await expect.poll(() => document.getValue("grade")).toBe(0);
+});
+
+test("a rule colors whatever it names, and gives the component its own color back", async () => {
+  const own = { "background-color": "blue" };
+  const items = [
+    { xtype: "textfield", key: "a" },
+    { xtype: "label", itemId: "_label", text: "Note", style: own },
+    { xtype: "container", itemId: "_box", style: own },
+  ];
+  const rule = { rule: "{a}", fields: ["_label", "_box"], style: { background: "red" }, config: {} };
+  const { pages, find } = show({ xtype: "container", items }, { template: { conditionalStyles: [rule] } });
+  const colors = () => rule.fields.map((itemId) => pages.down({ itemId })?.element?.style.backgroundColor);
+  find<BaseField>("a").setValue("x");
+  await expect.poll(colors).toEqual(["red", "red"]);
+  find<BaseField>("a").setValue("");
+  await expect.poll(colors).toEqual(["blue", "blue"]);
 });

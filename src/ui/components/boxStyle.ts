@@ -4,10 +4,18 @@ import { place } from "./layout/arrange";
 import { readLayout, readSpacing } from "./layout/readLayout";
 
 const sizes = ["width", "height", "minWidth", "maxWidth", "minHeight", "maxHeight", "margin", "padding"];
+const COLOR = /^(?!none$)(?:#?\w+|(?:rgb|hsl)a?\([^()]*\))$/i;
 
-/** The styles of a component's outermost element: its place, its sizes and the styles that its template gives. */
-export function boxStyle(component: Component): CSSProperties {
-  const style: Settings = { ...place(component), ...readStyle(component.get("style")) };
+/**
+ * The styles of a component's outermost element: its place, its sizes, and the styles that its template and its rules
+ * give. A component that shows those of its rules further inside passes none.
+ */
+export function boxStyle(component: Component, ofRules = component.conditionalStyle): CSSProperties {
+  const style: Settings = {
+    ...place(component),
+    ...readStyle(component.get("style")),
+    ...readStyle(ofRules),
+  };
   for (const name of sizes) {
     const size = component.get(name);
     if (size !== undefined && size !== null) style[name] = readSpacing(size);
@@ -38,7 +46,12 @@ export function readStyle(style: unknown): Settings {
   if (typeof style === "string") return readStyle(Object.fromEntries(style.split(";").map(splitDeclaration)));
   if (typeof style !== "object" || style === null) return {};
   const given = Object.entries(style).filter(([name, value]) => name && value !== null && value !== "");
-  return Object.fromEntries(given.map(([name, value]) => [scriptName(name), value]));
+  return Object.fromEntries(given.map(([name, value]) => [scriptName(longhand(name, value)), value]));
+}
+
+/** Rules give their color as `background`. Taking that shorthand back would clear the component's own color too. */
+function longhand(name: string, value: unknown): string {
+  return name === "background" && COLOR.test(String(value)) ? "background-color" : name;
 }
 
 function splitDeclaration(declaration: string): [string, string] {

@@ -26,11 +26,15 @@ export function fieldFrame(
   const error = activeErrors.join("\n");
   const classes = ["field", labelAlign === "top" && "field-label-above", isInvalid && "invalid-field"];
   return (
-    <div ref={field.drawnAs} className={classNames(...classes, className, field.cls)} style={boxStyle(field)}>
+    <div
+      ref={field.drawnAs}
+      className={classNames(...classes, className, field.cls)}
+      style={boxStyle(field, {})}
+    >
       {fieldLabel && fieldLabelOf(field)}
       <div
         className={classNames(bare ? "field-content" : "field-box", field.isReadOnly && "read-only")}
-        style={boxWidth(field)}
+        style={bare ? { ...boxWidth(field), ...readStyle(field.conditionalStyle) } : boxWidth(field)}
         data-tip={(isInvalid && msgTarget === "qtip" && error) || (fieldLabel ? undefined : field.tooltip)}
       >
         {input}

@@ -1,4 +1,4 @@
-import { boxStyle, readStyle } from "../components/boxStyle";
+import { boxStyle } from "../components/boxStyle";
 import { drawComponents } from "../components/ComponentView";
 import { glyphOf } from "../icons";
 import { ColorField } from "./ColorField";
@@ -11,11 +11,7 @@ import { Slider } from "./Slider";
 import { textInput } from "./textInput";
 
 drawComponents(Counter, (counter) => (
-  <span
-    ref={counter.drawnAs}
-    className="counter"
-    style={{ ...boxStyle(counter), ...readStyle(counter.conditionalStyle) }}
-  >
+  <span ref={counter.drawnAs} className="counter" style={boxStyle(counter)}>
     {counter.text}
   </span>
 ));

@@ -55,5 +55,5 @@ export function titledBox(
 }
 
 export function bodyStyle(box: Component): CSSProperties {
-  return readStyle(box.get("bodyStyle"));
+  return { ...readStyle(box.get("bodyStyle")), ...readStyle(box.conditionalStyle) };
 }

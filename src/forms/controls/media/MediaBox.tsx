@@ -2,7 +2,6 @@ import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
 import { FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";
 import { classNames } from "../../../ui/classNames";
-import { readStyle } from "../../../ui/components/boxStyle";
 import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { Icon } from "../../../ui/icons";
@@ -58,7 +57,7 @@ export const MediaBox = observer((props: MediaBoxProps) => {
     <div
       ref={field.drawnAs}
       className={classNames("media-field", className, ...state, field.cls)}
-      style={{ ...mediaStyle(field), ...readStyle(field.conditionalStyle) }}
+      style={mediaStyle(field)}
       data-tip={field.isInvalid && !field.loadFailed ? "Required" : field.tooltip}
     >
       {children}
