@@ -56,7 +56,7 @@ const component = Type.Cyclic(
   "component",
 );
 
-/** What the server reads of a template that a designer sends. */
+/** What the server reads of a template that a designer sends, and what no device could open in another shape. */
 export const sentTemplate = some({
   /** The device's id of its copy. */
   id: text,
@@ -70,8 +70,10 @@ export const sentTemplate = some({
   titleTpl: text,
   sortDatesKey: text,
   pages: list(component),
-  conditionalStyles: list(some({ fields: texts, config: anyObject })),
-  repeaters: list(some({ from: text, to: texts })),
+  calculations: list(some({ display: text, formula: text })),
+  conditionalStyles: list(object({ fields: texts }, { rule: text, style: anyObject, config: anyObject })),
+  translations: Type.Record(text, list(object({ k: text, tr: anyObject }))),
+  repeaters: list(object({ from: text, to: texts })),
   thumbnailKey: text,
   primaryKeyStringTemplates: texts,
   files: fileRefs,
