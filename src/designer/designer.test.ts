@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { handleErrorsWith } from "../base/events/raise";
+import { app } from "../core/app";
 import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
 import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
@@ -195,6 +196,36 @@ test("components are copied, converted and removed", async () => {
   editor.setConfigAllFields("allowBlank", false);
   expect(items()[1]).toMatchObject({ xtype: "multilinecombo", key: "b", allowBlank: false });
   expect(template.pages[0]).not.toHaveProperty("allowBlank");
+});
+
+test("a picture that is moved to another page by pasting and deleting keeps its file", async () => {
+  const files = [{ key: "_image", property: "src", storeId: "logo" }];
+  const pages = [pageOf([{ xtype: "image" }]), pageOf([], { itemId: "_two" })];
+  vi.spyOn(FileService, "getURL").mockResolvedValue("blob:logo");
+  vi.spyOn(FileService, "remove").mockResolvedValue();
+  const { designer, editor, template, select } = openDesigner(pages, { files });
+  const removeOn = (page: number) => {
+    designer.canvas.setCard(page);
+    select("_image");
+    return editor.removeNodes();
+  };
+  select("_image");
+  editor.copyNodes();
+  designer.canvas.setCard(1);
+  editor.pasteNodes({ keepIdentity: true });
+  await removeOn(0);
+  expect(template.files).toEqual(files);
+  await removeOn(1);
+  expect(template.files).toEqual([]);
+});
+
+test("the next user finds the clipboard empty", () => {
+  const { editor, select, notices } = openDesigner([pageOf([text("a")])]);
+  select("_a");
+  editor.copyNodes();
+  app.fire("logout");
+  editor.pasteNodes();
+  expect(notices).toHaveBeenLastCalledWith("Clipboard is empty.");
 });
 
 test("a picture is replaced only by one that could be stored", async () => {

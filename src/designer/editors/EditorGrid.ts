@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from "react";
 import type { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
 import { readBlock } from "../../ui/grid/clipboard/readBlock";
@@ -25,6 +26,7 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     super({
       selection: new RowSelection<R>({ mode: "multi" }),
       hasClipboard: true,
+      hideableColumns: false,
       markDirty: false,
       columnLines: true,
       trackOver: true,
@@ -55,6 +57,15 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     });
   }
 
+  /** For `onKeyDownCapture`: Enter completes an edit of several lines too; Shift and Enter begin another line. */
+  readonly completeOnEnter = (event: KeyboardEvent): void => {
+    const hasLines = this.editing.edit?.field.get("multiline") === true;
+    if (!hasLines || event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (this.editing.complete()) this.view?.focus();
+  };
+
   /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */
   #paste(lines: readonly string[][]): false {
     const all = this.columns.shown.filter(({ settings }) => !settings.isRowHeader);
@@ -68,9 +79,11 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
         this.settings.rowsForPaste?.(lines, columns, fromFocus) ??
         lines.map((_, at) => fromFocus[at] ?? this.#append());
       rows.forEach((row, at) => {
-        const values =
-          row && columns.map((column, place) => [column, column.read(lines[at][place] ?? "", row)] as const);
-        if (row) this.editing.changeRow(row, new Map(values), "paste");
+        if (!row) return;
+        const values = columns.map(
+          (column, place) => [column, column.read(lines[at][place] ?? "", row)] as const,
+        );
+        this.editing.changeRow(row, new Map(values), "paste");
       });
     });
     return false;

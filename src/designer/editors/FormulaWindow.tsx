@@ -1,7 +1,6 @@
-import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { Entity } from "../../base/records/Entity";
 import { SearchField } from "../../ui/fields/SearchField";
-import type { GridModel } from "../../ui/grid/GridModel";
 import type { RecordGrid } from "../../ui/grid/RecordGrid";
 import { Grid } from "../../ui/grid/view/Grid";
 import { Region } from "../../ui/layouts/Region";
@@ -9,13 +8,14 @@ import { Split } from "../../ui/layouts/Split";
 import { Toolbar } from "../../ui/layouts/Toolbar";
 import { pageSize } from "../../ui/pageSize";
 import { Window } from "../../ui/windows/Window";
+import type { EditorGrid } from "./EditorGrid";
 import type { FieldRow } from "./fieldList";
 import "./editors.css";
 
 interface FormulaWindowProps<R extends Entity> {
   title: string;
   fields: RecordGrid<FieldRow>;
-  grid: GridModel<R>;
+  grid: EditorGrid<R>;
   buttons: ReactNode;
   onClose(): void;
 }
@@ -40,7 +40,7 @@ export function FormulaWindow<R extends Entity>({
   return (
     <Window title={title} fullScreen className="design-editor" onClose={onClose}>
       <Split region={region} side="left" label="Available Fields" collapsible panel={fieldPane}>
-        <div className="editor-pane" onKeyDownCapture={(event) => completeOnEnter(grid, event)}>
+        <div className="editor-pane" onKeyDownCapture={grid.completeOnEnter}>
           <Grid grid={grid} label={title} className="formulas" />
           <Toolbar label={title}>
             <span className="editor-hint">Drag & drop to reorganize.</span>
@@ -50,13 +50,4 @@ export function FormulaWindow<R extends Entity>({
       </Split>
     </Window>
   );
-}
-
-/** Enter completes a formula although its editor has several lines; Shift and Enter begin another line. */
-function completeOnEnter<R extends Entity>({ editing, view }: GridModel<R>, event: KeyboardEvent): void {
-  const isInFormula = editing.edit?.field.get("multiline") === true;
-  if (!isInFormula || event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-  event.preventDefault();
-  event.stopPropagation();
-  if (editing.complete()) view?.focus();
 }

@@ -18,6 +18,7 @@ export function fieldList(
   return new RecordGrid<FieldRow>({
     source,
     dragsRows,
+    hideableColumns: false,
     trackOver: true,
     emptyText: "No fields",
     searchIn: ({ description }) => [description],

@@ -8,7 +8,7 @@ import { Choice, type Picked, PickerController, type PickerInputs } from "./Pick
 class DataViewSelectorController extends PickerController {
   constructor(inputs: PickerInputs, parent?: AnyController) {
     super(inputs, parent);
-    void this.loadOrClose(() => this.#loadDataViews());
+    void this.#loadDataViews();
   }
 
   protected choose({ choiceId: dataViewId, text }: Choice): Picked {
@@ -20,8 +20,11 @@ class DataViewSelectorController extends PickerController {
   async #loadDataViews(): Promise<void> {
     const { template, nodes } = this.inputs;
     const { templateId, phantom } = template;
-    const views = templateId && !phantom ? await DataViewInfo.findFor({ templateIds: [templateId] }) : [];
-    if (this.ended.aborted) return;
+    const views: DataViewInfo[] = [];
+    const load = async () => {
+      if (templateId && !phantom) views.push(...(await DataViewInfo.findFor({ templateIds: [templateId] })));
+    };
+    if (!(await this.loadOrClose(load))) return;
     if (views.length === 0) {
       UI.ghostMsg("No DataView is configured for this template");
       return this.end();

@@ -63,7 +63,10 @@ export abstract class PickerController extends ViewController<PickerInputs, Pick
       return false;
     });
     await painted();
-    if (selection.records[0]) this.grid.reveal(selection.records[0]);
+    const [first = this.grid.rows.records[0]] = selection.records;
+    focus.set({ row: first, column: 0 });
+    this.grid.reveal(first);
+    this.grid.view?.focus();
   }
 
   #onSelect(choice: Choice | undefined): void {

@@ -1,5 +1,6 @@
 import { action } from "mobx";
 import type { PageComponent } from "../../base/templates/PageComponent";
+import { walkPages } from "../../base/templates/walkPages";
 import { html } from "../../base/text/html";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
@@ -101,7 +102,7 @@ export class PageDesign implements DropPlace {
   removeNodes(nodes: readonly DesignNode[], template: Template): void {
     const removed = new Set(nodes.flatMap(withAllBelow));
     removed.delete(this.#tree.root);
-    const itemIds = new Set(Array.from(removed, ({ itemId }) => itemId));
+    const itemIds = itemIdsGoneWith(removed, template);
     const keys = new Set(Array.from(removed, ({ ownKey }) => ownKey));
     const files = template.files.filter((file) => itemIds.has(file.key) && isMainFile(file));
     template.set({
@@ -204,6 +205,15 @@ export class PageDesign implements DropPlace {
     const height = this.panel.pages.down({ itemId: node.itemId })?.element?.offsetHeight ?? 0;
     return { x: Number(node.configs.x) || 0, y: (Number(node.configs.y) || 0) + height + GAP };
   }
+}
+
+/** A component that was pasted with its identity shares its item id, and goes on needing what is kept under that. */
+function itemIdsGoneWith(removed: ReadonlySet<DesignNode>, { pages }: Template): Set<string> {
+  const uses = new Map<string, number>();
+  const count = (itemId: string, by: number) => uses.set(itemId, (uses.get(itemId) ?? 0) + by);
+  for (const itemId of walkPages(pages, ({ itemId }) => itemId)) count(itemId, 1);
+  for (const { itemId } of removed) count(itemId, -1);
+  return new Set([...uses].filter(([, left]) => left <= 0).map(([itemId]) => itemId));
 }
 
 function withAllBelow(node: DesignNode): DesignNode[] {

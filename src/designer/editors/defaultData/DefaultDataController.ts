@@ -116,14 +116,8 @@ export class DefaultDataController extends ViewController<{ template: Template }
       return;
     }
     const { source } = this.entries;
-    source.add(
-      new EntryRow({
-        k: nextKeyOf(
-          this.repeatedItem.k,
-          source.records.map(({ k }) => k),
-        ),
-      }),
-    );
+    const keys = source.records.map(({ k }) => k);
+    source.add(new EntryRow({ k: nextKeyOf(this.repeatedItem.k, keys) }));
     this.#saveItems();
   }
 
@@ -148,8 +142,8 @@ export class DefaultDataController extends ViewController<{ template: Template }
 
   #saveItems(): void {
     const rows = this.entries.source.records.filter(({ k }) => k).sort((a, b) => compareDataKeys(a.k, b.k));
-    const seen = new Set<string>();
-    const repeated = rows.find(({ k }) => seen.size === seen.add(k).size);
+    const lastByKey = new Map(rows.map((row) => [row.k, row]));
+    const repeated = rows.find((row) => lastByKey.get(row.k) !== row);
     if (repeated) {
       UI.ghostMsg(html`Duplicate keys found:<br>${repeated.k}`);
       return;

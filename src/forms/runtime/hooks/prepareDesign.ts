@@ -11,7 +11,7 @@ const BOXES = new Set([
   "documentheader",
   "documentfooter",
 ]);
-const LOCKED = new Set(["photofield", "canvas", "video"]);
+const LOCKED = new Set(["photofield", "canvas", "video", "photobutton"]);
 
 /** In the designer components are moved, sized and picked rather than filled in. */
 export function prepareDesign(component: Component): void {
