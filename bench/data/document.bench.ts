@@ -41,9 +41,9 @@ test("a document of 5,000 entries", async () => {
   await compare("Delete a row in the middle of 1,000", {
     "copy the list": () => plain.map((entry) => ({ ...entry })),
     "the document, then one look-up": () => {
-      form.keyOperation("tbl.", (row, rest) => {
+      form.keyOperation("tbl.", (row) => {
         if (row === 500) return false;
-        return row > 500 ? `tbl.${row - 1}${rest}` : undefined;
+        return row > 500 ? row - 1 : undefined;
       });
       return form.getValue("tbl.500.c");
     },

@@ -38,23 +38,22 @@ test("a drawn table of 1,000 rows and 8 columns with a formula, a sum and a rule
       drawNow(() => table.deleteRows(0));
     },
   });
-  const block = () =>
+  const block = (first: number) =>
     upTo(500)
       .map((row) =>
         upTo(7)
-          .map((at) => row + at + turn)
+          .map((at) => first + row + at)
           .join("\t"),
       )
       .join("\n");
   await compare("Paste 500 rows into it", {
     "plain React": () => {
-      turn++;
-      const pasted = block()
+      const pasted = block(++turn)
         .split("\n")
         .map((line) => line.split("\t").map(Number));
       changePlain((all) => [...pasted.map((cells) => [...cells, cells[0] * cells[1]]), ...all.slice(500)]);
     },
-    Vexo: () => drawNow(() => grid.clipboard.putCellData(block())),
+    Vexo: () => drawNow(() => grid.clipboard.putCellData(block(++turn))),
   });
   plain.close();
   close();

@@ -168,6 +168,14 @@ export class Component extends settings(common, Configurable) {
     return this.children;
   }
 
+  /** Whether its parts are still to be made. Asking for them makes them. */
+  get isDeferred(): boolean {
+    return false;
+  }
+
+  /** Makes the parts that were deferred. */
+  makeParts(): void {}
+
   /** Has everything around it show it: the tab that it lies on, a row far from the view. */
   bringOut(): void {
     this.owner?.showChild(this);
@@ -204,12 +212,12 @@ export class Component extends settings(common, Configurable) {
     return undefined;
   }
 
-  /** Everything below this one that is wanted, in the order of the page. */
-  all(wanted: Wanted = () => true): Component[] {
+  /** Everything below this one that is wanted, in the order of the page. `madeOnly` leaves deferred parts unmade. */
+  all(wanted: Wanted = () => true, { madeOnly = false } = {}): Component[] {
     const found: Component[] = [];
     const visit = (part: Component) => {
       if (part.is(wanted)) found.push(part);
-      part.parts.forEach(visit);
+      if (!(madeOnly && part.isDeferred)) part.parts.forEach(visit);
     };
     this.parts.forEach(visit);
     return found;

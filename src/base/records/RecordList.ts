@@ -17,9 +17,9 @@ export interface RecordListOptions<R extends Entity> {
 /** Live records of one class in memory, in the order of their source. */
 export class RecordList<R extends Entity> implements RecordHolder {
   readonly events = new Emitter<CollectionEvents<R>>();
-  /** The records as their users see them: filtered and sorted. */
-  readonly view: View<R>;
 
+  readonly #viewOptions: RecordListOptions<R>;
+  #view: View<R> | undefined;
   readonly #records = observable.array<R>([], { deep: false });
   readonly #index = new RecordIndex<R>();
   /** The list as last loaded or saved, once it differs from that without having been written. */
@@ -31,7 +31,13 @@ export class RecordList<R extends Entity> implements RecordHolder {
     readonly Class: RecordClass<R>,
     options: RecordListOptions<R> = {},
   ) {
-    this.view = new View<R>(this, options);
+    this.#viewOptions = options;
+  }
+
+  /** The records as their users see them: filtered and sorted. Most tables of a form never need it. */
+  get view(): View<R> {
+    this.#view ??= runInAction(() => new View<R>(this, this.#viewOptions));
+    return this.#view;
   }
 
   /** All records, those that `view` hides included. */
@@ -44,7 +50,7 @@ export class RecordList<R extends Entity> implements RecordHolder {
   }
 
   /** What `view` shows. */
-  @computed get shown(): readonly R[] {
+  get shown(): readonly R[] {
     return this.view.records;
   }
 

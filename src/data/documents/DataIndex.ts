@@ -1,24 +1,35 @@
+import { removeWhere } from "../../base/values/removeWhere";
 import type { DataEntry } from "./DataEntry";
-import { fieldOf, standsForAllRows } from "./dataKeys";
+import { standsForAllRows } from "./dataKeys";
 
-/** What may follow the key that is looked for: nothing or a dot for values, a hyphen anywhere for sub-keys. */
-const FOLLOWING = { values: /^(?:$|\.)/, subKeys: /^(?:-|\..*-)/, all: /^(?:$|[.-])/ };
-export type Wanted = keyof typeof FOLLOWING;
+/** What is found of a key: its value and all below it, what has a hyphen after the key, or both. */
+export type Wanted = "values" | "subKeys" | "all";
+
+/** Where a row goes: to another position, or nowhere (false). Without an answer it stays. */
+export type RowMove = (row: number) => number | false | undefined;
+
+/** What stands between two dots of a key: a name, or the position of a row. */
+type Part = string | number;
+
+/** One key, and all that begin with it and a dot. */
+class Branch {
+  entry: DataEntry | undefined;
+  /** Grows with the entry's position in the list. */
+  order = 0;
+  /** Holds the next entry of the same key. */
+  twin: Branch | undefined;
+  below: Map<Part, Branch> | undefined;
+}
 
 /**
  * Finds the entries of a document's data. They stay a plain list in the order in which they came, which may
- * hold a key several times until a conflict is resolved.
+ * hold a key several times until a conflict is resolved. The index is a tree of the keys' parts, so that a row is
+ * read or moved without a look at the others.
  */
 export class DataIndex {
-  readonly #byKey = new Map<string, DataEntry[]>();
-  /** The entries of each field in all its rows. */
-  readonly #byField = new Map<string, DataEntry[]>();
-  readonly #places = new Map<DataEntry, number>();
-  /** Which fields earlier questions led to. */
-  #answers = new Map<string, string[]>();
-  #lastPlace = 0;
-  /** How many rows lie under each path that ends with a dot: many for "tbl.", none for the row "tbl.0.". */
-  #rowCounts: ReadonlyMap<string, number> | undefined;
+  readonly #root = new Branch();
+  #count = 0;
+  #lastOrder = 0;
 
   constructor(readonly entries: DataEntry[]) {
     for (const entry of entries) this.#take(entry);
@@ -26,31 +37,39 @@ export class DataIndex {
 
   /** False when the list was changed by others. */
   describes(entries: readonly DataEntry[]): boolean {
-    return entries === this.entries && entries.length === this.#places.size;
+    return entries === this.entries && entries.length === this.#count;
   }
 
   find(key: string): DataEntry | undefined {
-    return this.#byKey.get(key)?.[0];
+    return descend(this.#root, key, childOf)?.entry;
   }
 
-  /** In the order of the list. A key without a row index stands for all rows. */
-  findAll(key: string, wanted: Wanted): DataEntry[] {
-    const field = fieldOf(key);
-    const found = this.#fieldsUnder(field, wanted)
-      .map((other) =>
-        standsForAllRows(key)
-          ? (this.#byField.get(other) ?? [])
-          : this.#inRowOf(key, other, other.slice(field.length)),
-      )
-      .filter((entries) => entries.length);
-    if (found.length < 2) return found[0]?.slice() ?? [];
-    return found.flat().sort((a, b) => this.#placeOf(a) - this.#placeOf(b));
+  /** In the order of the list. A key without a row index stands for all rows, or for the given outermost ones. */
+  findAll(key: string, wanted: Wanted, outerRows?: readonly number[]): DataEntry[] {
+    const parts = key.split(".").map(readPart);
+    const last = parts.pop() ?? "";
+    const isPattern = standsForAllRows(key);
+    let owners = [this.#root];
+    for (const [level, part] of parts.entries()) {
+      const named = owners.flatMap((owner) => childOf(owner, part) ?? []);
+      owners = isPattern ? rowsOf(named, level === 0 ? outerRows : undefined) : named;
+    }
+
+    const found: Branch[] = [];
+    for (const owner of owners) {
+      collect(childOf(owner, last), found, wanted === "subKeys");
+      if (wanted !== "values") collectSubKeys(owner, `${last}-`, found);
+    }
+    return found.sort((one, other) => one.order - other.order).map(({ entry }) => entry as DataEntry);
   }
 
   /** The rows under a path like "tbl.", up to the last one; undefined when nothing begins so. */
   countRows(path: string): number | undefined {
-    this.#rowCounts ??= countRows(this.entries);
-    return this.#rowCounts.get(path);
+    const below = this.#branchAt(path)?.below;
+    if (!below?.size) return undefined;
+    let count = 0;
+    for (const [part, branch] of below) if (isRow(part, branch)) count = Math.max(count, part + 1);
+    return count;
   }
 
   add(entry: DataEntry): void {
@@ -58,67 +77,128 @@ export class DataIndex {
     this.#take(entry);
   }
 
-  remove(entry: DataEntry): void {
-    removeFrom(this.entries, entry);
-    removeFrom(this.#byKey.get(entry.k) ?? [], entry);
-    removeFrom(this.#byField.get(fieldOf(entry.k)) ?? [], entry);
-    this.#places.delete(entry);
-    this.#rowCounts = undefined;
+  /** Removes the first entry of a key. */
+  remove(key: string): void {
+    const entry = this.find(key);
+    if (!entry) return;
+    this.entries.splice(this.entries.indexOf(entry), 1);
+    this.#count -= 1;
+    takeOut(this.#root, key.split(".").map(readPart));
+  }
+
+  /** Gives the entries of the rows under a path like "tbl." other keys, or removes them. */
+  moveRows(path: string, move: RowMove): void {
+    const owner = this.#branchAt(path);
+    if (!owner?.below) return;
+    const moved = new Map<Part, Branch>();
+    const dropped: Branch[] = [];
+    for (const [part, branch] of owner.below) {
+      const next = (isRow(part, branch) ? move(part) : undefined) ?? part;
+      if (next === false) collect(branch, dropped);
+      else moved.set(next, branch);
+      if (next !== false && next !== part) rename(branch, path + next);
+    }
+    owner.below = moved;
+    this.#drop(dropped);
+  }
+
+  #drop(branches: readonly Branch[]): void {
+    if (branches.length === 0) return;
+    const gone = new Set(branches.map(({ entry }) => entry));
+    this.#count -= removeWhere(this.entries, (entry) => gone.has(entry)).length;
+  }
+
+  #branchAt(path: string): Branch | undefined {
+    return descend(this.#root, path.slice(0, -1), childOf);
   }
 
   #take(entry: DataEntry): void {
-    this.#places.set(entry, ++this.#lastPlace);
-    this.#rowCounts = undefined;
-    addTo(this.#byKey, entry.k, entry);
-    const isNewField = addTo(this.#byField, fieldOf(entry.k), entry);
-    if (isNewField && this.#answers.size) this.#answers = new Map();
-  }
-
-  #fieldsUnder(field: string, wanted: Wanted): string[] {
-    const question = `${wanted} ${field}`;
-    const known = this.#answers.get(question);
-    if (known) return known;
-    const fields = [...this.#byField.keys()].filter(
-      (other) => other.startsWith(field) && FOLLOWING[wanted].test(other.slice(field.length)),
-    );
-    this.#answers.set(question, fields);
-    return fields;
-  }
-
-  /** Without further rows below the key, the rest is the same in every row. */
-  #inRowOf(key: string, field: string, rest: string): DataEntry[] {
-    if (!rest.includes("#")) return this.#byKey.get(key + rest) ?? [];
-    const start = key + rest[0];
-    return (this.#byField.get(field) ?? []).filter((entry) => entry.k.startsWith(start));
-  }
-
-  #placeOf(entry: DataEntry): number {
-    return this.#places.get(entry) ?? 0;
-  }
-}
-
-function countRows(entries: readonly DataEntry[]): Map<string, number> {
-  const counts = new Map<string, number>();
-  for (const { k } of entries) {
-    for (let end = k.indexOf(".") + 1; end > 0; end = k.indexOf(".", end) + 1) {
-      const path = k.slice(0, end);
-      const next = k.indexOf(".", end);
-      const row = next < 0 ? Number.NaN : Number(k.slice(end, next));
-      counts.set(path, Math.max(counts.get(path) ?? 0, Number.isNaN(row) ? 0 : row + 1));
+    let branch = descend(this.#root, entry.k, grow) as Branch;
+    while (branch.entry) {
+      branch.twin ??= new Branch();
+      branch = branch.twin;
     }
+    branch.entry = entry;
+    branch.order = ++this.#lastOrder;
+    this.#count += 1;
   }
-  return counts;
 }
 
-/** Whether the name is new. */
-function addTo(lists: Map<string, DataEntry[]>, name: string, entry: DataEntry): boolean {
-  const list = lists.get(name);
-  if (list) list.push(entry);
-  else lists.set(name, [entry]);
-  return !list;
+/** Follows a key part by part. It isn't split: every value that is read or written comes through here. */
+function descend(root: Branch, key: string, step: typeof childOf): Branch | undefined {
+  let branch: Branch | undefined = root;
+  for (let start = 0; branch && start <= key.length; ) {
+    const dot = key.indexOf(".", start);
+    const end = dot < 0 ? key.length : dot;
+    branch = step(branch, readPart(key.slice(start, end)));
+    start = end + 1;
+  }
+  return branch;
 }
 
-function removeFrom(list: DataEntry[], entry: DataEntry): void {
-  const index = list.indexOf(entry);
-  if (index >= 0) list.splice(index, 1);
+/** Only a number as a row is written counts as one: "01" is a name. */
+function readPart(text: string): Part {
+  if (text.charCodeAt(0) > 57) return text;
+  const row = Number(text);
+  return Number.isSafeInteger(row) && row >= 0 && String(row) === text ? row : text;
+}
+
+function childOf(branch: Branch, part: Part): Branch | undefined {
+  return branch.below?.get(part);
+}
+
+function grow(branch: Branch, part: Part): Branch {
+  branch.below ??= new Map();
+  const known = branch.below.get(part);
+  if (known) return known;
+  const child = new Branch();
+  branch.below.set(part, child);
+  return child;
+}
+
+function isRow(part: Part, { below }: Branch): part is number {
+  return typeof part === "number" && Boolean(below?.size);
+}
+
+function rowsOf(owners: readonly Branch[], positions: readonly number[] | undefined): Branch[] {
+  if (positions) return owners.flatMap((owner) => positions.flatMap((row) => childOf(owner, row) ?? []));
+  const rows: Branch[] = [];
+  for (const { below } of owners) {
+    below?.forEach((branch, part) => {
+      if (isRow(part, branch)) rows.push(branch);
+    });
+  }
+  return rows;
+}
+
+/** Adds all that holds an entry, here and below; or only what lies behind a part with a hyphen. */
+function collect(branch: Branch | undefined, found: Branch[], needsHyphen = false): void {
+  if (!needsHyphen) for (let same = branch; same?.entry; same = same.twin) found.push(same);
+  branch?.below?.forEach((child, part) => {
+    collect(child, found, needsHyphen && !String(part).includes("-"));
+  });
+}
+
+function collectSubKeys({ below }: Branch, start: string, found: Branch[]): void {
+  below?.forEach((branch, part) => {
+    if (typeof part === "string" && part.startsWith(start)) collect(branch, found);
+  });
+}
+
+function rename(branch: Branch, key: string): void {
+  for (let same: Branch | undefined = branch; same?.entry; same = same.twin) same.entry.k = key;
+  if (!branch.below) return;
+  const path = `${key}.`;
+  branch.below.forEach((child, part) => {
+    rename(child, path + part);
+  });
+}
+
+/** Branches that are left empty go, too: their rows don't count any more. */
+function takeOut(owner: Branch, [part, ...rest]: readonly Part[]): void {
+  const branch = childOf(owner, part);
+  if (!branch) return;
+  if (rest.length > 0) takeOut(branch, rest);
+  else Object.assign(branch, branch.twin ?? new Branch(), { below: branch.below });
+  if (!branch.entry && !branch.below?.size) owner.below?.delete(part);
 }

@@ -113,9 +113,9 @@ test("a row is deleted, and those below move up, each value once", () => {
     attachments: [{ keys: ["tbl.2.doc", "tbl.1.doc"] }],
   });
   expect(form.getRecords("tbl.1.a").length).toBe(2);
-  form.keyOperation("tbl.", (row, rest) => {
+  form.keyOperation("tbl.", (row) => {
     if (row === 1) return false;
-    return row > 1 ? `tbl.${row - 1}${rest}` : undefined;
+    return row > 1 ? row - 1 : undefined;
   });
   expect(written(form.data)).toBe("tbl.0.a=0 tbl.1.a=2 tbl.9.a.3.b=10 tbl2.1.a=x tbl=y");
   expect(form.getValue("tbl.1.a")).toBe("2");

@@ -6,9 +6,10 @@ import { autoId } from "../../base/values/ids";
 import { removeWhere } from "../../base/values/removeWhere";
 import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
+import { heldFor } from "../heldFor";
 import { AbstractForm } from "./AbstractForm";
 import type { DataEntry } from "./DataEntry";
-import { DataIndex } from "./DataIndex";
+import { DataIndex, type RowMove } from "./DataIndex";
 import { compareDataKeys, keyMatcher, rowUnder } from "./dataKeys";
 import { getDataNested, type NestedRows } from "./getDataNested";
 import { bySuffix, countKeys, groupSubKeys } from "./subKeys";
@@ -18,6 +19,7 @@ export class Form extends record(
   {
     /** The name of its entry in the device's storage. */
     id: text(),
+    heldFor,
     /** Passed its checks when it was last left, and not edited since. */
     valid: flag(true),
     /** Made here; the server has never had it. */
@@ -33,6 +35,8 @@ export class Form extends record(
   AbstractForm,
 ) {
   #index: DataIndex | undefined;
+  /** Set while several edits are made as one. */
+  #edits: { count: number } | undefined;
 
   constructor(data: FormData = {}) {
     const id = autoId();
@@ -67,6 +71,19 @@ export class Form extends record(
     this.#noteEdit();
   }
 
+  /** Does work whose edits, however many, are reported once, at its end. */
+  inOneEdit<T>(work: () => T): T {
+    if (this.#edits) return work();
+    const edits = { count: 0 };
+    this.#edits = edits;
+    try {
+      return work();
+    } finally {
+      this.#edits = undefined;
+      if (edits.count > 0) this.#noteEdit();
+    }
+  }
+
   getValue(key: string, type?: string): unknown {
     return this.getRecord(key, type)?.v ?? null;
   }
@@ -82,12 +99,15 @@ export class Form extends record(
     return this.#entries.find(key);
   }
 
-  /** The entries of a key and of all below it; those of every row for a key without a row index. */
-  getRecords(key: string, withSubKeys = false, type?: string): DataEntry[] {
-    if (key.endsWith("-")) return groupSubKeys(this.#entries.findAll(key.slice(0, -1), "subKeys"));
+  /**
+   * The entries of a key and of all below it; those of every row for a key without a row index.
+   * @param outerRows the only outermost rows whose values are needed; files are counted in all
+   */
+  getRecords(key: string, withSubKeys = false, type?: string, outerRows?: readonly number[]): DataEntry[] {
+    if (key.endsWith("-")) return groupSubKeys(this.#entries.findAll(key.slice(0, -1), "subKeys", outerRows));
     if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
     if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
-    return this.#entries.findAll(key, withSubKeys ? "all" : "values");
+    return this.#entries.findAll(key, withSubKeys ? "all" : "values", outerRows);
   }
 
   getFileCountRecord(key: string): DataEntry | undefined {
@@ -119,8 +139,7 @@ export class Form extends record(
   }
 
   removeRecord(key: string): void {
-    const entry = this.#entries.find(key);
-    if (entry) this.#entries.remove(entry);
+    this.#entries.remove(key);
     this.#noteEdit();
   }
 
@@ -158,23 +177,15 @@ export class Form extends record(
     return getDataNested(this.#entries.findAll(key, "values"));
   }
 
-  /**
-   * Moves or drops the rows under a prefix like "tbl." in one pass over values, files and attachments. The callback
-   * gets a row and the rest of a key with its first dot; it answers the new key, false to drop it, or nothing.
-   */
-  keyOperation(prefix: string, newKeyOf: (row: number, rest: string) => string | false | undefined): void {
-    let isMoved = false; // A row that comes at the end moves nothing, and the index stays.
+  /** Moves or drops the rows under a prefix like "tbl.", with their values, files and attachments. */
+  keyOperation(prefix: string, move: RowMove): void {
     const moved = (key: string): string | false => {
       const place = rowUnder(prefix, key);
-      const next = (place && newKeyOf(place.row, place.rest)) ?? key;
-      isMoved ||= next !== key;
-      return next;
+      const row = place && move(place.row);
+      if (!place || row === undefined) return key;
+      return row !== false && `${prefix}${row}${place.rest}`;
     };
-    removeWhere(this.data, (entry) => {
-      const key = moved(entry.k);
-      if (key !== false) entry.k = key;
-      return key === false;
-    });
+    this.#entries.moveRows(prefix, move);
     const dropped = removeWhere(this.files, (file) => {
       const key = moved(file.key);
       if (key !== false) file.key = key;
@@ -183,8 +194,7 @@ export class Form extends record(
     releaseFiles(dropped);
     for (const attachment of this.attachments)
       attachment.keys = attachment.keys?.map(moved).filter((key) => key !== false);
-    if (isMoved) this.saveOnEdit();
-    else this.#noteEdit();
+    this.#noteEdit();
   }
 
   /** How many rows a repeated component has: up to the last one that holds anything. */
@@ -227,6 +237,10 @@ export class Form extends record(
   }
 
   #noteEdit(): void {
+    if (this.#edits) {
+      this.#edits.count += 1;
+      return;
+    }
     this.touch("data");
     this.set({ dirty: true, valid: false });
   }

@@ -1,17 +1,11 @@
 import { escapeKeyRegex } from "../../base/text/strings";
 
 const ROW_INDEX = /\.\d+(?=\.|$)/;
-const ROW_INDICES = new RegExp(ROW_INDEX, "g");
 const ROW_AND_REST = /^(\d+)(\..+)$/s;
 
 /** A key without a row index stands for every row: "tbl.col" for "tbl.0.col", "tbl.1.col" and so on. */
 export function standsForAllRows(key: string): boolean {
   return !ROW_INDEX.test(key);
-}
-
-/** What the keys of one field in all its rows have in common: "tbl.#.col" for "tbl.3.col" and for "tbl.col". */
-export function fieldOf(key: string): string {
-  return standsForAllRows(key) ? key.replaceAll(".", ".#.") : key.replace(ROW_INDICES, ".#");
 }
 
 /** Accepts the key, in all rows if it stands for them, and what lies below it; its sub-keys when asked for. */

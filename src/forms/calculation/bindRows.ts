@@ -56,16 +56,16 @@ export function bindRows(
   if (broadcasts.size > 0) for (const [key, row] of rows) spread(broadcasts, key, row);
   if (depth === 0 && rows.size === 0) rows.set(leaf, new Map());
 
+  const names = [...data.keys()];
   const bound = new Map<string, BoundExpression>();
-  for (const [key, row] of rows) bound.set(key, { formula, bound: valuesOf(data, row, plain) });
+  for (const [key, row] of rows) bound.set(key, { formula, bound: completed(row, names, plain) });
   return bound;
 }
 
-/** A row's own value of a name comes first, then the one that all rows share. */
-function valuesOf(data: FormulaData, row: Row, plain: Row): Map<string, unknown> {
-  const values = new Map<string, unknown>();
-  for (const name of data.keys()) values.set(name, row.get(name) ?? plain.get(name) ?? null);
-  return values;
+/** Gives a row the names that it has no value of its own for: the value that all rows share, or null. */
+function completed(row: Row, names: readonly string[], plain: Row): Row {
+  for (const name of names) if ((row.get(name) ?? null) === null) row.set(name, plain.get(name) ?? null);
+  return row;
 }
 
 function inRowOrder(records: readonly DataEntry[]): { indices: number[]; value: unknown }[] {
@@ -87,16 +87,19 @@ function rowIndices(key: string): number[] {
 }
 
 function compareIndices(one: number[], other: number[]): number {
-  const level = one.findIndex((index, position) => index !== other[position]);
-  return level < 0 ? one.length - other.length : one[level] - (other[level] ?? -1);
+  for (let level = 0; level < one.length; level += 1) {
+    if (one[level] !== other[level]) return one[level] - (other[level] ?? -1);
+  }
+  return one.length - other.length;
 }
 
 /** The target's path down to the row, for as many levels as there are indices: "a.2.b.0." */
 function pathOfRow(path: string[], depth: number, indices: number[]): string {
-  return indices
-    .slice(0, depth)
-    .map((index, level) => `${path[level]}.${index}.`)
-    .join("");
+  let rowPath = "";
+  for (let level = 0; level < Math.min(depth, indices.length); level += 1) {
+    rowPath += `${path[level]}.${indices[level]}.`;
+  }
+  return rowPath;
 }
 
 function rowAt(rows: Map<string, Row>, key: string): Row {

@@ -1,6 +1,7 @@
 import { raise } from "../../base/events/raise";
 import type { Calculation } from "../../base/templates/translateKeys";
 import { removeKeyIndices } from "../../base/text/strings";
+import type { DataEntry } from "../../data/documents/DataEntry";
 import { AppMath } from "../calculation/AppMath";
 import type { FormulaInput } from "../calculation/bindRows";
 import { NameIndex } from "./NameIndex";
@@ -8,7 +9,7 @@ import { namesIn } from "./namesIn";
 import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
-import { inputsOfRows, isInRows, isRepeated } from "./rowsOfKeys";
+import { isInRows, isRepeated, outerRow } from "./rowsOfKeys";
 
 /** How often one formula may run after one change. Only formulas that feed themselves come that far. */
 const MOST_RUNS = 100;
@@ -17,10 +18,13 @@ const MOST_RUNS = 100;
 export class Calculations {
   /** Each formula comes after those that it reads, so that one change runs each of them once. */
   readonly #all: readonly Calculation[];
-  readonly #index = new NameIndex<Calculation>();
+  readonly #index = new NameIndex<Calculation>(
+    (calculation) =>
+      calculation.type !== "variable" &&
+      this.form.inputs.readsOwnRowOnly(calculation.formula ?? "", targetOf(calculation)),
+  );
   readonly #waiting = new Map<Calculation, RowSet>();
   readonly #runs = new Map<Calculation, number>();
-  #isHeld = false;
 
   constructor(readonly form: OpenForm) {
     const calculations = form.template.calculations.filter(({ display }) => display);
@@ -42,7 +46,7 @@ export class Calculations {
 
   /** Runs what waits, and what its results touch, until nothing is left. */
   settle(): void {
-    if (this.#isHeld || !this.form.calculationEngine?.isValid()) return;
+    if (!this.form.calculationEngine?.isValid()) return;
     while (this.#waiting.size > 0) {
       for (const calculation of this.#all) {
         const rows = this.#waiting.get(calculation);
@@ -55,17 +59,6 @@ export class Calculations {
     this.#runs.clear();
   }
 
-  /** Lets changes pile up, as a paste makes them. */
-  hold(): void {
-    this.#isHeld = true;
-  }
-
-  /** Goes on, with every formula once. */
-  release(): void {
-    this.#isHeld = false;
-    this.touch();
-  }
-
   #mayRun(calculation: Calculation): boolean {
     const runs = (this.#runs.get(calculation) ?? 0) + 1;
     this.#runs.set(calculation, runs);
@@ -74,30 +67,32 @@ export class Calculations {
     return runs < MOST_RUNS;
   }
 
-  /** A variable is kept as a whole, and what lies outside of all rows needs all of them. */
+  /** What lies outside of all rows needs all of them. */
   #run(calculation: Calculation, touchedRows: RowSet): void {
-    const inputs = this.form.inputs.getTplValues(calculation.formula ?? "");
-    if (!inputs) return;
     const target = targetOf(calculation);
-    const isVariable = calculation.type === "variable";
-    const rows = isRepeated(target) && !isVariable ? touchedRows : RowSet.all();
-    const results = AppMath.run(calculation.formula, inputsOfRows(inputs, rows), target);
-    if (isVariable) this.#keep(target, results);
+    const rows = isRepeated(target) ? touchedRows : RowSet.all();
+    const inputs = this.form.inputs.getTplValues(calculation.formula ?? "", [], rows);
+    if (!inputs) return;
+    const results = AppMath.run(calculation.formula, inputs, target);
+    if (calculation.type === "variable") this.#keep(target, results, rows);
     else this.#store(target, results, rows);
   }
 
   /** Rows that no longer give a result lose the one they had. */
   #store(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
-    const records = this.form.document.getRecords(target);
-    const stale = records.filter(({ k }) => isInRows(k, rows) && !results.has(k));
-    for (const [key, result] of results) this.form.values.setValue(key, result, true);
-    for (const { k } of stale) this.form.values.setValue(k, null, true);
+    const { document, values } = this.form;
+    const records = document.getRecords(target, false, undefined, rows.listed);
+    const stale = records.filter(({ k }) => !results.has(k) && isInRows(k, rows));
+    for (const [key, result] of results) values.setValue(key, result, true);
+    for (const { k } of stale) values.setValue(k, null, true);
   }
 
-  #keep(target: string, results: ReadonlyMap<string, unknown>): void {
+  #keep(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
     const { tempValues } = this.form;
-    const next = toInput(target, results);
-    if (isSameInput(tempValues.get(target), next)) return;
+    const before = tempValues.get(target);
+    const next = toInput(target, results, recordsBeside(rows, before));
+    if (isSameInput(before, next)) return;
+    this.form.styles.beforeChange(target);
     if (next) tempValues.set(target, next);
     else tempValues.delete(target);
     this.form.changes.note(target);
@@ -109,13 +104,23 @@ function targetOf({ display = "" }: Calculation): string {
 }
 
 /** What a variable stands for in later formulas: its rows, or its one value. Nothing when it is empty. */
-function toInput(target: string, results: ReadonlyMap<string, unknown>): FormulaInput | undefined {
+function toInput(
+  target: string,
+  results: ReadonlyMap<string, unknown>,
+  kept: readonly DataEntry[],
+): FormulaInput | undefined {
   if (!target.includes(".")) {
     const value = results.get(target);
     return needsNoEntry(value) ? undefined : { value };
   }
   const records = Array.from(results, ([k, v]) => ({ k, v })).filter(({ v }) => !needsNoEntry(v));
-  return records.length > 0 ? { records } : undefined;
+  if (kept.length === 0) return records.length > 0 ? { records } : undefined;
+  return { records: [...kept, ...records].sort((a, b) => (outerRow(a.k) ?? 0) - (outerRow(b.k) ?? 0)) };
+}
+
+/** What a variable holds in the rows that weren't worked out again. */
+function recordsBeside(rows: RowSet, variable: FormulaInput | undefined): DataEntry[] {
+  return variable && "records" in variable ? variable.records.filter(({ k }) => !isInRows(k, rows)) : [];
 }
 
 function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {

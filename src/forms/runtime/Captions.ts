@@ -28,6 +28,7 @@ export class Captions {
 
   /** Names the tabs of new page sets, and those whose captions read something of the changed keys. */
   update(changedKeys: ReadonlySet<string>): void {
+    if (this.#pageSets.isEmpty) return;
     const touched = [...changedKeys].flatMap((key) => [...this.#pageSets.touchedBy(key)]);
     const pageSets = new Set([...this.#unnamed, ...touched]);
     this.#unnamed.clear();

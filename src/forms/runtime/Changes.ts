@@ -10,23 +10,41 @@ export class Changes {
   /** How many changes of data there have been. */
   count = 0;
   #isRunning = false;
+  #isHeld = false;
   #keys = new Set<string>();
 
   constructor(readonly form: OpenForm) {}
 
+  /** Whether formulas and rules are still to follow something. */
+  get isUnderWay(): boolean {
+    return this.#isRunning || this.#isHeld;
+  }
+
   during<T>(work: () => T): T {
     if (this.#isRunning) return work();
+    const workAndSettle = () => {
+      const answer = work();
+      if (!this.#isHeld) this.#settle();
+      return answer;
+    };
     this.#isRunning = true;
     try {
-      return runInAction(() => {
-        const answer = work();
-        this.#settle();
-        return answer;
-      });
+      return runInAction(() => this.form.document.inOneEdit(workAndSettle));
     } finally {
       this.#isRunning = false;
-      this.#keys.clear();
+      if (!this.#isHeld) this.#keys.clear();
     }
+  }
+
+  /** Lets changes pile up, as a paste makes them. */
+  hold(): void {
+    this.#isHeld = true;
+  }
+
+  /** Goes on, with every formula once. */
+  release(): void {
+    this.#isHeld = false;
+    this.during(() => this.form.calculations.touch());
   }
 
   /** Notes that the data of a key is another one; of all keys below it when it ends with a dot. */
@@ -34,7 +52,7 @@ export class Changes {
     this.count += 1;
     this.during(() => {
       this.#keys.add(dataKey);
-      this.form.calculations.touch(dataKey);
+      if (!this.#isHeld) this.form.calculations.touch(dataKey);
     });
   }
 
@@ -44,6 +62,7 @@ export class Changes {
   }
 
   #settle(): void {
+    this.form.tables.saveStaleSummaries();
     this.form.calculations.settle();
     while (this.#keys.size > 0) {
       const keys = this.#keys;

@@ -9,7 +9,7 @@ import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
 import type { FormMode, OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
-import { inputsOfRows, isRepeated, outerRow } from "./rowsOfKeys";
+import { isRepeated, outerRow } from "./rowsOfKeys";
 
 interface Rule extends ConditionalRule {
   formula: string;
@@ -26,7 +26,9 @@ const OWN_VALUE = /\bvalue\b/;
 /** Lets the rules of a template decide how components look and what they let the user do. */
 export class ConditionalStyles {
   readonly #targets: readonly Target[];
-  readonly #index = new NameIndex<Target>();
+  readonly #index = new NameIndex<Target>(({ rule, field }) =>
+    this.form.inputs.readsOwnRowOnly(rule.formula, field),
+  );
 
   constructor(readonly form: OpenForm) {
     this.#targets = form.template.conditionalStyles.flatMap(
@@ -61,6 +63,19 @@ export class ConditionalStyles {
     for (const [target, rows] of touched) this.#apply(target, rows);
   }
 
+  /**
+   * To be called before a key's value changes: makes the deferred rows whose settings depend on it. A list drops
+   * its choice when its filter changes, but keeps it under the filter that it is made with.
+   */
+  beforeChange(dataKey: string): void {
+    if (!this.form.deferredRows.areWaiting) return;
+    const touched = new Map<Target, RowSet>();
+    this.#index.touch(dataKey, touched);
+    for (const [{ rule, field }, rows] of touched) {
+      if (Object.keys(rule.config ?? {}).length > 0) this.form.deferredRows.makeRowsOf(field, rows);
+    }
+  }
+
   #register(target: Target): void {
     const { rule, field } = target;
     for (const name of namesIn(rule.formula)) {
@@ -74,7 +89,7 @@ export class ConditionalStyles {
   /** Applies a rule to a field in all its rows or in some, or only to the keys that begin with the path. */
   #apply({ rule, field }: Target, touchedRows = RowSet.all(), path = ""): void {
     if (!this.form.calculationEngine.isValid()) return;
-    const rows = isRepeated(field) ? touchedRows : RowSet.all();
+    const rows = isRepeated(field) ? this.form.deferredRows.madeOf(field, touchedRows) : RowSet.all();
     for (const [key, expression] of AppMath.bind(rule.formula, this.#dataFor(rule, field, rows), field)) {
       if (key.startsWith(path)) this.#applyAt(key, rule, expression);
     }
@@ -102,8 +117,7 @@ export class ConditionalStyles {
   /** What the rule reads, with an entry for every place where the field stands, also where the document has none. */
   #dataFor({ formula }: Rule, field: string, rows: RowSet): FormulaData {
     const ownData = field.endsWith(".") ? [] : [field];
-    const inputs = this.form.inputs.getTplValues(formula, ownData) ?? new Map();
-    const data = new Map(inputsOfRows(inputs, rows));
+    const data = new Map(this.form.inputs.getTplValues(formula, ownData, rows));
     data.set(field, withBlanks(data.get(field), this.form.fields.keysOf(field, rows), field));
     return data;
   }

@@ -90,6 +90,7 @@ export class FormController {
   /** Lets go at once: the controller that had the components before has them again. */
   release(): void {
     Initializer.deactivate(this);
+    this.current?.deferredRows.stop();
     this.current = undefined;
     this.#exitCheck = undefined;
   }

@@ -3,22 +3,38 @@ import type { FormulaData, FormulaInput } from "../calculation/bindRows";
 import { keyInRow } from "./keyInRow";
 import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
+import { RowSet } from "./RowSet";
+import { isInRows, isRepeated } from "./rowsOfKeys";
 
 /** Collects what the names in formulas, rules and texts stand for. */
 export class FormulaInputs {
   constructor(readonly form: OpenForm) {}
 
-  /** The values of the names in the text and of some extra names. Null when there are none. */
-  getTplValues(text: string, extraNames: readonly string[] = []): FormulaData | null {
+  /**
+   * The values of the names in the text and of some extra names, in all rows or in some. What lies outside of all
+   * rows is always there. Null when there are no names.
+   */
+  getTplValues(text: string, extraNames: readonly string[] = [], rows = RowSet.all()): FormulaData | null {
     const names = new Set([...namesIn(text), ...extraNames]);
     if (names.size === 0) return null;
 
     const data = new Map<string, FormulaInput>();
-    for (const name of names) if (!name.startsWith("_")) data.set(name, this.#read(name));
+    for (const name of names) if (!name.startsWith("_")) data.set(name, inRows(this.#read(name, rows), rows));
     return data;
   }
 
-  #read(name: string): FormulaInput {
+  /** Whether all that a formula reads in rows is stored in the outermost row of its target. */
+  readsOwnRowOnly(formula: string, target: string): boolean {
+    const { repeaters, template } = this.form;
+    const ownRows = target.slice(0, target.indexOf(".") + 1);
+    const isVariable = (name: string) =>
+      template.calculations.some(({ type, display }) => type === "variable" && display === `{${name}}`);
+    const isInOwnRow = (name: string) =>
+      name.startsWith(ownRows) && isRepeated(name) && !repeaters.sourceOf(name) && !isVariable(name);
+    return isInOwnRow(target) && namesIn(formula).every((name) => !name.includes(".") || isInOwnRow(name));
+  }
+
+  #read(name: string, rows: RowSet): FormulaInput {
     const { document, tempValues, repeaters, calculationEngine } = this.form;
     const variable = tempValues.get(name);
     if (variable) return variable;
@@ -29,8 +45,13 @@ export class FormulaInputs {
 
     if (!name.includes(".") || !source.includes(".")) return { value: document.getValue(source, type) };
     if (name !== pattern) return { value: document.getValue(keyInRow(name, source), type) };
-    const records = document.getRecords(source, false, type);
+    const records = document.getRecords(source, false, type, rows.listed);
     if (source === name) return { records };
     return { records: records.map(({ k, v }) => ({ k: transferKey(k, name), v })) };
   }
+}
+
+function inRows(input: FormulaInput, rows: RowSet): FormulaInput {
+  if (rows.isAll || "value" in input) return input;
+  return { records: input.records.filter(({ k }) => isInRows(k, rows)) };
 }

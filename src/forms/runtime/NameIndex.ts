@@ -6,6 +6,13 @@ import { outerRow } from "./rowsOfKeys";
 export class NameIndex<User> {
   readonly #users = new Map<string, Set<User>>();
 
+  /** @param movesWithRow whether a user's result stays right when its row gets another position */
+  constructor(readonly movesWithRow: (user: User) => boolean = () => false) {}
+
+  get isEmpty(): boolean {
+    return this.#users.size === 0;
+  }
+
   /** Notes that the user reads the name. */
   add(name: string, user: User): void {
     for (const key of keysThatTouch(name)) {
@@ -25,10 +32,17 @@ export class NameIndex<User> {
   /** Adds who reads something of the key to those that are touched already, with the rows that it concerns. */
   touch(changedKey: string, touched: Map<User, RowSet>): void {
     const name = removeKeyIndices(changedKey);
-    for (const user of this.#users.get(name) ?? []) addRows(rowsFor(touched, user), changedKey);
+    for (const user of this.#users.get(name) ?? []) this.#addRows(rowsFor(touched, user), user, changedKey);
     // A name with a row of its own is read in all rows.
     if (name !== changedKey)
       for (const user of this.#users.get(changedKey) ?? []) rowsFor(touched, user).addFrom(0);
+  }
+
+  #addRows(rows: RowSet, user: User, changedKey: string): void {
+    const row = outerRow(changedKey);
+    if (row === undefined) rows.addFrom(0);
+    else if (isOuterRow(changedKey) && !this.movesWithRow(user)) rows.addFrom(row);
+    else rows.add(row);
   }
 }
 
@@ -38,13 +52,6 @@ function rowsFor<User>(touched: Map<User, RowSet>, user: User): RowSet {
   const rows = new RowSet();
   touched.set(user, rows);
   return rows;
-}
-
-function addRows(rows: RowSet, changedKey: string): void {
-  const row = outerRow(changedKey);
-  if (row === undefined) rows.addFrom(0);
-  else if (isOuterRow(changedKey)) rows.addFrom(row);
-  else rows.add(row);
 }
 
 /** Such a row has come, gone or moved, and those behind it have other places now. */

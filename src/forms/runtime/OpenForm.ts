@@ -10,6 +10,7 @@ import { Captions } from "./Captions";
 import { Changes } from "./Changes";
 import { ConditionalStyles } from "./ConditionalStyles";
 import type { FormPanelControl } from "./controls";
+import { DeferredRows } from "./DeferredRows";
 import { FieldFinder } from "./FieldFinder";
 import { FormulaInputs } from "./FormulaInputs";
 import { ComboLists } from "./lists/ComboLists";
@@ -40,6 +41,7 @@ export class OpenForm {
   readonly changes = new Changes(this);
   readonly values = new Values(this);
   readonly rows = new Rows(this);
+  readonly deferredRows = new DeferredRows(this);
   readonly tables = new Tables(this);
   readonly measurements = new Measurements(this);
   readonly tags = new Tags(this);
@@ -76,8 +78,9 @@ export class OpenForm {
     });
   }
 
-  /** Writes what is being typed into the document, as far as it has come. */
+  /** Writes what is being typed into the document, as far as it has come, and what rows store of themselves. */
   takeTyped(): void {
+    if (!this.isReadOnly) this.deferredRows.finish();
     this.pages?.flush();
     this.values.flush();
   }
@@ -89,6 +92,7 @@ export class OpenForm {
       this.pages ??= component.owner ?? component;
     }
     this.fields.forget(component);
+    this.deferredRows.consider(component);
   }
 
   /** A component of the pages is gone. */

@@ -6,6 +6,8 @@ import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";
 import type { Row } from "./FieldFinder";
 import { keyInRow } from "./keyInRow";
 import type { OpenForm } from "./OpenForm";
+import { RowSet } from "./RowSet";
+import { outerRow } from "./rowsOfKeys";
 
 /**
  * Shows one key's data again at other places of the form. Those targets store nothing of their own.
@@ -24,6 +26,11 @@ export class Repeaters {
   /** The key that a target shows, both without row indices. */
   sourceOf(target: string): string | undefined {
     return this.#sources.get(target);
+  }
+
+  /** Whether rows under a path like "tbl.", or anything in them, are a target. */
+  showsUnder(path: string): boolean {
+    return [...this.#sources.keys()].some((target) => `${target}.`.startsWith(path));
   }
 
   /** A key whose data another one shows stands for that one. */
@@ -56,25 +63,31 @@ export class Repeaters {
   }
 
   moveRow(rowPath: string, offset: number): void {
-    this.#changeRows(rowPath, ({ container, position }) => {
-      if (isRepeatable(container)) container.moveChild(position, offset);
-    });
+    this.#changeRows(
+      rowPath,
+      ({ container, position }) => {
+        if (isRepeatable(container)) container.moveChild(position, offset);
+      },
+      Math.min(offset, 0),
+    );
   }
 
-  #changeRows(rowPath: string, change: (row: Row) => void): void {
+  /** @param offset from the row to the first one that has another position now */
+  #changeRows(rowPath: string, change: (row: Row) => void, offset = 0): void {
     for (const target of this.#targetsOf(rowPath)) {
       const row = this.form.fields.getRow(target);
       if (row) change(row);
     }
-    this.#showRowsAgain(removeKeyIndices(rowPath));
+    const first = Math.max(0, (outerRow(rowPath) ?? 0) + offset);
+    this.#showRowsAgain(removeKeyIndices(rowPath), new RowSet().addFrom(first));
   }
 
   /** Rows have other positions than before: what is shown of them elsewhere may belong to another row. */
-  #showRowsAgain(rows: string): void {
+  #showRowsAgain(rows: string, moved: RowSet): void {
     for (const [source, targets] of this.#targets) {
       if (!source.startsWith(rows)) continue;
       for (const target of targets) {
-        for (const key of this.form.fields.keysOf(target))
+        for (const key of this.form.fields.keysOf(target, moved))
           this.#showAt(key, this.#shownAt(keyInRow(key, source)));
       }
     }

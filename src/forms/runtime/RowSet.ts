@@ -14,6 +14,11 @@ export class RowSet {
     return this.#from === 0;
   }
 
+  /** Its rows, unless it has all from one on. */
+  get listed(): number[] | undefined {
+    return this.#from === Number.POSITIVE_INFINITY ? [...this.#single] : undefined;
+  }
+
   add(row: number): this {
     this.#single.add(row);
     return this;

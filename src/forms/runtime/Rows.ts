@@ -14,22 +14,18 @@ export class Rows {
     const isLast = index === (isTable(container) ? container.rowCount : container.children.length) - 1;
     this.#change(container, index, (path, rowPath) => {
       // What a new last row has told of itself already stands at its place.
-      if (!isLast) {
-        this.form.document.keyOperation(path, (row, rest) => {
-          return row >= index ? `${path}${row + 1}${rest}` : undefined;
-        });
-      }
+      if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
-      if (isRepeatable(container)) this.form.styles.updateBelow(rowPath);
+      if (isRepeatable(container) || isTable(container)) this.form.styles.updateBelow(rowPath);
     });
   }
 
   /** Rows have gone, from the index on. */
   onDelete(container: Component, index: number, count = 1): void {
     this.#change(container, index, (path, rowPath) => {
-      this.form.document.keyOperation(path, (row, rest) => {
+      this.form.document.keyOperation(path, (row) => {
         if (row < index) return;
-        return row < index + count ? false : `${path}${row - count}${rest}`;
+        return row < index + count ? false : row - count;
       });
       this.form.repeaters.deleteRows(rowPath, count);
     });
@@ -40,9 +36,9 @@ export class Rows {
     const step = from < to ? -1 : 1;
     const [first, last] = from < to ? [from, to] : [to, from];
     this.#change(container, first, (path) => {
-      this.form.document.keyOperation(path, (row, rest) => {
+      this.form.document.keyOperation(path, (row) => {
         if (row < first || row > last) return;
-        return `${path}${row === from ? to : row + step}${rest}`;
+        return row === from ? to : row + step;
       });
       this.form.repeaters.moveRow(`${path}${from}.`, to - from);
     });
@@ -54,10 +50,12 @@ export class Rows {
     this.form.values.flush();
     const path = `${container.dataKey}.`;
     const rowPath = `${path}${index}.`;
+    // Within a larger change, rows may wait for their formulas and rules under the positions that they had.
+    const changed = this.form.changes.isUnderWay ? path : rowPath;
     this.form.changes.during(() => {
       work(path, rowPath);
       if (isTable(container)) this.form.tables.saveSummaries(container);
-      this.form.changes.note(rowPath);
+      this.form.changes.note(changed);
     });
   }
 }

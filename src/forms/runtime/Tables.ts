@@ -4,7 +4,7 @@ import type { OpenForm } from "./OpenForm";
 
 /** Takes over what changes in the tables of a form. */
 export class Tables {
-  /** Columns in which formulas have changed cells since their summaries were stored. */
+  /** Columns in which cells have changed since their summaries were stored. */
   readonly #stale = new Map<TableColumn, TableControl>();
 
   constructor(readonly form: OpenForm) {}
@@ -51,7 +51,7 @@ export class Tables {
     const value = table.getCellValue(cellKey);
     const editor = table.getFieldEditorByKey(cellKey);
     this.form.values.setValue(cellKey, column ? formatValue(value, column) : value, editor);
-    if (column?.summaryType) this.#saveSummary(table, column);
+    if (column?.summaryType) this.#stale.set(column, table);
   }
 
   #saveSummary(table: TableControl, column: TableColumn): void {

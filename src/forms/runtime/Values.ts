@@ -49,11 +49,12 @@ export class Values {
    * @param shownIn the component that has it already; true when it is still to be shown
    */
   setValue(dataKey: string, value: unknown, shownIn?: Component | true): void {
-    const { document, changes, repeaters, lists } = this.form;
+    const { document, changes, repeaters, lists, styles } = this.form;
     const stored = document.getValue(dataKey);
     if (value === stored || (needsNoEntry(value) && stored === null)) return;
 
     changes.during(() => {
+      styles.beforeChange(dataKey);
       if (needsNoEntry(value)) document.removeRecord(dataKey);
       else document.setValue(dataKey, value);
       const component = shownIn === true ? this.#show(dataKey, value) : shownIn;

@@ -17,10 +17,10 @@ export function autoFill(form: OpenForm, field: Component): void {
   field.setValue(typeof prefix === "string" ? prefix + value : value);
 }
 
-/** Rows count as shown with their panel, also those that are too far from the view to be drawn. */
+/** Rows count as shown with their panel, also those that are too far from the view to be drawn, once they are made. */
 export function autoFillRows(form: OpenForm, rows: readonly Component[]): void {
   for (const row of rows) {
-    if (row.hidden) continue;
+    if (row.hidden || row.isDeferred) continue;
     autoFill(form, row);
     autoFillRows(form, row.parts);
   }

@@ -29,8 +29,8 @@ const tags = { change: (form: OpenForm, field: TagControl) => form.tags.onChange
 
 /** What is pasted into many cells is calculated once. */
 const pastes = {
-  beforeputcelldata: (form: OpenForm) => form.calculations.hold(),
-  afterputcelldata: (form: OpenForm) => form.changes.during(() => form.calculations.release()),
+  beforeputcelldata: (form: OpenForm) => form.changes.hold(),
+  afterputcelldata: (form: OpenForm) => form.changes.release(),
 };
 
 const ownEvents: FormEvents = {

@@ -1,4 +1,3 @@
-import type { FormulaData } from "../calculation/bindRows";
 import type { RowSet } from "./RowSet";
 
 /** The outermost row that a data key lies in: 3 for "rooms.3.walls.0.colour". */
@@ -16,15 +15,4 @@ export function isRepeated(key: string): boolean {
 
 export function isInRows(dataKey: string, rows: RowSet): boolean {
   return rows.isAll || rows.has(outerRow(dataKey) ?? Number.NaN);
-}
-
-/** Leaves out what the rows don't need. What lies outside of all rows stays, as every row reads it. */
-export function inputsOfRows(data: FormulaData, rows: RowSet): FormulaData {
-  if (rows.isAll) return data;
-  return new Map(
-    Array.from(data, ([name, input]) => [
-      name,
-      "value" in input ? input : { records: input.records.filter(({ k }) => isInRows(k, rows)) },
-    ]),
-  );
 }

@@ -1,4 +1,4 @@
-import { createAtom, type IAtom, runInAction } from "mobx";
+import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
 
 /** Values by name, as a template or a screen gives them. */
 export type Settings = Record<string, unknown>;
@@ -18,7 +18,8 @@ export class Configurable {
 
   /** What it was made with. */
   readonly initialSettings: Readonly<Settings>;
-  readonly #atom: IAtom = createAtom("settings");
+  /** Made for the first observer: most components of a large form are never drawn. */
+  #atom: IAtom | undefined;
   readonly #values: Settings;
   #locked: Set<string> | undefined;
   #remembered: Map<string, unknown> | undefined;
@@ -30,7 +31,10 @@ export class Configurable {
   }
 
   get(name: string): unknown {
-    this.#atom.reportObserved();
+    if (_isComputingDerivation()) {
+      this.#atom ??= createAtom("settings");
+      this.#atom.reportObserved();
+    }
     return this.#values[name];
   }
 
@@ -76,7 +80,7 @@ export class Configurable {
     const value = given === undefined ? defaultsOf(this.constructor as typeof Configurable)[name] : given;
     if (Object.is(this.#values[name], value)) return;
     this.#values[name] = value;
-    this.#atom.reportChanged();
+    this.#atom?.reportChanged();
   }
 }
 

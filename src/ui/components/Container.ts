@@ -1,8 +1,12 @@
-import { observable, runInAction } from "mobx";
+import { createAtom, runInAction } from "mobx";
+import { removeWhere } from "../../base/values/removeWhere";
 import { Component, createStored, optional, registerType, type Settings, settings } from "../Component";
 
 /** A component as a template describes it, or one that is made already. */
 export type Item = Component | (Readonly<Settings> & { xtype?: string });
+
+/** Calls `fill`, which makes the parts of a container, and does what has to be done around that. */
+type Maker = (fill: () => void) => void;
 
 const containerSettings = {
   items: [] as readonly Item[],
@@ -17,31 +21,59 @@ const containerSettings = {
 
 /** Holds other components, drawn or not. */
 export class Container extends settings(containerSettings, Component) {
-  docked: readonly Component[] = [];
-  readonly #children = observable.array<Component>([], { deep: false });
+  #docked: readonly Component[] = [];
+  readonly #children: Component[] = [];
+  readonly #order = createAtom("children");
+  /** While its parts are still to be made: who sees to that when they are needed. */
+  #maker: Maker | undefined;
 
   override get children(): readonly Component[] {
+    this.makeParts();
+    this.#order.reportObserved();
     return this.#children;
+  }
+
+  get docked(): readonly Component[] {
+    this.makeParts();
+    return this.#docked;
   }
 
   override get parts(): readonly Component[] {
     return this.docked.length > 0 ? [...this.children, ...this.docked] : this.children;
   }
 
+  override get isDeferred(): boolean {
+    this.#order.reportObserved();
+    return this.#maker !== undefined;
+  }
+
   override init(): void {
-    this.docked = this.dockedItems.map((item) => this.#made(item));
-    runInAction(() => this.#children.push(...this.items.map((item) => this.#made(item))));
+    if (!this.#maker) this.#fill();
     super.init();
   }
 
+  /** Before `init`: has its parts made only when somebody asks for them. */
+  defer(maker: Maker): void {
+    this.#maker = maker;
+  }
+
+  override makeParts(): void {
+    const maker = this.#maker;
+    if (!maker) return;
+    this.#maker = undefined;
+    maker(() => this.#fill());
+  }
+
   add(item: Item): Component {
-    return this.insert(this.#children.length, item);
+    return this.insert(this.children.length, item);
   }
 
   /** Puts a component in at a place. One that is made already keeps its state. */
   insert(index: number, item: Item): Component {
+    this.makeParts();
     const child = this.#made(item);
     this.#children.splice(index, 0, child);
+    this.#order.reportChanged();
     this.fire("add", this, child, index);
     return child;
   }
@@ -51,22 +83,39 @@ export class Container extends settings(containerSettings, Component) {
     const index = this.#children.indexOf(child);
     if (index < 0) return;
     this.#children.splice(index, 1);
+    this.#order.reportChanged();
     this.fire("remove", this, child, index);
     if (destroy) child.destroy();
   }
 
   /** Moves a component to another place without taking it out of the page's state. */
   move(child: Component, index: number): void {
+    removeWhere(this.#children, (other) => other === child);
+    this.#children.splice(index, 0, child);
+    this.#order.reportChanged();
+  }
+
+  override flush(): void {
+    if (!this.isDeferred) super.flush();
+  }
+
+  override destroy(): void {
+    this.#maker = undefined;
+    super.destroy();
+  }
+
+  #fill(): void {
     runInAction(() => {
-      const others = this.#children.filter((other) => other !== child);
-      this.#children.replace([...others.slice(0, index), child, ...others.slice(index)]);
+      this.#docked = this.dockedItems.map((item) => this.#made(item));
+      for (const child of this.items.map((item) => this.#made(item))) this.#children.push(child);
+      this.#order.reportChanged();
     });
   }
 
   #made(item: Item): Component {
     if (item instanceof Component) return item;
     const { xtype = this.defaultType, ...given } = item;
-    return createStored(xtype, { ...this.defaults, ...given }, this);
+    return createStored(xtype, this.defaults ? { ...this.defaults, ...given } : given, this);
   }
 }
 

@@ -14,14 +14,21 @@ const counterSettings = {
 
 /** Shows the number of the repeated row that it lies in. */
 export class Counter extends settings(counterSettings, Component) {
+  #stopTelling: (() => void) | undefined;
+
   override init(): void {
     super.init();
     if (!this.saveValue) return;
-    reaction(
+    this.#stopTelling = reaction(
       () => this.text,
       (text, before) => this.fire("change", this, text, before),
-      { fireImmediately: true, signal: this.ended },
+      { fireImmediately: true },
     );
+  }
+
+  override destroy(): void {
+    this.#stopTelling?.();
+    super.destroy();
   }
 
   get text(): string {

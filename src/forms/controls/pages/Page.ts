@@ -33,7 +33,10 @@ export class Page extends settings(pageSettings, Container) {
 
   /** Whether pictures are still to come, which may move what stands around them. */
   get awaitsPictures(): boolean {
-    return !this.loaded && this.down((part) => showsFile(part) && part.isLoading) !== undefined;
+    return (
+      !this.loaded &&
+      this.all(showsFile, { madeOnly: true }).some((part) => showsFile(part) && part.isLoading)
+    );
   }
 
   /** Waits for the page's pictures. To be called once the page is drawn. */

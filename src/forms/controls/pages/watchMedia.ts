@@ -8,7 +8,7 @@ const LONGEST = 10_000;
 
 /** Resolves when the pictures, drawings and thumbnails below a drawn component have loaded or failed. */
 export async function watchMedia(component: Component): Promise<void> {
-  const loading = component.all((child) => showsFile(child) && isLoading(child));
+  const loading = component.all((child) => showsFile(child) && isLoading(child), { madeOnly: true });
   const failed = (await Promise.all(loading.map(outcome))).filter((name) => name !== undefined);
   if (failed.length > 0) {
     raise({ msg: `Failed to load resources for keys: ${failed.join(", ")}`, sourceClass: component.type });

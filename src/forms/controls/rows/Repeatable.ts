@@ -71,6 +71,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     const row = this.#rowOf(child);
     if (!row) return;
     const position = this.children.indexOf(row);
+    this.#makeRowsFrom(position);
     this.remove(row);
     this.#renumber(position);
     this.fire("delete", this, position);
@@ -89,6 +90,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     const to = Math.max(0, Math.min(this.children.length - 1, from + offset));
     if (to === from) return;
 
+    this.#makeRowsFrom(Math.min(from, to));
     this.move(row, to);
     this.#renumber(Math.min(from, to));
     this.fire("swap", this, from, to);
@@ -127,6 +129,11 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   #isEmptyAtStart(row: number): boolean {
     return this.isReady || (this.isRowEmpty?.(row) ?? true);
+  }
+
+  /** A deferred row finds its data by its position, so it is made before it gets another one. */
+  #makeRowsFrom(position: number): void {
+    for (const row of this.children.slice(position)) row.makeParts();
   }
 
   #renumber(from: number): void {

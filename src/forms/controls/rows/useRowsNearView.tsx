@@ -59,8 +59,11 @@ const RowSlot = observer(({ panel, row, usualSize, isNearAtFirst }: SlotProps) =
     isNearAtFirst,
     isWanted,
   });
+  // Making a row can change other things on the page, which must not happen while it renders.
+  const unmade = isDrawn && row.isDeferred ? row : undefined;
+  useLayoutEffect(() => unmade?.makeParts(), [unmade]);
   if (row.hidden) return null;
-  if (!isDrawn)
+  if (!isDrawn || unmade)
     return <div ref={placeholder} className="row-placeholder" style={{ ...size, ...boxStyle(row) }} />;
   return (
     <>

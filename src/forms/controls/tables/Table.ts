@@ -235,11 +235,12 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   /** What is typed into a cell counts from now on. */
   override flush(): void {
     this.#grid?.editing.complete();
+    for (const column of this.leafColumns) column.flush();
   }
 
   override destroy(): void {
     if (this.isDestroyed) return;
-    this.flush();
+    this.#grid?.editing.complete();
     for (const column of this.#columns) column.destroy();
     super.destroy();
   }

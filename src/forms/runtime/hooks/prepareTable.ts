@@ -3,6 +3,7 @@ import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import type { DataEntry } from "../../../data/documents/DataEntry";
 import type { TableControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
+import { outerRow } from "../rowsOfKeys";
 
 type Row = Record<string, unknown>;
 
@@ -15,15 +16,14 @@ export function prepareTable(form: OpenForm, table: TableControl): void {
   const rows: Row[] = [];
   const repeatedColumns: string[] = [];
 
+  const outer = outerRow(dataKey);
   for (const { key, xtype } of keyedColumns(table.get("columns") as PageComponent[])) {
     const source = isRepeated ? form.repeaters.sourceOf(`${tableKey}.${key}`) : undefined;
     if (source) repeatedColumns.push(key);
-    const cells = form.document.getRecords(source ?? `${tableKey}.${key}`, xtype === "listcol");
-    for (const { row, suffix, tag, value } of cellsOf(cells, dataKey, source ?? `${tableKey}.${key}`)) {
-      rows[row] ??= {};
-      if (tag) addTag(rows[row], key, tag, value);
-      else rows[row][key + suffix] = value;
-    }
+    const columnKey = source ?? `${tableKey}.${key}`;
+    const outerRows = outer === undefined ? undefined : [outer];
+    const cells = form.document.getRecords(columnKey, xtype === "listcol", undefined, outerRows);
+    if (cells.length > 0) putCells(rows, key, cells, transferKey(dataKey, columnKey));
   }
 
   const least = Number(table.get("rows") ?? 1);
@@ -43,20 +43,18 @@ function keyedColumns(columns: readonly PageComponent[]): (PageComponent & { key
   ]);
 }
 
-/** The cells of a column that lie in the same rows as the table itself. */
-function* cellsOf(entries: readonly DataEntry[], tableKey: string, columnKey: string) {
-  const path = transferKey(tableKey, columnKey).split(".");
-  const name = path.pop()!;
-  const start = `${path.join(".")}.`;
-  for (const { k, v } of entries) {
-    const [row, field, ...tag] = k.slice(start.length).split(".");
-    if (!k.startsWith(start) || !field) continue;
-    yield {
-      row: Number(row),
-      suffix: field.slice(name.length),
-      tag: tag.length > 0 ? tag : undefined,
-      value: v,
-    };
+/** Puts in those cells that lie in the same rows as the table itself, and so under the column's key. */
+function putCells(rows: Row[], key: string, cells: readonly DataEntry[], columnKey: string): void {
+  const path = columnKey.slice(0, columnKey.lastIndexOf(".") + 1);
+  const nameLength = columnKey.length - path.length;
+  for (const { k, v } of cells) {
+    const dot = k.indexOf(".", path.length);
+    if (!path || dot < 0 || !k.startsWith(path)) continue;
+    const row = Number(k.slice(path.length, dot));
+    const rest = k.slice(dot + 1 + nameLength);
+    rows[row] ??= {};
+    if (rest.includes(".")) addTag(rows[row], key, rest.split(".").slice(1), v);
+    else rows[row][key + rest] = v;
   }
 }
 

@@ -21,6 +21,7 @@ import { writeItem } from "./writeItem";
 export class ComboLists {
   readonly #userLists = new Map<string, TranslatedItems>();
   readonly #dataViewItems = new Map<string, { rows: readonly Row[]; items: readonly ListItem[] }>();
+  readonly #documentItems = new Map<string, { readAt: number; items: readonly ListItem[] }>();
 
   constructor(readonly form: OpenForm) {}
 
@@ -124,6 +125,7 @@ export class ComboLists {
     const list = Lists.records.find((each) => each.listId === listId);
     if (!list) {
       UI.ghostMsg(html`Cannot find list "${String(combo.get("list") ?? "")}"`);
+      combo.set({ valueField: "v" }); // a stored value shows the text that was stored with it
       return;
     }
     const isUnique = Boolean(combo.get("filterUniqueItems"));
@@ -151,8 +153,20 @@ export class ComboLists {
     combo.set({
       ...this.#dataListSettings(combo),
       refreshDataListOnFocus: true,
-      items: itemsOfDocument(this.form.document, dataKeysOf(combo)),
+      items: this.#documentItemsOf(combo),
     });
+  }
+
+  /** The fields of all rows begin with the same list. Each reads its own when it gets the focus. */
+  #documentItemsOf(combo: ComboBox): readonly ListItem[] {
+    const { document, changes } = this.form;
+    const keys = dataKeysOf(combo);
+    const memory = JSON.stringify(keys);
+    const known = this.#documentItems.get(memory);
+    if (known?.readAt === changes.count) return known.items;
+    const items = itemsOfDocument(document, keys);
+    this.#documentItems.set(memory, { readAt: changes.count, items });
+    return items;
   }
 
   #dataListSettings(combo: ComboBox): Row {

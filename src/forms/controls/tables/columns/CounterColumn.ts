@@ -19,17 +19,31 @@ const counterSettings = {
 
 /** Numbers the rows as the document has them, whatever is shown and in which order. */
 export class CounterColumn extends settings(counterSettings, TableColumn) {
+  #isUnsaved = false;
+
   override init(): void {
     super.init();
     if (!this.saveValue) return;
     // The form is still being opened, and takes no values yet.
-    clock.setTimeout(() => this.rowsMoved(0), 0);
+    this.#isUnsaved = true;
+    clock.setTimeout(() => this.flush(), 0);
     if (!this.fullPath) return;
     reaction(
       () => this.table.keyPath,
       () => this.rowsMoved(0),
       { signal: this.ended },
     );
+  }
+
+  override flush(): void {
+    if (!this.#isUnsaved) return;
+    this.#isUnsaved = false;
+    this.rowsMoved(0);
+  }
+
+  override destroy(): void {
+    this.#isUnsaved = false;
+    super.destroy();
   }
 
   labelOf(row: TableRow): string {

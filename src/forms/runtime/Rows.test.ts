@@ -1,0 +1,213 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import type { BaseField } from "../../ui/fields/BaseField";
+import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import { Table } from "../controls/tables/Table";
+import { openTestForm } from "./testing/openTestForm";
+
+type Opened = ReturnType<typeof openTestForm>;
+type Random = (below: number) => number;
+
+/** What the user has entered. Everything else follows from it. */
+interface Model {
+  rows: { qty?: number; price?: number }[];
+  limit: number;
+}
+
+let clock: ManualClock;
+beforeEach(() => {
+  clock = new ManualClock();
+  setClock(clock);
+});
+afterEach(() => setClock());
+
+const names = ["qty", "price", "sum", "net"];
+const fields = [{ xtype: "counter", key: "no", saveValue: true }, ...names.map((key) => number(key))];
+const columns = [{ xtype: "countercol", key: "no", saveValue: true }, ...names.map((key) => column(key))];
+const panel = { xtype: "dynamicpanel", key: "rows", rows: 0, items: [{ xtype: "container", items: fields }] };
+const table = { xtype: "table", key: "rows", rows: 0, clipboard: true, columns };
+const others = [number("limit"), number("total"), { ...table, key: "copy", columns: [column("qty")] }];
+const template = {
+  calculations: [
+    { formula: "{rows.qty} * {rows.price} || null", display: "{rows.sum}" },
+    { formula: "{rows.sum} - {limit}", display: "{rows.less}", type: "variable" },
+    { formula: "{rows.less}", display: "{rows.net}" },
+    { formula: "sum({rows.sum})", display: "{total}" },
+  ],
+  conditionalStyles: [
+    { rule: "{rows.sum} > {limit}", fields: ["rows.sum"], config: { allowBlank: false } },
+    { rule: "{limit} > 20", fields: ["rows.price"], config: { allowBlank: false } },
+  ],
+  repeaters: [
+    { from: "rows", to: ["copy"] },
+    { from: "rows.qty", to: ["copy.qty"] },
+  ],
+};
+
+test.each([
+  ["repeated panel", panel],
+  ["table", table],
+])(
+  "whatever is done to the rows of a %s, values, formulas and rules are those of a plain list",
+  async (_, rows) => {
+    for (let seed = 1; seed <= 12; seed++) {
+      const random = randomFrom(seed);
+      const model = { rows: Array.from({ length: 30 }, (_, at) => ({ qty: at + 1, price: 2 })), limit: 30 };
+      const opened = openTestForm([rows, ...others], { data: entered(model), template });
+      await clock.advance(0);
+      // Looking at the rows makes the deferred ones, so that it comes last.
+      for (let step = 0; step < seed * 3; step++) changeAtRandom(opened, model, random);
+      opened.form.takeTyped();
+
+      const stored = Object.fromEntries(opened.document.data.map(({ k, v }) => [k, v]));
+      expect(stored, `seed ${seed}`).toEqual({ ...entered(model), ...derived(model) });
+      expect(shownIn(opened), `seed ${seed}`).toEqual(toBeShown(model));
+      opened.controller.release();
+    }
+  },
+);
+
+test("far rows are made after the form has opened, as they would have been with it", async () => {
+  const model = { rows: Array.from({ length: 50 }, () => ({ qty: 1, price: 2 })), limit: 30 };
+  const { find, document, controller } = openTestForm([panel, ...others], { data: entered(model), template });
+  const last = find<DynamicPanel>("rows").children[49];
+  expect(last.isDeferred).toBe(true);
+
+  const above = openTestForm([panel], { data: { "rows.49.qty": 7 } });
+  await clock.advance(1000);
+  above.controller.release();
+  expect(last.isDeferred).toBe(false);
+  expect(document.getValue("rows.49.no")).toBe("50");
+  expect([find("rows.49.qty").get("value"), find("rows.49.price").get("allowBlank")]).toEqual([1, false]);
+  controller.release();
+});
+
+test("a row that wasn't made yet drops a choice when its filter changes, as the others do", () => {
+  const items = ["red", "blue"].map((t) => ({ t, f: t === "red" ? "warm" : "cold" }));
+  const colours = { xtype: "vexo-tagfield", key: "colours", items, forceSelection: true };
+  const { find, form, document, controller } = openTestForm(
+    [
+      { ...panel, items: [{ xtype: "container", items: [colours] }] },
+      { xtype: "textfield", key: "kind" },
+    ],
+    {
+      data: { kind: "warm", "rows.0.colours.0._": "red", "rows.40.colours.0._": "red" },
+      template: {
+        conditionalStyles: [{ rule: "{kind}", fields: ["rows.colours"], config: { filterValue: null } }],
+      },
+    },
+  );
+  find<BaseField>("kind").setValue("cold");
+  form.values.flush();
+  form.takeTyped();
+  expect(document.data).toEqual([{ k: "kind", v: "cold" }]);
+  controller.release();
+});
+
+test("the check at exit finds what is missing in a row that wasn't made yet", () => {
+  const rows = Array.from({ length: 50 }, (_, at) => ({ qty: 1, price: at === 40 ? undefined : 2 }));
+  const { controller, panel: screen } = openTestForm([panel, ...others], {
+    data: entered({ rows, limit: 30 }),
+    template,
+  });
+  expect(controller.beforeExit()).toBe(false);
+  expect(screen.highlightComponent.mock.calls[0][0].dataKey).toBe("rows.40.price");
+  controller.release();
+});
+
+function changeAtRandom({ find, form }: Opened, model: Model, random: Random): void {
+  const part = find<Table | DynamicPanel>("rows");
+  const { rows } = model;
+  const [at, to, value] = [random(rows.length), random(rows.length), random(9)];
+  const name = random(2) ? "qty" : "price";
+  const changes = [
+    function type() {
+      rows[at][name] = value || undefined;
+      if (part instanceof Table) part.source.records[at].set({ [name]: value || null });
+      else find<BaseField>(`rows.${at}.${name}`).setValue(value || null);
+    },
+    function typeOutside() {
+      model.limit = value * 5;
+      find<BaseField>("limit").setValue(model.limit);
+    },
+    function insert() {
+      rows.splice(at, 0, {});
+      if (part instanceof Table) part.insertRows(at);
+      else part.addChild(at);
+    },
+    function remove() {
+      rows.splice(at, 1);
+      if (part instanceof Table) part.deleteRows(at);
+      else part.removeChild(at);
+    },
+    function moveOrPaste() {
+      if (part instanceof Table) {
+        for (const row of rows.slice(at, at + 2)) Object.assign(row, { qty: value + 1, price: 3 });
+        part.grid.focus.set({ row: at, column: 1 });
+        part.grid.clipboard.putCellData(`${value + 1}\t3\n${value + 1}\t3`);
+      } else {
+        rows.splice(to, 0, ...rows.splice(at, 1));
+        part.moveChild(at, to - at);
+      }
+    },
+  ];
+  changes[random(changes.length)]();
+  form.values.flush();
+}
+
+function entered({ rows, limit }: Model): Record<string, unknown> {
+  return { limit, ...entriesOf(rows) };
+}
+
+function derived(model: Model): Record<string, unknown> {
+  const rows = toBeShown(model).map(({ sum, net }, at) => ({ no: String(at + 1), sum, net }));
+  return { ...entriesOf(rows), total: rows.reduce((total, { sum = 0 }) => total + sum, 0) };
+}
+
+function toBeShown({ rows, limit }: Model) {
+  return rows.map(({ qty, price }) => {
+    const sum = qty && price && qty * price;
+    const required = [limit > 20, sum !== undefined && sum > limit];
+    return { qty, price, sum, net: sum && sum - limit, copy: qty, required };
+  });
+}
+
+function shownIn({ find }: Opened) {
+  const part = find<Table | DynamicPanel>("rows");
+  const copy = find<Table>("copy");
+  const valueOf = (key: string) => (part instanceof Table ? part.getCellValue(key) : find(key).get("value"));
+  const allowsBlank = (key: string) => {
+    if (!(part instanceof Table)) return find(key).get("allowBlank");
+    const cell = part.parseCellKey(key);
+    return cell && part.rules.settingOf(cell.row, cell.column, "allowBlank");
+  };
+  return copy.source.records.map((_, at) => ({
+    ...Object.fromEntries(names.map((name) => [name, valueOf(`rows.${at}.${name}`) ?? undefined])),
+    copy: copy.getCellValue(`copy.${at}.qty`) ?? undefined,
+    required: ["price", "sum"].map((name) => allowsBlank(`rows.${at}.${name}`) === false),
+  }));
+}
+
+function entriesOf(rows: readonly object[]): Record<string, unknown> {
+  const entries = rows.flatMap((row, at) =>
+    Object.entries(row).map(([name, v]) => [`rows.${at}.${name}`, v]),
+  );
+  return Object.fromEntries(entries.filter(([, v]) => v !== undefined));
+}
+
+function number(key: string) {
+  return { xtype: "numberfield", key };
+}
+
+function column(key: string) {
+  return { xtype: "numbercol", key };
+}
+
+/** The same numbers for the same seed. */
+function randomFrom(seed: number): Random {
+  let state = seed * 7919;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+}
