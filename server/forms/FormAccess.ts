@@ -4,7 +4,7 @@ import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
-import { allOf, anyOf, not } from "../store/sql.ts";
+import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
@@ -131,7 +131,7 @@ export class FormAccess {
       allOf([
         ...(view === "All" ? [] : [forms.has("owner", ownersAt(view, userId))]),
         ...(templateIds.length ? [forms.has("template", templateIds)] : []),
-        ...(divs.length && !templateIds.length ? [forms.has("divider", divs)] : []),
+        ...(divs.length && !templateIds.length ? [this.#inDividers(divs)] : []),
       ]),
     );
     const granted = Array.from(forms.each("grantee", userId), (form) =>
@@ -142,6 +142,23 @@ export class FormAccess {
       anyOf([...covered, forms.is(granted)]),
       looksInside ? (form) => this.may("view", form) : undefined,
     ];
+  }
+
+  /** What `#dividersOf` says, as a condition. */
+  #inDividers(divs: string[]): Sql {
+    const { forms, templates } = this.store;
+    const templateIds = templates
+      .where((template) => template.tenantId === this.caller.tenantId && sharesDivider(divs, template.divs))
+      .map(({ templateId }) => templateId);
+    const inherits = allOf([forms.has("divider", [""]), forms.has("template", templateIds)]);
+    return anyOf([forms.has("divider", divs), inherits]);
+  }
+
+  /** Only imports give a document dividers of its own. The others have their template's, unless it is a partner's. */
+  #dividersOf({ content }: Form): string[] {
+    if (content.divs.length) return content.divs;
+    const template = this.store.templates.get(content.templateId);
+    return template?.tenantId === this.caller.tenantId ? template.divs : [];
   }
 
   #restriction(templateId: string, tags: string[]): RestrictedValues {
@@ -171,20 +188,20 @@ export class FormAccess {
     return own ? [own] : this.#roles.filter((role) => this.#appliesTo(role, form)).map((role) => role[right]);
   }
 
-  /** A user with dividers reaches these, those of their roles, and what is global. A template's pass to its documents. */
-  #isWithinDividers({ tenantId, content }: Form): boolean {
+  /** A user with dividers reaches these, those of their roles, and what is global. */
+  #isWithinDividers(form: Form): boolean {
     const { user } = this.caller;
-    if (!user.divs.length || tenantId !== user.tenantId) return true;
-    const divs = content.divs.length
-      ? content.divs
-      : (this.store.templates.get(content.templateId)?.divs ?? []);
-    return sharesDivider(divs, [...user.divs, ...this.#roles.flatMap((role) => role.divs)]);
+    if (!user.divs.length || form.tenantId !== user.tenantId) return true;
+    const reached = [...user.divs, ...this.#roles.flatMap((role) => role.divs)];
+    return sharesDivider(this.#dividersOf(form), reached);
   }
 
-  #appliesTo({ templateIds, divs, restrictor }: Role, { content }: Form): boolean {
-    if (templateIds.length ? !templateIds.includes(content.templateId) : !sharesDivider(divs, content.divs))
-      return false;
-    return meetsConditions(content, restrictor, (tagId) => this.store.tags.get(tagId)?.name);
+  #appliesTo({ templateIds, divs, restrictor }: Role, form: Form): boolean {
+    const { content } = form;
+    const isCovered = templateIds.length
+      ? templateIds.includes(content.templateId)
+      : sharesDivider(divs, this.#dividersOf(form));
+    return isCovered && meetsConditions(content, restrictor, (tagId) => this.store.tags.get(tagId)?.name);
   }
 
   #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {

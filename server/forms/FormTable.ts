@@ -13,7 +13,8 @@ const keys = {
   template: ({ content }: Form) => content.templateId,
   owner: ({ ownerId }: Form) => ownerId ?? "",
   grantee: ({ grants }: Form) => grants.map((grant) => grant.userId),
-  divider: ({ content }: Form) => content.divs,
+  /** The empty text stands for none. */
+  divider: ({ content }: Form) => (content.divs.length ? content.divs : ""),
   tag: ({ content }: Form) => content.tags,
   group: ({ groupIds }: Form) => groupIds,
   parent: ({ content }: Form) => content.parentIds,
@@ -27,7 +28,7 @@ const filler = "\x01";
 
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
-  protected override readonly indexVersion = 2;
+  protected override readonly indexVersion = 3;
 
   constructor(database: Database) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });

@@ -57,6 +57,24 @@ test("a user's dividers keep them out of other dividers, and a filter knows a ta
   await admin.put(`users/${userId}`, { divs: [], userRoleIds });
 });
 
+test("a role with dividers covers the documents of the templates in them, unless they have their own", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const template = (await admin.post("template/", { name: "Northern", pages: [], divs: ["North"] })).json;
+  const { templateId } = template;
+  const role = { name: "North", view: "All", create: "All", divs: ["North"] };
+  const { roleId } = (await admin.post("account/role/", role)).json;
+  await admin.put(`users/${userId}`, { userRoleIds: [roleId] });
+
+  const made = await inspector.post("form/", { templateId });
+  expect(made.status).toBe(200);
+  const southern = (await admin.post("form/", { templateId, divs: ["South"] })).json;
+  const { forms } = (await inspector.get(`form/?template=${templateId}`)).json;
+  expect(forms).toMatchObject([{ formId: made.json.formId }]);
+  expect((await inspector.get(`form/${southern.formId}`)).status).toBe(404);
+  await admin.put(`users/${userId}`, { userRoleIds });
+});
+
 test("what is deleted leaves everything that names it", async () => {
   const { admin } = examples;
   const { roleId } = (await admin.post("account/role/", { name: "Going" })).json;
