@@ -2,10 +2,11 @@ import { replaceAccented } from "./strings";
 
 /** Returns a test for texts that contain the term, whatever the case and the accents on either side. */
 export function searchFor(term: string): (text: string | null | undefined) => boolean {
-  const wanted = plain(term.trim());
-  return (text) => plain(text ?? "").includes(wanted);
+  const wanted = searchable(term.trim());
+  return (text) => searchable(text ?? "").includes(wanted);
 }
 
-function plain(text: string): string {
+/** A text as searches compare it. */
+export function searchable(text: string): string {
   return replaceAccented(text).toLowerCase();
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { registerType, type SettingsOf } from "../../ui/Component";
-import type { ListItem } from "../../ui/fields/lists/items";
+import { findItem, type ListItem } from "../../ui/fields/lists/items";
 import { TagField } from "../../ui/fields/TagField";
 import { ControlledField, type FieldProps } from "./ControlledField";
 import { type Option, useListOf } from "./SelectField";
@@ -28,7 +28,7 @@ declare module "../../ui/components/types" {
 export interface AutocompleteProps extends FieldProps<readonly string[]> {
   options: readonly Option[];
   /** Draws an option in the list and in its chip. Only those in view are drawn. */
-  renderOption?: (value: string) => ReactNode;
+  renderOption?: (option: ListItem) => ReactNode;
   /** Chosen options stay in the list, ticked. */
   showsChosen?: boolean;
   closesOnChoice?: boolean;
@@ -43,8 +43,11 @@ export function AutocompleteField(props: AutocompleteProps) {
   const { maxTags = Number.POSITIVE_INFINITY, hideTagDeleteButton = false, ...rest } = others;
   const settings: SettingsOf<"chipsfield"> = {
     ...useListOf(options),
-    drawItem: (item) => renderOption?.((item as Option).value),
-    drawTag: (value) => renderOption?.(String(value)),
+    drawItem: renderOption,
+    drawTag: (value) => {
+      const option = findItem(options, "value", value);
+      return option && renderOption?.(option);
+    },
     filterPickList: !showsChosen,
     collapseOnSelect: closesOnChoice,
     isLoading: loading,

@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { findItem, type ListItem } from "../../ui/fields/lists/items";
 import type { Profile } from "../records/directory";
 import { AutocompleteField, type AutocompleteProps } from "./AutocompleteField";
 import { ControlledField, type FieldProps } from "./ControlledField";
@@ -13,42 +14,40 @@ interface People {
 
 /** Picks several people, each shown with the avatar. Those who are gone are not shown, and leave with the next change. */
 export function UsersSelect({ users, keyOf, value, ...rest }: People & Omit<AutocompleteProps, "options">) {
-  const { profileOf, ...list } = usePeople({ users, keyOf });
-  const known = useMemo(() => value.filter(profileOf), [value, profileOf]);
-  return <AutocompleteField {...list} value={known} {...rest} />;
+  const options = usePeople({ users, keyOf });
+  const known = useMemo(() => value.filter((key) => findItem(options, "value", key)), [value, options]);
+  return <AutocompleteField options={options} renderOption={drawPerson} value={known} {...rest} />;
 }
 
 /** Picks one person, or with the empty text nobody. Somebody who is gone is shown as nobody. */
 export function UserSelect({ users, keyOf, value, onChange, ...rest }: People & FieldProps<string>) {
-  const { options, profileOf, renderOption } = usePeople({ users, keyOf });
+  const options = usePeople({ users, keyOf });
   return (
     <ControlledField<"combo", string | null>
       type="combo"
       settings={{
         ...useListOf(options),
         clearable: true,
-        drawItem: (item) => renderOption((item as Option).value),
+        drawItem: drawPerson,
       }}
-      value={profileOf(value) ? value : null}
+      value={value && findItem(options, "value", value) ? value : null}
       onChange={(key) => onChange?.(key ?? "")}
       {...rest}
     />
   );
 }
 
-function usePeople({ users, keyOf = userIdOf }: People) {
-  return useMemo(() => {
-    const options = users.map((user): Option => ({ value: keyOf(user), label: user.name }));
-    const profileOf = (key: string) => users.find((user) => keyOf(user) === key);
-    const renderOption = (key: string) => {
-      const user = profileOf(key);
-      return user && <Person profile={user} />;
-    };
-    return { options, profileOf, renderOption };
-  }, [users, keyOf]);
+type Person = Option & { profile: Profile };
+
+function usePeople({ users, keyOf = userIdOf }: People): Person[] {
+  return useMemo(
+    () => users.map((profile) => ({ value: keyOf(profile), label: profile.name, profile })),
+    [users, keyOf],
+  );
 }
 
-function Person({ profile: { name, photoUrl, userId } }: { profile: Profile }) {
+function drawPerson(option: ListItem) {
+  const { name, photoUrl, userId } = (option as Person).profile;
   return (
     <span className="person">
       <UserAvatar name={name} photoUrl={photoUrl} isCompany={!userId} size="small" />

@@ -6,6 +6,7 @@ type Entries = { [name: string]: string | number | undefined | Entries };
 export class ThemeCssProperties {
   static #instance: ThemeCssProperties | undefined;
   readonly #sheet = addSheet();
+  #written: Theme | undefined;
 
   /** The one for this page, made when first asked for: tests without a page have no style sheets. */
   static get instance(): ThemeCssProperties {
@@ -13,7 +14,10 @@ export class ThemeCssProperties {
     return ThemeCssProperties.#instance;
   }
 
+  /** The same theme is not written again: that would have the whole page styled anew. */
   setCSSProperties(theme: Theme): void {
+    if (theme === this.#written) return;
+    this.#written = theme;
     this.#sheet.replaceSync(`:root,:host { ${declarations(requiredProperties(theme)).join("")} }`);
   }
 }

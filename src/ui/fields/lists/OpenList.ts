@@ -19,6 +19,7 @@ export interface ListOwner {
   /** These two spare a list of thousands the questions `isChosen` and `isOffered` where the answer is known. */
   readonly chosen?: readonly unknown[];
   readonly hasFilters?: boolean;
+  readonly searchItems?: (text: string) => (item: ListItem) => boolean;
   /** Whether an item passes the field's own filters. */
   isOffered(item: ListItem): boolean;
   itemText(item: ListItem): string;
@@ -147,6 +148,8 @@ export class OpenList {
     const query = this.query.toLowerCase();
     const isOffered = field.hasFilters === false ? () => true : (item: ListItem) => field.isOffered(item);
     if (!query) return isOffered;
+    const isFound = field.searchItems?.(query);
+    if (isFound) return (item) => isFound(item) && isOffered(item);
     return (item) => {
       const text = field.itemText(item).toLowerCase();
       return (anyMatch ? text.includes(query) : text.startsWith(query)) && isOffered(item);
