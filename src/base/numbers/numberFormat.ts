@@ -58,13 +58,21 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   if (plain.includes(".")) return undefined;
   const number = fraction === undefined ? plain : `${plain}.${fraction}`;
   if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
-  return Number(number);
+  return Number.isFinite(Number(number)) ? Number(number) : undefined;
+}
+
+/**
+ * Reads a number from a phone's keyboard, which may offer only the point or only the comma, whichever the user writes.
+ * Either is the decimal separator there, unless it is a comma that groups the user's thousands.
+ */
+export function parseKeyedNumber(text: string, marks: NumberMarks = separators): number | undefined {
+  const read = (decimal: string) => parseNumber(text, { decimal, thousands: "" });
+  return read(".") ?? parseNumber(text, marks) ?? read(",");
 }
 
 /** Reads a pasted number: spreadsheets write it with the user's separators, other programs with a point. */
 export function parsePastedNumber(text: string): number | undefined {
-  const number = parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" });
-  return Number.isFinite(number) ? number : undefined;
+  return parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" });
 }
 
 /** Rounds to a number of decimal places by the digits as written: 1.005 gives 1.01. */

@@ -1,5 +1,6 @@
 import { dateFormat, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { plainNumber } from "../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
@@ -13,6 +14,7 @@ const displaySettings = {
 /** Shows a value that can't be changed here. */
 export class DisplayField extends settings(displaySettings, BaseField) {
   protected override valueToRaw(value: unknown): string {
+    if (typeof value === "number") return plainNumber(value);
     const date = this.dataType === "date" && typeof value === "string" ? readDate(value) : undefined;
     return date ? formatDate(date, dateFormat) : super.valueToRaw(value);
   }

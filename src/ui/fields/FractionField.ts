@@ -9,6 +9,7 @@ const fractionSettings = {
   decimalPrecision: 12,
   /** Also on phones, whose number keyboards have no fractions. */
   inputType: "text" as const,
+  inputMode: undefined as "decimal" | undefined,
   maskRe: /[\d/+\-\u2212.,'\u2019\se]/,
 };
 

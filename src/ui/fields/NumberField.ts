@@ -2,13 +2,14 @@ import {
   formatNumber,
   marksOf,
   type NumberMarks,
+  parseKeyedNumber,
   parseNumber,
   plainNumber,
   roundTo,
   separators,
 } from "../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../Component";
-import { isMobile } from "./device";
+import { isIOS, isMobile } from "./device";
 import type { FieldButton } from "./FieldButton";
 import { TextField } from "./TextField";
 
@@ -25,8 +26,9 @@ const numberSettings = {
   /** False shows buttons that count up and down. */
   hideTrigger: true,
   step: 1,
-  /** Phones show their number keyboard. Such an input takes no formatted text. */
-  inputType: (isMobile ? "number" : "text") as "number" | "text",
+  /** Only iOS needs a number input for a keyboard with a minus sign. Android's would drop the comma of "0,125". */
+  inputType: (isIOS ? "number" : "text") as "number" | "text",
+  inputMode: (isMobile && !isIOS ? "decimal" : undefined) as "decimal" | undefined,
   /** The phone's number input holds something that it can't read, and hands over no text for it. */
   isUnreadable: false,
   maskRe: /[\d+\-\u2212.,'\u2019\s]/,
@@ -89,16 +91,12 @@ export class NumberField extends settings(numberSettings, TextField) {
   protected override findErrors(): string[] {
     if (this.isUnreadable) return [notANumber];
     const errors = super.findErrors();
-    const { value } = this;
-    if (errors.length || typeof value !== "number") return errors;
-    const [least, most] = [readLimit(this.minValue), readLimit(this.maxValue)];
-    if (least !== undefined && value < least) return [`At least ${plainNumber(least)}`];
-    if (most !== undefined && value > most) return [`At most ${plainNumber(most)}`];
-    return [];
+    const error = errors.length ? undefined : limitError(this.value, this);
+    return error ? [error] : errors;
   }
 
   get #isFormatted(): boolean {
-    return this.inputType === "text" && (!this.hasFocus || this.isReadOnly);
+    return !isMobile && this.inputType === "text" && (!this.hasFocus || this.isReadOnly);
   }
 
   get #typedMarks(): NumberMarks {
@@ -113,12 +111,23 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   #read(text: string): number | undefined {
-    return parseNumber(text, this.#typedMarks);
+    return (isMobile ? parseKeyedNumber : parseNumber)(text, this.#typedMarks);
   }
 
   #fixed(value: number): number {
     return roundTo(value, this.allowDecimals ? this.decimalPrecision : 0);
   }
+}
+
+/** Which limit a number lies beyond, if any. */
+export function limitError(
+  value: unknown,
+  limits: { minValue?: unknown; maxValue?: unknown },
+): string | undefined {
+  if (typeof value !== "number") return undefined;
+  const [least, most] = [readLimit(limits.minValue), readLimit(limits.maxValue)];
+  if (least !== undefined && value < least) return `At least ${plainNumber(least)}`;
+  return most !== undefined && value > most ? `At most ${plainNumber(most)}` : undefined;
 }
 
 const notANumber = "This is no number.";

@@ -1,15 +1,18 @@
-import { parseNumber } from "../../../base/numbers/numberFormat";
+import { parseKeyedNumber, parseNumber } from "../../../base/numbers/numberFormat";
+import { isMobile } from "../../../ui/fields/device";
 
 /** Stands for a value below what the method can detect. */
 export const notDetected = -1;
 
 export const noResult = 'This is no result: enter a number, "ND" or "No Test".';
 
+const readTyped: (text: string) => number | undefined = isMobile ? parseKeyedNumber : parseNumber;
+
 /**
  * What was found in a sample, from a typed or pasted text: an amount, "ND", or null for no test. Undefined when the
  * whole text is none of these: a sign or a unit beside a number changes what the number means.
  */
-export function readSample(text: string, readNumber: (text: string) => number | undefined = parseNumber) {
+export function readSample(text: string, readNumber = readTyped) {
   const words = text.trim().toUpperCase();
   if (words === "ND") return notDetected;
   if (["", "NO TEST", "—"].includes(words)) return null;

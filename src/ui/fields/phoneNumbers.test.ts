@@ -1,0 +1,23 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { separators } from "../../base/numbers/numberFormat";
+import { create } from "../Component";
+import "./NumberField";
+
+vi.mock("./device", () => ({ isMobile: true, isIOS: false }));
+afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
+
+test.each([
+  [",", "0,125", 0.125],
+  [",", "1,234", 1.234],
+  [",", "1.234", 1.234],
+  [",", "1.250,5", 1250.5],
+  [".", "-2,5", -2.5],
+  [".", "1,234", 1234],
+  [".", "1,2,3", null],
+])("on Android, a user whose decimal separator is '%s' types %s", (decimal, text, value) => {
+  Object.assign(separators, { decimal, thousands: decimal === "," ? "." : "," });
+  const field = create("numberfield", { decimalPrecision: 3 });
+  field.enterText(text);
+  field.flush();
+  expect([field.inputType, field.inputMode, field.value]).toEqual(["text", "decimal", value]);
+});
