@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page as browser, userEvent } from "vitest/browser";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { app } from "../../core/app";
@@ -8,6 +8,7 @@ import { FormService } from "../../data/documents/FormService";
 import { Template } from "../../data/templates/Template";
 import { type AnyController, openFrom, Screen, ViewController } from "../../ui/screens";
 import { draw } from "../../ui/testing/draw";
+import { Page } from "../controls/pages/Page";
 import { formController } from "../runtime/FormController";
 import type { FormPanelInputs } from "./PanelController";
 
@@ -146,4 +147,18 @@ test("pages without access are passed over; without any, the document closes", a
     pages.map((page) => ({ ...page, skip: true })),
   );
   expect(closed).toHaveBeenCalledExactlyOnceWith([]);
+});
+
+test("pictures that are still to come mask the page, and not the buttons above it", async () => {
+  const awaited = vi.spyOn(Page.prototype, "awaitsPictures", "get").mockReturnValue(true);
+  const monitor = vi.spyOn(Page.prototype, "monitorLoading").mockResolvedValue();
+  onTestFinished(() => {
+    awaited.mockRestore();
+    monitor.mockRestore();
+  });
+  const onEdit = vi.fn();
+  await open({}, { mode: "disabled", enableFormEdit: true, onEdit });
+  await expect.element(browser.getByText("Loading...")).toBeVisible();
+  await press("Edit");
+  await expect.poll(() => onEdit).toHaveBeenCalledOnce();
 });

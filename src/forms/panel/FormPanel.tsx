@@ -6,6 +6,7 @@ import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
 import { useWidth } from "../../ui/useWidth";
+import { Mask } from "../../ui/windows/Mask";
 import "../controls";
 import { NavigationBar } from "./NavigationBar";
 import { PanelController } from "./PanelController";
@@ -42,6 +43,7 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
         ) : (
           <Pages panel={panel} />
         )}
+        <Mask text={panel.pageMaskText} />
       </div>
     </section>
   );

@@ -1,4 +1,4 @@
-import { action, computed, observable, observableRef, when } from "mobx";
+import { action, computed, observable, observableRef } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import type { Entity } from "../../base/records/Entity";
@@ -6,8 +6,8 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
-import { formsStorage } from "../../data/documents/Forms";
-import { holdForm } from "../../data/documents/followRemovals";
+import { Forms, formsStorage } from "../../data/documents/Forms";
+import { holdForm } from "../../data/documents/followOtherTabs";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
 import { notice } from "../../ui/boxes/notice";
@@ -70,6 +70,8 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     collapsed: true,
     stateId: "form-panel-properties-collapsed",
   });
+  /** The active page was turned to before its pictures had come. */
+  @observable accessor #isPageAwaited = false;
   #failedUnlocks = 0;
 
   constructor(inputs: FormPanelInputs, parent?: AnyController) {
@@ -86,7 +88,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       },
       this.ended,
     );
-    holdForm(inputs.form, this.ended);
+    holdForm(inputs.form, this.ended, () => void this.#showAnew());
     whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
     this.ended.addEventListener("abort", () => this.pages.destroy());
     if (this.pages.children.length > 0) this.setCard(inputs.activePage ?? 0);
@@ -102,6 +104,11 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   @computed get nextPage(): Page | undefined {
     return this.#allPages.slice(this.#activeIndex + 1).find((page) => !page.skip);
+  }
+
+  /** Pictures on their way may still move what stands on the page, but not the bar above it. */
+  get pageMaskText(): string | undefined {
+    return this.#isPageAwaited && !this.activePage?.loaded ? this.loadingText : undefined;
   }
 
   /** A document taken for editing can be sent as soon as something in it is changed. */
@@ -129,7 +136,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
       this.#closeForm();
       return;
     }
-    if (page !== this.activePage && page.awaitsPictures) void this.#maskUntilLoaded(page);
+    if (page !== this.activePage) this.#isPageAwaited = page.awaitsPictures;
     this.activePage = page;
     if (!silent) this.inputs.onCardChange?.(this.#activeIndex);
     return page;
@@ -166,6 +173,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     if (!(await this.#check()) || !form.valid) return formController.stay();
     const isSure =
       form.editableAgain || (await UI.confirm("Confirm Upload", "Do you want to submit your changes?"));
+    if (this.ended.aborted) return;
     if (isSure) this.#closeForm([...followUps, { type: "upload", form }]);
     else formController.stay();
   };
@@ -185,6 +193,16 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     await FormService.watch(form, watching);
     UI.ghostMsg(watching ? "Unwatched." : "Watching now...");
   };
+
+  /** The fields show what another tab has changed since: what is typed here would land in the wrong rows. */
+  async #showAnew(): Promise<void> {
+    const { form } = this.inputs;
+    formController.stay();
+    await UI.alert("Document Changed", "This document was changed in another tab.");
+    if (this.ended.aborted) return;
+    if (Forms.records.includes(form)) app.fire("opensavedform", form, { activePage: this.#activeIndex });
+    else this.#closeForm();
+  }
 
   /** Writes down what is being typed, as far as it has come. */
   #keepTyped(): void {
@@ -228,11 +246,6 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
 
   #closeForm(followUps: FollowUpAction[] = []): void {
     app.fire("closeform", followUps);
-  }
-
-  async #maskUntilLoaded(page: Page): Promise<void> {
-    const loaded = () => when(() => page.loaded, { signal: page.ended });
-    await this.underMask(loaded).catch(() => undefined); // gone before it was there
   }
 
   get #allPages(): readonly Page[] {
