@@ -213,7 +213,7 @@ test("a paste reads each column's kind, writes a row once and passes over what i
   source.events.on("update", () => {
     updates += 1;
   });
-  grid.clipboard.putCellData("x\t1\t2026-03-05\tFALSE\ny\t2\t05 Mar 2026\tno");
+  grid.clipboard.putCellData("x\t1\t2026-03-05\tFALSE\ny\t2\t05 Mar 2026\tyes");
   expect([first.name, second.name, second.size, updates]).toEqual(["x", "b", 2, 2]);
   expect([made.value(first), made.value(second)]).toEqual([new Date(2026, 2, 5), new Date(2026, 2, 5)]);
   expect([done.value(first), done.value(second)]).toEqual([false, true]);

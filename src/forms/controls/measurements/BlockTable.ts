@@ -22,6 +22,9 @@ import { widthOfColumns } from "./widthOfColumns";
 
 type Row = Readonly<Settings>;
 
+/** No browser has a page long enough for many more values in a row. Such a quantity is a slip, like a scanned EAN. */
+const mostValues = 100_000;
+
 /**
  * A table whose columns repeat for each of its blocks: sizes, samples or items. What has no room at the side goes on
  * in further grids below. Events: change (table, row, fields), change (table, sub-key, value), update (table).
@@ -98,6 +101,15 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   sizeOf(block: string): number {
     return this.blockSizeByItem.get(block) ?? this.blockSize;
+  }
+
+  /** How many values a row has. */
+  get sampleCount(): number {
+    return this.blocks.reduce((sum, block) => sum + this.sizeOf(block), 0);
+  }
+
+  get isTooLarge(): boolean {
+    return this.sampleCount > mostValues;
   }
 
   indexOf(row: unknown): number {
@@ -183,7 +195,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     // A block with more values than the screen can hold goes on in the next grid.
     const fitting = Math.floor((this.room - squeezed.meta - squeezed.block) / squeezed.value);
     return layOutBlocks({
-      blocks,
+      blocks: this.isTooLarge ? [] : blocks,
       sizeOf: (block) => this.sizeOf(block),
       commonSize: blockSizeByItem.size > 0 ? undefined : blockSize,
       limit: squeezed.value && this.room ? Math.max(1, Math.min(blockSizeLimit, fitting)) : blockSizeLimit,
@@ -240,6 +252,8 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       ...this.gridSettings(),
     });
+    // Asked each time: a rule may lock the parameters while the table is shown.
+    grid.events.on("beforeedit", ({ column }) => !this.parametersReadOnly || isValueColumn(column));
     for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
       grid.events.on(event, () => this.fire(event, this));
     return grid;

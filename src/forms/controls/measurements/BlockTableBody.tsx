@@ -33,6 +33,9 @@ export const BlockTableBody = observer(({ table, ...tools }: BodyProps) => {
   return (
     <div className="measurementtable" style={bodyStyle(table)}>
       {table.tools && <BlockToolbar table={table} tools={table.tools} {...tools} />}
+      {table.isTooLarge && (
+        <p className="measurementtable-note">These are too many samples to show: check the quantities.</p>
+      )}
       <div ref={setGrids}>
         {table.room > 0 && <BlockGrids table={table} from={0} to={table.layout.length} />}
       </div>

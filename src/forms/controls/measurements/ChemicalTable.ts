@@ -1,16 +1,13 @@
 import { reaction } from "mobx";
-import { html } from "../../../base/text/html";
 import { registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import type { GridModel, GridSettings } from "../../../ui/grid/GridModel";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
-import { UI } from "../../../ui/UI";
 import type { BlockRow } from "./BlockRow";
 import { BlockTable } from "./BlockTable";
 import { metaColumnsOf, sampleColumnsOf } from "./chemicalColumns";
 import { fillCells } from "./fillCells";
 import type { BlockPart } from "./layOutBlocks";
-import { isValueColumn } from "./nextValueCell";
 
 const chemicalSettings = {
   enableGroups: true,
@@ -96,7 +93,6 @@ export class ChemicalTable extends settings(chemicalSettings, BlockTable) {
   protected override makeGrid(): GridModel<BlockRow> {
     const grid = super.makeGrid();
     grid.events.on("beforeselectionextend", (from, to) => fillCells(grid, from, to));
-    tellOfUnreadResults(grid);
     return grid;
   }
 
@@ -140,19 +136,6 @@ export class ChemicalTable extends settings(chemicalSettings, BlockTable) {
     const value = (row: BlockRow) => row.get("method") ?? "";
     this.rows.grouping = this.#isGrouped ? { id: "method", value, collapsible: false } : undefined;
   }
-}
-
-/** A cell keeps its result where a pasted text is none. Nobody must take the old one for the new one. */
-function tellOfUnreadResults({ events }: GridModel<BlockRow>): void {
-  const unread = new Set<string>();
-  events.on("validateedit", ({ by, column, value }) => {
-    if (by === "paste" && isValueColumn(column) && typeof value === "string") unread.add(`"${value}"`);
-  });
-  events.on("afterputcelldata", () => {
-    const texts = [...unread].slice(0, 5).join(", ");
-    if (texts) UI.ghostMsg(html`These are no results, and were not pasted: ${texts}`);
-    unread.clear();
-  });
 }
 
 registerType("chemicaltesttable", ChemicalTable);

@@ -46,7 +46,6 @@ export class MatrixTable extends settings(matrixSettings, BlockTable) {
         locked: true,
         emptyCellText: this.rowEmptyText,
         cellClass: () => "grid-cell-border-right",
-        readOnly: this.parametersReadOnly,
         editor: {},
       }),
     ];

@@ -111,10 +111,6 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     this.saveMetaData();
   }
 
-  get sampleCount(): number {
-    return this.blocks.reduce((sum, block) => sum + this.sizeOf(block), 0);
-  }
-
   /** A sample is defective when it is out of tolerance at any point. */
   get defectiveCount(): number {
     const { records } = this.source;

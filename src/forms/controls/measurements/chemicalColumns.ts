@@ -1,5 +1,6 @@
 import { parsePastedNumber, plainNumber, roundTo } from "../../../base/numbers/numberFormat";
 import "../../../ui/fields/ComboBox";
+import { limitError } from "../../../ui/fields/NumberField";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
@@ -21,7 +22,7 @@ const line = () => "grid-cell-border-right";
 export function metaColumnsOf(table: ChemicalTable): Column[] {
   const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
   const hidden = table.isNarrow;
-  const common = { cellWrap: true, readOnly: table.parametersReadOnly, editor: {} };
+  const common = { cellWrap: true, editor: {} };
   return [
     rowNumberColumn({ width: table.posWidth, hidden }),
     textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56, hidden }),
@@ -51,16 +52,13 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       leastWidth: 46,
       align: "center",
     }),
-    ...(mdlWidth > 0
-      ? [amountColumn({ dataIndex: "mdl", text: "MDL", width: mdlWidth, readOnly: common.readOnly, hidden })]
-      : []),
+    ...(mdlWidth > 0 ? [amountColumn({ dataIndex: "mdl", text: "MDL", width: mdlWidth, hidden })] : []),
     {
       dataIndex: "sign",
       text: "Sign",
       width: signWidth,
       leastWidth: 32,
       align: "center",
-      readOnly: common.readOnly,
       toText: (value) => String(value || "≤"),
       renderSummary: () => "",
       editor: { xtype: "combo", items: [{ t: "<" }, { t: "<=" }], editable: false, openOnFocus: true },
@@ -69,7 +67,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       cellClass: limitPerValue ? line : undefined,
     },
     {
-      ...limitColumn(table, { dataIndex: "limit", readOnly: common.readOnly, cellClass: line }),
+      ...limitColumn(table, { dataIndex: "limit", cellClass: line }),
       hidden: limitPerValue,
     },
   ];
@@ -100,7 +98,6 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
   if (!table.limitPerValue) return [value];
   const limit = limitColumn(table, {
     dataIndex: table.limitKey(sample),
-    readOnly: table.parametersReadOnly,
     cellClass: () => "grid-cell-spec",
   });
   return [limit, value];
@@ -121,6 +118,7 @@ function amountColumn(settings: Column): Column {
     align: "center",
     leastWidth: 38,
     toText: showAmount,
+    validate: (value) => limitError(value, { minValue: 0 }),
     cellTip: (value) => (showAmount(value).length > 5 ? showAmount(value) : undefined),
     ...settings,
     editor: { minValue: 0, decimalPrecision: exact.decimalPrecision },

@@ -2,6 +2,7 @@ import type { Column } from "../../../ui/grid/columns/Column";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import type { Area } from "../../../ui/grid/selection/Selection";
 import type { BlockRow } from "./BlockRow";
+import { isValueColumn } from "./nextValueCell";
 import { notDetected } from "./readSample";
 
 const texts = ["cas", "parameter", "method", "unit", "sign"];
@@ -32,9 +33,9 @@ export function fillCells(grid: GridModel<BlockRow>, from: Area<BlockRow>, to: A
   });
 }
 
-/** Nothing fits everywhere. "ND" says something of samples only. */
-function fits(value: unknown, { settings: { dataIndex = "" } }: Column<BlockRow>): boolean {
+/** Nothing fits everywhere. "ND" is a result, never a limit. */
+function fits(value: unknown, column: Column<BlockRow>): boolean {
   if (value === null || value === undefined || value === "") return true;
-  if (texts.includes(dataIndex)) return typeof value === "string";
-  return typeof value === "number" && (value !== notDetected || dataIndex.startsWith("samples."));
+  if (texts.includes(column.settings.dataIndex ?? "")) return typeof value === "string";
+  return typeof value === "number" && (value !== notDetected || isValueColumn(column));
 }

@@ -17,8 +17,8 @@ const WHOLE_MEASURE = 48;
 
 /** Which point is measured, and how far it may be off. */
 export function metaColumnsOf(table: MeasurementTable): Column[] {
-  const { posWidth, mpWidth, valWidth, singleTolerance, parametersReadOnly: readOnly } = table;
-  const tolerance = { width: valWidth, leastWidth: 34, readOnly };
+  const { posWidth, mpWidth, valWidth, singleTolerance } = table;
+  const tolerance = { width: valWidth, leastWidth: 34 };
   const upper = {
     ...tolerance,
     text: singleTolerance ? "±" : "+",
@@ -33,7 +33,6 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       hidden: table.isNarrow,
       align: "center",
       locked: true,
-      readOnly,
       editor: {},
     }),
     textColumn({
@@ -46,7 +45,6 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       locked: true,
       emptyCellText: table.rowEmptyText,
       cellClass: () => "grid-cell-border-right",
-      readOnly,
       toText: (value) => table.pointText(value),
       endsOnPick: true,
       editor: table.mpList ? { xtype: "combo", openOnFocus: true, ...table.pointList } : {},
@@ -81,7 +79,6 @@ export function blockColumnsOf(table: MeasurementTable, { block, start, end }: B
     text: "Spec",
     width: table.specWidth,
     leastWidth: WHOLE_MEASURE,
-    readOnly: table.parametersReadOnly,
     cellClass: () => "grid-cell-spec",
     editor: { minValue: 0 },
   });

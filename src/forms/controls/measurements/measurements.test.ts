@@ -367,6 +367,12 @@ test("where parameters are read-only, so are the samples' own limits", () => {
   expect(open.map(({ id }) => id)).toEqual(["samples.{A}._"]);
 });
 
+test("a quantity that no page has room for is counted, and not laid out", () => {
+  const { table } = open<MeasurementTable>("measurementtable", [measured("Chest", { S: [] })]);
+  table.set({ blockSizeByItem: new Map([["S", 7071234567898]]) });
+  expect([table.sampleCount, table.layout]).toEqual([7071234567898, [[]]]);
+});
+
 test("picking a sign ends its edit", () => {
   const { grid, records, stored } = openResults([tested("Lead", "X", [1])]);
   grid.editing.start(records[0], grid.columns.find("sign")!);

@@ -1,6 +1,8 @@
 import { formatDate } from "../../../base/dates/formatDate";
 import { plainNumber } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
+import { html } from "../../../base/text/html";
+import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import type { Area } from "../selection/Selection";
@@ -46,20 +48,27 @@ export class CellClipboard<R extends Entity> {
       .filter((column) => !column.settings.ignoreExport)
       .slice(0, rows[0].length);
     try {
-      grid.rows.batch(() =>
-        records.forEach((record, index) => {
-          const filled = columns.filter((column) => column.settings.dataIndex);
-          const values = filled.map((column): [Column<R>, unknown] => {
-            const piece = rows[index][columns.indexOf(column)] ?? "";
-            return [column, column.read(piece, record)];
-          });
-          grid.editing.changeRow(record, new Map(values), "paste");
-        }),
-      );
+      grid.rows.batch(() => {
+        tellOfMisfits(records.flatMap((record, index) => this.#putRow(record, columns, rows[index])));
+      });
     } finally {
       // Whoever holds something back until the paste is over must hear of it.
       grid.events.fire("afterputcelldata", text, format);
     }
+  }
+
+  /** Returns the texts that are no values of their columns. */
+  #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
+    const cells = columns.flatMap((column, place) => {
+      const text = texts[place] ?? "";
+      return column.settings.dataIndex ? { column, text, value: column.read(text, record) } : [];
+    });
+    const values = new Map(cells.map(({ column, value }) => [column, value ?? null]));
+    const changed = this.grid.editing.changeRow(record, values, "paste").map(({ column }) => column);
+    const misfits = cells.filter(({ column, value }) =>
+      changed.includes(column) ? value === undefined : column.settings.validate?.(value ?? null, record),
+    );
+    return misfits.map(({ text }) => text).filter(Boolean);
   }
 
   get #copiedArea(): Area<R> | undefined {
@@ -97,6 +106,13 @@ export class CellClipboard<R extends Entity> {
       }
     });
   }
+}
+
+/** Their cells are empty now, or hold what they held: nobody must take that for what was pasted. */
+function tellOfMisfits(texts: readonly string[]): void {
+  const some = [...new Set(texts)].slice(0, 5).map((text) => `"${text}"`);
+  if (some.length > 0)
+    UI.ghostMsg(html`These don't fit their columns, and were not pasted: ${some.join(", ")}`);
 }
 
 /** Numbers are written as the user's spreadsheet reads them, dates in ISO 8601, days without a time. */

@@ -93,7 +93,7 @@ export interface ColumnSettings<R extends Entity = Entity> {
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */
   changes?(value: unknown, record: R): Record<string, unknown>;
-  /** Reads a pasted text. */
+  /** Reads a pasted text; undefined when it is no value of this kind. */
   parse?(text: string, record: R): unknown;
   /** A press or the space key turns it over, without an editor. */
   toggles?: boolean;

@@ -26,12 +26,15 @@ const string: FilterKind = {
   },
 };
 
+/** A cell may hold more decimals than a number field keeps by itself. */
+const exactNumber = { xtype: "numberfield", settings: () => ({ decimalPrecision: 12 }) };
+
 const number: FilterKind = {
-  lt: { label: "Less than", xtype: "numberfield", accepts: comparesNumbers((value, limit) => value < limit) },
-  gt: { label: "More than", xtype: "numberfield", accepts: comparesNumbers((value, limit) => value > limit) },
+  lt: { label: "Less than", ...exactNumber, accepts: comparesNumbers((value, limit) => value < limit) },
+  gt: { label: "More than", ...exactNumber, accepts: comparesNumbers((value, limit) => value > limit) },
   eq: {
     label: "Equal to",
-    xtype: "numberfield",
+    ...exactNumber,
     accepts: comparesNumbers((value, wanted) => value === wanted),
     excludesOthers: true,
   },
@@ -57,16 +60,20 @@ const comparesTimes =
   (test: (value: string, wanted: string) => boolean) => (value: unknown, wanted: unknown) =>
     typeof value === "string" && value !== "" && test(value, String(wanted));
 
-const time: FilterKind = {
-  lt: { label: "Before", xtype: "timefield", accepts: comparesTimes((value, limit) => value < limit) },
-  gt: { label: "After", xtype: "timefield", accepts: comparesTimes((value, limit) => value > limit) },
-  eq: {
-    label: "On",
-    xtype: "timefield",
-    accepts: comparesTimes((value, wanted) => value === wanted),
-    excludesOthers: true,
-  },
-};
+/** Its fields show times as the column does. */
+export function timeFilter(format?: string): FilterKind {
+  const field = { xtype: "timefield", settings: () => (format ? { format } : {}) };
+  return {
+    lt: { label: "Before", ...field, accepts: comparesTimes((value, limit) => value < limit) },
+    gt: { label: "After", ...field, accepts: comparesTimes((value, limit) => value > limit) },
+    eq: {
+      label: "On",
+      ...field,
+      accepts: comparesTimes((value, wanted) => value === wanted),
+      excludesOthers: true,
+    },
+  };
+}
 
 const list: FilterKind = {
   like: {
@@ -84,4 +91,4 @@ const list: FilterKind = {
 };
 
 /** The usual filters. A column names one of them, or brings its own. */
-export const filterKinds = { string, number, date, time, boolean, list };
+export const filterKinds = { string, number, date, time: timeFilter(), boolean, list };

@@ -72,7 +72,9 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
   grid.selection.click?.(hit);
   // The browser has selected the text between the rows, too.
   if (hit.event.shiftKey && grid.selection.records.length > 1) getSelection()?.removeAllRanges();
-  if (column && grid.settings.clicksToEdit !== 2) grid.editing.start(row.record, column);
+  // With Shift a click ends a block: an editor would take the keys that copy it.
+  if (column && !hit.event.shiftKey && grid.settings.clicksToEdit !== 2)
+    grid.editing.start(row.record, column);
 }
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {

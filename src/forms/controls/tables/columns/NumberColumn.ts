@@ -1,6 +1,7 @@
 import { formatNumber, separators } from "../../../../base/numbers/numberFormat";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
+import { limitError } from "../../../../ui/fields/NumberField";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -46,6 +47,7 @@ export class NumberColumn extends settings(numberSettings, TableColumn) {
       ...common,
       format,
       toText: (value) => this.formatValue(value),
+      validate: (value) => limitError(value, this),
       renderSummary: (summary) =>
         this.summaryType === "count" ? String(summary) : this.formatValue(summary),
       editor: editor && storedEditor({ xtype: "numberfield", ...editor, ...own }),

@@ -70,7 +70,7 @@ test.each([
   [{ xtype: "numbercol" }, "12\n12 kg", [12, null]],
   [{ xtype: "datecol" }, "31 May 2024\n2024-01-02", ["2024-05-31", "2024-01-02"]],
   [{ xtype: "timecol" }, "9:30\n1400", ["09:30", "14:00"]],
-  [{ xtype: "checkcol" }, "FALSE\nno", [null, true]],
+  [{ xtype: "checkcol" }, "FALSE\nx", [null, true]],
 ])("%o reads %o from a spreadsheet", (settings, text, stored) => {
   const { grid, document } = open(settings, ["", ""]);
   grid.clipboard.putCellData(text);

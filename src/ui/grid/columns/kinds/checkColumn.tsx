@@ -7,6 +7,9 @@ interface CheckColumnSettings<R extends Entity> extends ColumnSettings<R> {
   checkedTooltip?: string;
 }
 
+/** Spreadsheets write "false" in their own language. */
+const unchecked = /^(?:false|0|no|falsch|faux|falso|onwaar|falskt?|usann)$/i;
+
 /** Boxes that are checked in their cells. A change takes the same road as a typed one. */
 export function checkColumn<R extends Entity>({
   checkedTooltip,
@@ -26,7 +29,7 @@ export function checkColumn<R extends Entity>({
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),
-    parse: (text) => text.trim().toLowerCase() !== "false",
+    parse: (text) => !unchecked.test(text.trim()),
     ...settings,
   };
 }

@@ -21,7 +21,7 @@ export function dateColumn<R extends Entity>({
       const date = readDate(value);
       return date ? formatDate(date, format) : "";
     },
-    parse: (text) => parseTypedDate(text, format) ?? readDate(text) ?? null,
+    parse: (text) => parseTypedDate(text, format) ?? readDate(text),
     ...settings,
     editor: editorOf("datefield", editor && { format, ...editor }),
   };

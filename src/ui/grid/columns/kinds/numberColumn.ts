@@ -22,7 +22,7 @@ export function numberColumn<R extends Entity>({
     align: "right",
     filter: "number",
     toText: show,
-    parse: (text) => parsePastedNumber(text) ?? null,
+    parse: parsePastedNumber,
     ...settings,
     editor: editorOf("numberfield", editor && { format, ...editor }),
   };

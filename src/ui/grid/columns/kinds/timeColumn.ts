@@ -2,6 +2,7 @@ import { parseDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
 import { readTime, storedTime } from "../../../fields/readTime";
+import { timeFilter } from "../../filters/filterKinds";
 import "../../../fields/TimeField";
 import type { ColumnSettings } from "../ColumnSettings";
 import { editorOf, type KindSettings } from "./textColumn";
@@ -17,12 +18,12 @@ export function timeColumn<R extends Entity>({
   ...settings
 }: TimeColumnSettings<R>): ColumnSettings<R> {
   return {
-    filter: "time",
+    filter: timeFilter(format),
     toText: (value) => {
       const time = typeof value === "string" ? parseDate(value, storedTime) : undefined;
       return time ? formatDate(time, format) : String(value ?? "");
     },
-    parse: (text) => readTime(text, format) ?? null,
+    parse: (text) => readTime(text, format),
     ...settings,
     editor: editorOf("timefield", editor && { format, ...editor }),
   };
