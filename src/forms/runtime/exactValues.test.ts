@@ -6,6 +6,7 @@ import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { ComboBox } from "../../ui/fields/ComboBox";
 import type { CellSelection } from "../../ui/grid/selection/CellSelection";
+import { UI } from "../../ui/UI";
 import { AppMath } from "../calculation/AppMath";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
@@ -71,6 +72,20 @@ test("with a decimal comma, a row of all kinds of cells comes back from the clip
     pasteInto(2, `1.234\t${text}`);
     expect([stored()["t.2.mass"], stored()["t.2.day"]]).toEqual([1234, undefined]);
   }
+});
+
+test("pasted texts that are no values of their columns, or lie beyond their limits, are named", () => {
+  const ghost = vi.spyOn(UI, "ghostMsg");
+  const columns = [
+    { xtype: "numbercol", key: "mass", maxValue: 100 },
+    { xtype: "datecol", key: "day" },
+    { xtype: "checkcol", key: "done" },
+  ];
+  const data = { "t.0.mass": 5, "t.0.done": true };
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
+  find<Table>("t").grid.clipboard.putCellData("500\t04.03.2026\tFALSCH");
+  expect(stored()).toEqual({ "t.0.mass": 5 });
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/500.*04\.03\.2026/));
 });
 
 test("a new row comes after the selected cell", () => {
@@ -178,6 +193,24 @@ test("tags outside the filter that a form opens with stay, until the user change
   expect(stored()).toEqual(data);
   find<BaseField>("tone").setValue("cold");
   expect(stored()).toEqual({ tone: "cold", "tags.0._": "Blue" });
+});
+
+test("a required list takes the only item that its filter leaves, but not over what the document holds", () => {
+  const items = [
+    { t: "Red", f: "warm" },
+    { t: "Blue", f: "cold" },
+  ];
+  const data = { tone: "warm", color: "Old" };
+  const conditionalStyles = [{ rule: "{tone}", fields: ["color"], config: { filterValue: null } }];
+  const list = { xtype: "combo", key: "color", allowBlank: false, store: { records: items } };
+  const { find, stored } = open([{ xtype: "textfield", key: "tone" }, list], {
+    data,
+    template: { conditionalStyles },
+  });
+  expect(stored()).toEqual(data);
+  find<BaseField>("tone").setValue("cold");
+  stored();
+  expect(stored()).toEqual({ tone: "cold", color: "Blue" });
 });
 
 test("a choice clears its list's own fields, not a field whose key begins like them", () => {

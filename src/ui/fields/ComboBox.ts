@@ -27,7 +27,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override init(): void {
     super.init();
-    this.#selectOnlyItem();
+    this.#selectOnlyItem(true);
   }
 
   /** All items, before any filter. */
@@ -248,8 +248,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   protected override write(name: string, value: unknown): void {
+    const before = this.filterValue;
     super.write(name, value);
-    if (this.isReady && name === "filterValue") this.#selectOnlyItem();
+    if (this.isReady && name === "filterValue")
+      this.#selectOnlyItem(value === before || Boolean(this.inherited("isOpening")));
   }
 
   #choose(item: ListItem): void {
@@ -288,10 +290,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (!item || !this.multiSelect) this.collapse();
   }
 
-  /** A required field takes the only item that its filter leaves, as soon as the list is there. */
-  #selectOnlyItem(): void {
+  /**
+   * A required field takes the only item that its filter leaves, as soon as the list is there. The filter that a form
+   * opens with is nobody's change: what the document holds stays.
+   */
+  #selectOnlyItem(isAtStart: boolean): void {
     const { filterValue } = this;
-    if (isBlank(filterValue) || this.allowBlank) return;
+    const keepsValue = isAtStart && !this.isEmpty;
+    if (isBlank(filterValue) || this.allowBlank || keepsValue) return;
     const select = () => {
       const [item, ...more] = this.offeredItems;
       if (this.filterValue === filterValue && item && !more.length) this.setValue(this.itemValue(item));

@@ -42,6 +42,13 @@ test("what is chosen takes the place of the word, and the caret stands behind it
   await expect.element(input).toHaveValue("a AND State! OR b");
 });
 
+test("while nothing is offered, the arrow down moves the caret", async () => {
+  const input = page.getByLabelText("Filter");
+  await input.fill("x\ny");
+  await userEvent.keyboard("{ArrowUp}{ArrowDown}!");
+  await expect.element(input).toHaveValue("x\ny!");
+});
+
 test("the list stands under the line that is typed in", async () => {
   const input = page.getByLabelText("Filter");
   await input.fill("first line\nsecond line that is so long that it goes on in a third one sup");

@@ -57,7 +57,7 @@ export class PickerField extends settings(pickerSettings, TextField) {
     if (this.isExpanded)
       return altKey && key === "ArrowUp" ? this.#done(() => this.collapse()) : this.pickerKey(event);
     const isSearch = this.isSearchKey(event);
-    const opens = key === "ArrowDown" || (key === " " && !this.editable) || isSearch;
+    const opens = (key === "ArrowDown" && this.opensByKey) || (key === " " && !this.editable) || isSearch;
     if (!opens || !this.canExpand) return true;
     this.expand();
     return isSearch && this.pickerKey(event);
