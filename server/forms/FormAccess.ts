@@ -91,20 +91,13 @@ export class FormAccess {
   }
 
   restrictionOf({ content }: Form): RestrictedValues {
-    return this.#restriction(content.templateId, content.tags);
+    return this.restrictionUnder(content.templateId, content.tags);
   }
 
-  /** Whether a new document of a template, which has no tags yet, would hide all that this one hides from the caller. */
-  staysHiddenIn(templateId: string, form: Form): boolean {
-    const successor = this.#restriction(templateId, []);
-    return this.restrictionOf(form)
-      .hiddenKeysOf(form.content)
-      .every((key) => successor.isHidden(key));
-  }
-
-  /** A document stays when its successor could only lose what is hidden in it, or give it away. */
-  mayReplace(form: Form, templateId: string): boolean {
-    return this.may("delete", form) && !this.isLockedByTag(form) && this.staysHiddenIn(templateId, form);
+  /** What a document of this template with these tags keeps from the caller. */
+  restrictionUnder(templateId: string, tags: string[]): RestrictedValues {
+    const template = this.store.templates.get(templateId);
+    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, tags));
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
@@ -159,11 +152,6 @@ export class FormAccess {
     if (content.divs.length) return content.divs;
     const template = this.store.templates.get(content.templateId);
     return template?.tenantId === this.caller.tenantId ? template.divs : [];
-  }
-
-  #restriction(templateId: string, tags: string[]): RestrictedValues {
-    const template = this.store.templates.get(templateId);
-    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, tags));
   }
 
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */

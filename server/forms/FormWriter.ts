@@ -20,10 +20,11 @@ export class FormWriter {
     readonly present: () => number = clock.now,
   ) {}
 
-  create(content: FormContent, formId = newId()): Form {
+  /** Inherited tags are set whether or not the caller may set them. */
+  create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}): Form {
     const { caller } = this.access;
     this.#mustBeOpen(content.templateId);
-    const tags = this.#changeTags([], [], content);
+    const tags = this.#changeTags(Object.keys(inherited), [], content);
     const form: Form = {
       formId,
       tenantId: caller.tenantId,
@@ -31,7 +32,7 @@ export class FormWriter {
       content: { ...content, tags, lastChange: this.#now() },
       watchers: [],
       grants: [],
-      taggedBy: this.#signTags(tags),
+      taggedBy: { ...this.#signTags(tags), ...inherited },
       groupIds: [],
       attachments: [],
       shares: [],

@@ -60,11 +60,6 @@ export class RestrictedValues {
     return mix(content, { data: [], files: [] }, (key) => this.isHidden(key));
   }
 
-  /** What was sent, with the stored values of all that is hidden. */
-  complete(sent: FormContent, stored: FormContent): FormContent {
-    return mix(sent, stored, (key) => this.isHidden(key));
-  }
-
   /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
   protect(sent: FormContent, stored: FormContent, withheld: string[] = []): FormContent {
     const sentKeys = new Set([...sent.data.map(({ k }) => k), ...sent.files.map(({ key }) => key)]);
@@ -91,7 +86,8 @@ function nameOf({ key, itemId }: PageComponent, path: string): string | undefine
   return itemId?.startsWith("_") ? itemId : undefined;
 }
 
-function mix(
+/** The content, with the values and files of the other one under the keys that are taken. */
+export function mix(
   content: FormContent,
   other: Pick<FormContent, "data" | "files">,
   isTaken: (key: string) => boolean,

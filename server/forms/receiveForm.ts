@@ -6,6 +6,7 @@ import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { FormWriter } from "./FormWriter.ts";
+import { Succession } from "./Succession.ts";
 import { takeAttachments } from "./takeAttachments.ts";
 
 /** Stores a document that was made on a device. */
@@ -16,15 +17,9 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   if (known) return receiveAgain(writer, known, sent);
 
   const content = checkedContent(access, sent);
-  const replaced = [...new Set(sent.replaceFormIds)]
-    .map((formId) => access.store.forms.get(formId))
-    .filter((form) => form !== undefined)
-    .filter((form) => access.mayReplace(form, content.templateId));
-  // What the user couldn't see of a document must not be lost with it.
-  const forerunner = replaced.find((form) => form.content.templateId === content.templateId);
-  const whole = forerunner ? access.restrictionOf(forerunner).complete(content, forerunner.content) : content;
-  const created = writer.create(whole, idFor(access, sent));
-  for (const form of replaced) writer.remove(form);
+  const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
+  const created = succession.create(writer, content, idFor(access, sent));
+  succession.removeForerunners(writer);
   return finish(access, created, sent, true);
 }
 
@@ -38,6 +33,15 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
   return finish(access, writer.update(form, changedContent(access, form, sent)), sent, false);
+}
+
+/** Its `sortDate` tells when a document was made from others. One that has changed since stays, or that would be lost. */
+function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: SentForm): Form[] {
+  const hasChanged = (formId: string) =>
+    Date.parse(store.formVersions.last("form", formId)?.timestamp ?? "") > Date.parse(sortDate ?? "");
+  return [...new Set(replaceFormIds)]
+    .filter((formId) => !hasChanged(formId))
+    .flatMap((formId) => store.forms.get(formId) ?? []);
 }
 
 function idFor({ store }: FormAccess, { formId }: SentForm): string {

@@ -6,14 +6,15 @@ import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormCondition } from "../forms/FormSelection.ts";
-import type { FormWriter } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
+import { Succession } from "../forms/Succession.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 
@@ -58,7 +59,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
         forms: earlier.map(({ formId }) => views.whole(access.get(formId))),
       };
 
-    const sources = formIds.map((formId) => access.get(formId));
+    const sources = [...new Set(formIds)].map((formId) => access.get(formId));
     if (sources.length === 0 || sources.length > mostSources)
       throw new Refusal(400, `Select 1-${mostSources} documents.`);
 
@@ -66,11 +67,9 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
     // Children and partners need a document that exists, so the server keeps those at once.
     const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
-    // Only a document that takes the place of its sources carries on what the caller can't see.
-    const keepsHidden = createRemote && action === Const.MERGE_ACTION_REPLACE;
-    const contents = sources.map((source) =>
-      keepsHidden && access.staysHiddenIn(target.templateId, source) ? source.content : access.shown(source),
-    );
+    const replaced = action === Const.MERGE_ACTION_REPLACE ? sources : [];
+    const succession = new Succession(access, target.templateId, replaced);
+    const contents = sources.map((source) => access.shown(source));
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const data = withEntries(withEntries(defaults, merged.data), prefillData);
@@ -82,21 +81,25 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       lastChange: now,
       sortDate: now,
       parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? sourceIds : [],
-      replaceFormIds: action === Const.MERGE_ACTION_REPLACE ? sourceIds : [],
+      replaceFormIds: replaced.map(({ formId }) => formId),
       divs: contents[0].divs,
       tags: [],
       data,
       files: merged.files,
       taskEventId,
     };
-    if (!createRemote) return { createRemote, createAsParent, form: content };
+    if (!createRemote) {
+      const keptTags = Object.keys(succession.taggedBy);
+      const accessRestriction = replaced.length ? restrictionFor(target, access.caller, keptTags) : undefined;
+      return { createRemote, createAsParent, form: { ...content, accessRestriction } };
+    }
 
-    const create = () => writer.create({ ...content, creatorUUID });
+    const create = () => succession.create(writer, { ...content, creatorUUID });
     const created = partnerIds.length
       ? [...new Set(partnerIds)].map((partnerId) => handOver(create(), partnerId, access))
       : [create()];
     if (createAsParent) for (const source of sources) adopt(source, created, access);
-    if (action === Const.MERGE_ACTION_REPLACE) replace(sources, target, writer);
+    succession.removeForerunners(writer);
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
@@ -132,10 +135,6 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (child.tenantId !== access.caller.tenantId) access.get(child.formId, "edit");
     const parentIds = [...child.content.parentIds, ...parents.map((parent) => parent.formId)];
     store.forms.change(child, { content: { ...child.content, parentIds } });
-  }
-
-  function replace(sources: Form[], { templateId }: Template, writer: FormWriter): void {
-    for (const source of sources) if (writer.access.mayReplace(source, templateId)) writer.remove(source);
   }
 }
 

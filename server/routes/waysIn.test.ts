@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { Const } from "../../src/base/reference/Const.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -205,38 +204,6 @@ test("what a restriction hides is neither read, found nor overwritten", async ()
     edit: "All",
   });
   expect((await inspector.put(path, again)).json.data).toEqual([later, ...terms]);
-});
-
-test("what is hidden under a tag isn't brought to light by replacing the document", async () => {
-  const { admin, inspector } = examples;
-  const { templateId } = await documentWith(admin, "tidy factory");
-  const { tagId } = (await admin.post("tag/", { name: "Confidential" })).json;
-  const template = (await admin.get(`template/${templateId}`)).json;
-  const changed = await admin.put(`template/${templateId}`, {
-    ...template,
-    accessRestriction: {
-      tagIds: [tagId],
-      userRoleIds: [await idOf(admin, "account/role/", "roleId", "Inspector")],
-    },
-  });
-  const replacing = { action: Const.MERGE_ACTION_REPLACE, target: 1, createRemote: true, mapAllKeys: true };
-  await admin.put(`template/${templateId}/merge/settings`, {
-    ...replacing,
-    lastChange: changed.json.lastChange,
-  });
-  const created = (await inspector.post("form/", { templateId })).json;
-  const path = `form/${created.formId}`;
-  await admin.put(path, { ...created, tags: [tagId], data: [{ k: "terms", v: "Kickback" }] });
-
-  const attempts: [string, object][] = [
-    ["form/merge/", { formIds: [created.formId], templateId }],
-    ["form/", { templateId, replaceFormIds: [created.formId] }],
-  ];
-  for (const [route, body] of attempts) {
-    const { status, text } = await inspector.post(route, body);
-    expect([status, text.includes("Kickback")], route).toEqual([200, false]);
-    expect((await admin.get(path)).text, route).toContain("Kickback");
-  }
 });
 
 test("wrong passwords meet a limit, also when they come all at once; right ones don't count", async () => {

@@ -41,6 +41,12 @@ export function tagCondition({ tagIds, notTagIds }: AccessRestriction): IdCondit
   return conditionOf(tagIds, notTagIds);
 }
 
+/** The tags that restrict a template's documents for somebody, in its own company or at a partner. */
+export function restrictingTags({ accessRestriction, syncSettings }: Template): string[] {
+  const restrictions = [accessRestriction, ...syncSettings.map((setting) => setting.accessRestriction)];
+  return restrictions.flatMap((restriction) => (restriction ? tagCondition(restriction).wanted : []));
+}
+
 interface IdCondition {
   wanted: string[];
   unwanted: string[];

@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
+import type { DataEntry } from "../forms/Form.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+let tagId: string;
+let userRoleIds: string[];
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  const { admin } = examples;
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  tagId = (await admin.post("tag/", { name: "Confidential" })).json.tagId;
+});
+afterAll(() => examples.server.end());
+
+/** Its "terms" are hidden from inspectors while the condition holds. */
+async function newTemplate(condition: object, relation: object = {}): Promise<string> {
+  const keys = ["note", "terms"];
+  const { json } = await examples.admin.post("template/", {
+    pages: [{ xtype: "page", items: keys.map((key) => ({ xtype: "textfield", key })) }],
+    keyMap: keys.map((key) => ({ key })),
+    mergeSettings: { action: Const.MERGE_ACTION_REPLACE, target: 3, mapAllKeys: true, ...relation },
+    accessRestriction: {
+      ...condition,
+      userRoleIds,
+      isBlacklist: true,
+      keyRestrictions: [{ key: "terms", type: 2 }],
+    },
+  });
+  await examples.admin.post(`template/publish/${json.templateId}`);
+  return json.templateId;
+}
+
+/** A document of the inspector's, with confidential terms. */
+async function newDocument(templateId: string, terms = "Kickback"): Promise<string> {
+  const created = (await examples.inspector.post("form/", { templateId })).json;
+  const data = [{ k: "terms", v: terms }];
+  await examples.admin.put(`form/${created.formId}`, { ...created, tags: [tagId], data });
+  return created.formId;
+}
+
+/** Returns the id of the new document, which a device sends unless the server has kept it. */
+async function replace(formIds: string[], templateId: string, user = examples.inspector): Promise<string> {
+  const { form, forms } = (await user.post("form/merge/", { formIds, templateId })).json;
+  return (forms?.[0] ?? (await user.post("form/", form)).json).formId;
+}
+
+/** Nothing for a document that is gone. */
+async function valuesOf(formId: string, user = examples.admin): Promise<unknown[] | undefined> {
+  const { status, json } = await user.get(`form/${formId}`);
+  return status === 404 ? undefined : json.data.map(({ v }: DataEntry) => v);
+}
+
+test.each([
+  ["inspector", true],
+  ["inspector", false],
+  ["admin", true],
+  ["admin", false],
+] as const)(
+  "what a tag hides stays hidden in a successor (%s, kept at once: %s)",
+  async (by, createRemote) => {
+    const templateId = await newTemplate({ tagIds: [tagId] }, { createRemote });
+    const source = await newDocument(templateId);
+    const successor = await replace([source], templateId, examples[by]);
+    expect(await valuesOf(successor, examples.inspector)).toEqual([]);
+    expect([await valuesOf(source), await valuesOf(successor)]).toEqual([undefined, ["Kickback"]]);
+  },
+);
+
+test("a mapping doesn't lead a hidden value into an open field", async () => {
+  const map = [{ sourceKey: "terms", targetKey: "note" }];
+  const templateId = await newTemplate({}, { createRemote: true, map });
+  const successor = await replace([await newDocument(templateId)], templateId);
+  expect([await valuesOf(successor, examples.inspector), await valuesOf(successor)]).toEqual([
+    [],
+    ["Kickback"],
+  ]);
+});
+
+test("a template that the user can unveil with a tag gets no hidden values, and their document stays", async () => {
+  const templateId = await newTemplate({}, { createRemote: true });
+  const released = (await examples.admin.post("tag/", { name: "Released", authorizeAll: true })).json;
+  const source = await newDocument(templateId);
+  const successor = await replace([source], await newTemplate({ notTagIds: [released.tagId] }));
+  expect([await valuesOf(source), await valuesOf(successor)]).toEqual([["Kickback"], []]);
+});
+
+test("hidden values go on into another template that hides them; a document whose values find no place stays", async () => {
+  const templateId = await newTemplate({});
+  const sources = [await newDocument(templateId), await newDocument(templateId, "Rebate")];
+  const successor = await replace(sources, await newTemplate({}));
+  const left = await Promise.all([...sources, successor].map((formId) => valuesOf(formId)));
+  expect(left).toEqual([undefined, ["Rebate"], ["Kickback"]]);
+});
+
+test("a document that was changed while its successor lay on a device stays", async () => {
+  const { admin } = examples;
+  const templateId = await newTemplate({});
+  const source = await newDocument(templateId);
+  const { form } = (await admin.post("form/merge/", { formIds: [source], templateId })).json;
+  const stored = (await admin.get(`form/${source}`)).json;
+  await admin.put(`form/${source}`, { ...stored, data: [{ k: "note", v: "Later" }] });
+  expect((await admin.post("form/", form)).status).toBe(200);
+  expect(await valuesOf(source)).toEqual(["Later"]);
+});
