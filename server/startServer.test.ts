@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, readdir, readFile, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startServer } from "./startServer.ts";
 import { startTestServer, TestClient } from "./testing/TestClient.ts";
@@ -65,6 +65,13 @@ test("a folder in the old form is refused and stays as it is", async () => {
 test("a folder that can't be written is refused in plain words", async () => {
   const belowFile = join(server.dataFolder, "vault.key", "data");
   await expect(startTestServer(belowFile)).rejects.toThrow("can't write to the folder");
+});
+
+test("a damaged database is refused in plain words and stays as it is", async () => {
+  const path = join(await mkdtemp(join(tmpdir(), "vexo-")), "vexo.db");
+  await writeFile(path, "no database");
+  await expect(startTestServer(dirname(path))).rejects.toThrow("is damaged");
+  expect(await readFile(path, "utf8")).toBe("no database");
 });
 
 test("a second server on the same folder is refused, and the first goes on", async () => {

@@ -16,6 +16,7 @@ import type { Server } from "./Server.ts";
 import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts";
 import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
 import { Vault } from "./session/Vault.ts";
+import { explainDamage } from "./store/claimFolder.ts";
 import { openStore, type Store } from "./store/openStore.ts";
 import { cutHubs } from "./testing/cutHubs.ts";
 import { idTokens } from "./testing/idTokens.ts";
@@ -41,12 +42,13 @@ export interface RunningServer {
 }
 
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const store = await openStore(options.dataFolder);
+  let store: Store | undefined;
   try {
+    store = await openStore(options.dataFolder);
     return await serve(store, options);
   } catch (error) {
-    await store.close();
-    throw error;
+    await store?.close();
+    throw explainDamage(error, options.dataFolder);
   }
 }
 

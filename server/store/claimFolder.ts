@@ -27,6 +27,15 @@ export function claimFolder(folder: string): () => void {
   };
 }
 
+/** Returns the error in plain words if it says that the database is damaged, and as it is otherwise. */
+export function explainDamage(error: unknown, folder: string): unknown {
+  if (!(error instanceof Sqlite.SqliteError) || !/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) return error;
+  return new UnusableFolder(
+    `The database in the folder ${folder} is damaged. Restore the folder from a backup, or name another one in DATA.`,
+    { cause: error },
+  );
+}
+
 /** SQLite would open a file that it may only read, and the server would start and refuse every change. */
 function mustBeWritable(folder: string): void {
   try {
