@@ -18,6 +18,7 @@ export interface Asked {
   /** As "GET form/". */
   line: string;
   params: URLSearchParams;
+  headers: Headers;
   body: unknown;
   answer(body: unknown, status?: number): Promise<void>;
   /** Ends it as a lost connection does. */
@@ -85,13 +86,14 @@ export function setUpPortal(...screens: Alias[]) {
     },
   };
 
-  function ask(address: string, { method = "GET", body }: RequestInit): Promise<Response> {
+  function ask(address: string, { method = "GET", body, headers: sent }: RequestInit): Promise<Response> {
     const { pathname, searchParams } = new URL(address);
     const headers = { "content-type": "application/json" };
     return new Promise((resolve, reject) => {
       asked.push({
         line: `${method} ${pathname.replace("/api/", "")}`,
         params: searchParams,
+        headers: new Headers(sent),
         body: typeof body === "string" ? JSON.parse(body) : undefined,
         answer(json, status = 200) {
           resolve(new Response(JSON.stringify(json), { status, headers }));

@@ -48,6 +48,26 @@ test("Save As makes one new filter, however often it is left without a name", as
   expect([names(), filters.selected?.name]).toEqual([["All", "B", "C", "Mine"], "Mine"]);
 });
 
+test("a filter that is saved again after a lost answer goes out under the same key; another search doesn't", async () => {
+  const { browser, last } = withFilters();
+  const { filters, search } = browser;
+  const saveInVain = async () => {
+    filters.onSaveAs();
+    filters.grid.editing.edit?.field.setValue("Mine");
+    filters.grid.editing.complete();
+    const request = await last("POST userfilter/");
+    await request.drop();
+    return request;
+  };
+  search.set({ searchTerm: "seam" });
+  const [first, again] = [await saveInVain(), await saveInVain()];
+  search.set({ searchTerm: "zipper" });
+  const keys = [first, again, await saveInVain()].map(({ headers }) => headers.get("Idempotency-Key"));
+  expect(again).not.toBe(first);
+  expect(again.body).toMatchObject({ name: "Mine", search: "seam" });
+  expect(keys.map((key) => key === keys[0])).toEqual([true, true, false]);
+});
+
 test("a move stays when the server agrees; a failure puts everything back", async () => {
   const { browser, last, names } = withFilters();
   const [all, b, c] = FormFilters.records;

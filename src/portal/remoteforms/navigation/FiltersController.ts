@@ -19,6 +19,8 @@ export class FiltersController {
   /** The search as the selected filter has left it. Any other is no longer that filter's. */
   #applied: string;
   #isRenaming = false;
+  /** A new filter whose saving has failed. The server may have it: sent as the same record, it isn't made twice. */
+  #unanswered: { filter: FormQuery; conditions: string } | undefined;
 
   constructor(readonly browser: RemoteFormsController) {
     const { model, search, loader, ended } = browser;
@@ -86,7 +88,10 @@ export class FiltersController {
   onSaveAs(): void {
     const { model, search } = this.browser;
     const { queryId, ...query } = search.getFormQuery();
-    const filter = FormFilters.records.find(({ isNew, name }) => isNew && !name) ?? new FormQuery();
+    const filter =
+      this.#takeUnanswered() ??
+      FormFilters.records.find(({ isNew, name }) => isNew && !name) ??
+      new FormQuery();
     FormFilters.add(filter);
     filter.set({ ...query, count: FormsRemote.total ?? null, index: FormFilters.records.length });
     search.set({ searchQueryId: null });
@@ -106,6 +111,7 @@ export class FiltersController {
   async saveAdvancedFilter(filter: FormQuery): Promise<void> {
     const { search } = this.browser;
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
+    if (filter.isNew) this.#unanswered = { filter, conditions: this.#applied };
     if (!(await this.#write(() => FormFilters.save(filter)))) return;
     if (search.conditions === this.#applied) search.set({ searchQueryId: filter.queryId });
   }
@@ -165,6 +171,15 @@ export class FiltersController {
     if (!record) return;
     this.onFilterSelect(record, { collapses: false });
     if (!record.isNew) void openMenu({ entries: filterMenu(record, this), at: event, label: "Saved filter" });
+  }
+
+  /** Once the filters have been loaded again, the user sees whether it has arrived. */
+  #takeUnanswered(): FormQuery | undefined {
+    const { filter, conditions } = this.#unanswered ?? {};
+    if (!filter?.isNew || FormFilters.isLoaded || conditions !== this.browser.search.conditions)
+      return undefined;
+    filter.set({ name: undefined });
+    return filter;
   }
 
   /** A failure takes every unsaved change back. A refused sign-in leaves them as they are. */
