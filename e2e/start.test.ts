@@ -80,7 +80,7 @@ test("the address of a reset password opens nothing but the window for a new one
   await page.goto("/?userId=1&token=2&expiry=3");
   const submit = page.getByRole("button", { name: "Submit" });
   await page.getByPlaceholder("Input new password").fill("1234567");
-  await page.getByRole("checkbox").check();
+  await page.getByRole("checkbox", { name: "I agree" }).check();
   await expect.poll(() => submit.isDisabled()).toBe(true);
   await page.getByPlaceholder("Input new password").fill("12345678");
   await submit.click();
