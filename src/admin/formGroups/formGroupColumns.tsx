@@ -1,10 +1,9 @@
 import type { ManageFormGroup } from "../../data/formGroups/ManageFormGroup";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
-import { type IdsColumnSettings, idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
-import { deleteColumn, templatesColumn } from "../columns";
+import { audienceColumn, deleteColumn, templatesColumn } from "../columns";
 import { roleNames, userDescriptions } from "../names";
 
 type Columns = ColumnSettings<ManageFormGroup>[];
@@ -46,15 +45,16 @@ export function formGroupColumns(isAdminView: boolean, remove: (group: ManageFor
 }
 
 function adminColumns(): Columns {
+  const isForAll = (group: ManageFormGroup) => group.isPublic;
   return [
-    sharedWithColumn({
+    audienceColumn(isForAll, {
       text: "Share with Roles",
       dataIndex: "userRoleIds",
       help: "Only the listed roles can set this Group.",
       names: roleNames,
       width: 150,
     }),
-    sharedWithColumn({
+    audienceColumn(isForAll, {
       text: "Share with Users",
       dataIndex: "userIds",
       help: "Only the listed users can set this Group.",
@@ -68,16 +68,6 @@ function adminColumns(): Columns {
       value: (group) => userDescriptions.nameOf(group.createdByUserId) ?? "",
     }),
   ];
-}
-
-function sharedWithColumn(settings: IdsColumnSettings<ManageFormGroup>) {
-  return idsColumn<ManageFormGroup>({
-    emptyCellText: "None",
-    render: (ids, group, { column }) =>
-      group.isPublic ? <i className="grid-blank">All</i> : column.textFor(ids, group),
-    editor: {},
-    ...settings,
-  });
 }
 
 function drawName(name: string | undefined, { isManagedByAdmin }: ManageFormGroup) {

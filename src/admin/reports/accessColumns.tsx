@@ -8,6 +8,7 @@ import { idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { listColumn } from "../../ui/grid/columns/kinds/listColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import type { Names } from "../../ui/grid/columns/Names";
+import { audienceColumn } from "../columns";
 import { roleNames, userDescriptions } from "../names";
 
 export const MISSING = "(resource missing)";
@@ -31,13 +32,12 @@ export function accessColumns(resources: Collection<ResourceDetail>): ColumnSett
     checkColumn({ text: "Allow All\nUsers", dataIndex: "authorizeAll", width: 98 }),
     dividersColumn({ dataIndex: "divs", hidden: false }),
     idsColumn({ text: "Allowed Roles", dataIndex: "userRoleIds", flex: 1, ...knownOf(roleNames) }),
-    idsColumn({
+    audienceColumn((access) => access.authorizeAll, {
       text: "Allowed Users",
       dataIndex: "userIds",
       flex: 2,
       ...knownOf(userDescriptions),
-      render: (ids, access, { column }) =>
-        access.authorizeAll ? <i className="grid-blank">All</i> : column.textFor(ids, access),
+      emptyCellText: undefined,
     }),
   ];
 }

@@ -5,12 +5,13 @@ import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
 import { colorColumn } from "../../ui/grid/columns/kinds/colorColumn";
-import { type IdsColumnSettings, idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
 import { storedIcon } from "../../ui/icons";
-import { sharingColumn, templatesColumn } from "../columns";
+import { audienceColumn, sharingColumn, templatesColumn } from "../columns";
 import { roleNames, userEmails } from "../names";
+
+const isForAll = (tag: Tag) => tag.authorizeAll;
 
 export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] {
   return [
@@ -61,13 +62,13 @@ export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] 
       dataIndex: "templateIds",
       help: "Tag will apply to all or only selected templates.",
     }),
-    allowedColumn({
+    audienceColumn(isForAll, {
       text: "Allowed Roles",
       dataIndex: "userRoleIds",
       help: "Only the listed roles can set this tag.",
       names: roleNames,
     }),
-    allowedColumn({
+    audienceColumn(isForAll, {
       text: "Allowed Users",
       dataIndex: "authorizations",
       help: "Only the listed users can set this tag.",
@@ -87,17 +88,6 @@ export function tagColumns(showWorkflows: () => unknown): ColumnSettings<Tag>[] 
 
 function ruleColumn(dataIndex: ColumnSettings<Tag>["dataIndex"], text: string, help: string) {
   return checkColumn<Tag>({ dataIndex, text, help, width: 98 });
-}
-
-/** Who may set a tag. */
-function allowedColumn(settings: IdsColumnSettings<Tag>) {
-  return idsColumn<Tag>({
-    emptyCellText: "None",
-    render: (ids, tag, { column }) =>
-      tag.authorizeAll ? <i className="grid-blank">All</i> : column.textFor(ids, tag),
-    editor: {},
-    ...settings,
-  });
 }
 
 function drawIcon(code: string | undefined) {

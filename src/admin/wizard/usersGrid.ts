@@ -8,7 +8,7 @@ import type { CreateModel } from "./CreateModel";
 /** An organization's first users. It ends with one empty row for the next one. */
 export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
   const { users, lockUsers, availableRoles } = model;
-  const size = { flex: 2, minWidth: 90, sortable: false };
+  const size = { flex: 2, minWidth: 100, sortable: false, cellWrap: true };
   const grid = new GridModel<CreateTenantUser>({
     source: users,
     readOnly: lockUsers,
@@ -27,7 +27,7 @@ export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
       idsColumn({
         ...size,
         text: "Roles",
-        minWidth: 150,
+        minWidth: 140,
         dataIndex: "roles",
         emptyCellText: "Input roles",
         names: availableRoles,

@@ -21,6 +21,20 @@ export function templatesColumn<R extends Entity>(settings: Own<R>): ColumnSetti
   });
 }
 
+/** The roles or the users that something is for. They say nothing while it is for everybody. */
+export function audienceColumn<R extends Entity>(
+  isForAll: (record: R) => boolean | undefined,
+  settings: IdsColumnSettings<R>,
+): ColumnSettings<R> {
+  return idsColumn<R>({
+    emptyCellText: "None",
+    render: (ids, record, { column }) =>
+      isForAll(record) ? <i className="grid-blank">All</i> : column.textFor(ids, record),
+    editor: {},
+    ...settings,
+  });
+}
+
 /** Stays in view on a narrow page. */
 export function deleteColumn<R extends Entity>(
   label: string,
