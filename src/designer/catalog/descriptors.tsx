@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { separators } from "../../base/numbers/numberFormat";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { PropertySettings } from "../../ui/properties/PropertyGrid";
+import { renderValue } from "../../ui/properties/renderValue";
 
 /** How a property is named, shown and edited. */
 export interface Descriptor extends PropertySettings {
@@ -92,5 +93,5 @@ export function numberFormat({ showsSample }: { showsSample: boolean }): Descrip
 }
 
 function orGrey(value: unknown, unset: string): ReactNode {
-  return isEmpty(value) ? <span className="grid-blank">{unset}</span> : String(value);
+  return isEmpty(value) ? <span className="grid-blank">{unset}</span> : renderValue(value);
 }
