@@ -1,6 +1,6 @@
 import { computed, observable, observableRef } from "mobx";
 import { html } from "../../base/text/html";
-import { accentNames } from "../../ui/theme/accentColours";
+import { accentNames } from "../../ui/theme/accentColors";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
 import type { AppService, EmbeddedComponent, EmbeddedExports, EmbeddedLayer } from "./EmbeddedLayer";

@@ -1,6 +1,6 @@
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
-import { accentColours } from "../theme/accentColours";
+import { accentColors } from "../theme/accentColors";
 import { PickerField } from "./PickerField";
 
 const colorSettings = {
@@ -9,7 +9,7 @@ const colorSettings = {
   matchFieldWidth: false,
   triggerGlyph: "palette" as Icon,
   /** Six hexadecimal digits each. */
-  colors: accentColours as readonly string[],
+  colors: accentColors as readonly string[],
   /** The one of them that the keyboard is at. */
   highlighted: optional<string>(),
 };
@@ -21,8 +21,8 @@ const perRow = 6;
 export class ColorField extends settings(colorSettings, PickerField) {
   /** The colour of the palette that the field holds. */
   get picked(): string | undefined {
-    const colour = String(this.value).replace("#", "").toUpperCase();
-    return this.colors.find((one) => one.toUpperCase() === colour);
+    const color = String(this.value).replace("#", "").toUpperCase();
+    return this.colors.find((one) => one.toUpperCase() === color);
   }
 
   override expand(): void {

@@ -56,7 +56,7 @@ drawComponents(ColorField, (field) =>
   fieldFrame(
     field,
     <>
-      <span className="colour-sample" style={{ backgroundColor: field.isValid() ? field.text : undefined }} />
+      <span className="color-sample" style={{ backgroundColor: field.isValid() ? field.text : undefined }} />
       {textInput(field)}
     </>,
     {

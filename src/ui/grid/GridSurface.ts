@@ -31,7 +31,7 @@ export class GridSurface<R extends Entity = Entity> {
   }
 
   /** The grid above or below. */
-  neighbourOf(grid: GridModel<R>, step: 1 | -1): GridModel<R> | undefined {
+  neighborOf(grid: GridModel<R>, step: 1 | -1): GridModel<R> | undefined {
     return this.#grids[this.#grids.indexOf(grid) + step];
   }
 

@@ -35,7 +35,7 @@ drawComponents(ColorButton, (button) => (
         at={button.element}
         align="t-b?"
         label={button.label}
-        className="colour-menu"
+        className="color-menu"
         onClose={() => button.set({ isOpen: false })}
       >
         <Palette colors={button.colors} chosen={button.chosen} pick={(color) => button.choose(color)} />

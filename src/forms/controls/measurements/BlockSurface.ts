@@ -42,7 +42,7 @@ export class BlockSurface extends GridSurface<BlockRow> {
     return this.grids.find((grid) => grid === this.#made.get(place));
   }
 
-  override neighbourOf(grid: BlockGrid, step: 1 | -1): BlockGrid | undefined {
+  override neighborOf(grid: BlockGrid, step: 1 | -1): BlockGrid | undefined {
     const [place] = [...this.#made].find(([, made]) => made === grid) ?? [];
     return place === undefined ? undefined : this.gridAt(place + step);
   }

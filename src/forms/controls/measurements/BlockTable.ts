@@ -291,7 +291,9 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   }
 
   protected override write(name: string, value: unknown): void {
-    super.write(name, value);
+    // Templates store the sizes as a plain object.
+    const isPlainSizes = name === "blockSizeByItem" && !(value instanceof Map);
+    super.write(name, isPlainSizes ? new Map(Object.entries(value ?? {})) : value);
     if (name === "blocks" || name === "blockSize") this.#tools?.show();
   }
 

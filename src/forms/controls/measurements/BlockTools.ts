@@ -14,7 +14,12 @@ export class BlockTools {
 
   constructor(readonly table: BlockTable) {
     const { blocks, blockSize, blockSizeLimit, blockEmptyText } = table;
-    this.blocks = this.#createField({ itemId: "fldBlocks", value: blocks, emptyText: blockEmptyText });
+    this.blocks = this.#createField({
+      itemId: "fldBlocks",
+      value: blocks,
+      emptyText: blockEmptyText,
+      ariaLabel: blockEmptyText ?? "Columns",
+    });
     this.blocks.on("change", (_: BlocksField, names: readonly string[]) => table.changeBlocks(names));
 
     const common = {

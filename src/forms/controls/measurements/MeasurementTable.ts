@@ -22,6 +22,7 @@ const measurementSettings = {
   /** "imperial" shows fractions. */
   format: null as string | null,
   blockSize: 3,
+  blockEmptyText: "Input sizes..." as string | undefined,
   /** How many times the tolerance a value may be off. */
   outTolFactor: 1,
   /** One tolerance for both directions. */

@@ -368,8 +368,8 @@ test("where parameters are read-only, so are the samples' own limits", () => {
 });
 
 test("a quantity that no page has room for is counted, and not laid out", () => {
-  const { table } = open<MeasurementTable>("measurementtable", [measured("Chest", { S: [] })]);
-  table.set({ blockSizeByItem: new Map([["S", 7071234567898]]) });
+  const settings = { blockSizeByItem: { S: 7071234567898 } };
+  const { table } = open<MeasurementTable>("measurementtable", [measured("Chest", { S: [] })], settings);
   expect([table.sampleCount, table.layout]).toEqual([7071234567898, [[]]]);
 });
 

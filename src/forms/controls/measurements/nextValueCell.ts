@@ -23,7 +23,7 @@ export function nextValueCell({ grid, record, column }: BlockCell): BlockCell | 
   const next = shown.slice(shown.indexOf(column) + 1).find(isValueColumn);
   if (next) return { grid, record: records[0], column: next };
 
-  for (let at = grid.surface?.neighbourOf(grid, 1); at; at = at.surface?.neighbourOf(at, 1)) {
+  for (let at = grid.surface?.neighborOf(grid, 1); at; at = at.surface?.neighborOf(at, 1)) {
     const first = at.columns.shown.find(isValueColumn);
     if (first) return { grid: at, record: records[0], column: first };
   }

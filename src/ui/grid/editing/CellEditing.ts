@@ -5,7 +5,7 @@ import { BaseField } from "../../fields/BaseField";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
-import type { CellChange, ChangedBy } from "./CellChange";
+import { CellChange, type ChangedBy } from "./CellChange";
 import type { EditorSettings } from "./EditorSettings";
 
 /** The edit that is going on. */
@@ -38,7 +38,7 @@ export class CellEditing<R extends Entity> {
   }
 
   mayEdit(record: R, column: Column<R>, by: ChangedBy = "editor"): boolean {
-    return this.#allows(this.#changeOf(record, column, by));
+    return this.#allows(new CellChange(this.grid, record, column, by));
   }
 
   /** Changes one cell without an editor. False when it may not be changed, or not to this value. */
@@ -49,7 +49,7 @@ export class CellEditing<R extends Entity> {
   /** Changes several cells of a row with one write. Answers those that could be changed. */
   changeRow(record: R, values: ReadonlyMap<Column<R>, unknown>, by: ChangedBy): CellChange<R>[] {
     const changes = [...values].flatMap(([column, value]) => {
-      const change = this.#changeOf(record, column, by);
+      const change = new CellChange(this.grid, record, column, by);
       if (!this.#allows(change)) return [];
       change.value = value;
       return this.#isRight(change) ? change : [];
@@ -63,7 +63,7 @@ export class CellEditing<R extends Entity> {
     if (this.edit?.record === record && this.edit.column === column) return true;
     const row = this.grid.rows.rowOf(record);
     if (!row || column.settings.toggles || !column.settings.editor || !this.complete()) return false;
-    const change = this.#changeOf(record, column, "editor");
+    const change = new CellChange(this.grid, record, column, "editor");
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
     if (!field) return false;
@@ -150,7 +150,7 @@ export class CellEditing<R extends Entity> {
     const place = rows.indexOf(from.row.key) * columns.shown.length + (columns.places.get(from.column) ?? 0);
     return (
       this.#startFrom(place + step, step) ||
-      Boolean(grid.surface?.neighbourOf(grid, step)?.editing.startAtEnd(step))
+      Boolean(grid.surface?.neighborOf(grid, step)?.editing.startAtEnd(step))
     );
   }
 
@@ -211,24 +211,6 @@ export class CellEditing<R extends Entity> {
     if (!(field instanceof BaseField)) throw new Error(`"${xtype}" is no field.`);
     if (endsOnPick) field.on("select", () => this.completePick());
     return field;
-  }
-
-  #changeOf(record: R, column: Column<R>, by: ChangedBy): CellChange<R> {
-    const { grid } = this;
-    const value = column.value(record);
-    return {
-      grid,
-      record,
-      column,
-      // Worked out only for whoever asks: a paste changes thousands of cells.
-      get rowIdx() {
-        return grid.rows.sourceIndexOf(record);
-      },
-      field: column.settings.dataIndex,
-      originalValue: value,
-      value,
-      by,
-    };
   }
 
   #allows(change: CellChange<R>): boolean {

@@ -52,7 +52,7 @@ function moves<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): bool
 
 /** From the last row of a grid to the next one of its surface, in the same place from the left. */
 function goOn<R extends Entity>(grid: GridModel<R>, [rows]: readonly [number, number]): void {
-  const next = rows && grid.surface?.neighbourOf(grid, rows > 0 ? 1 : -1);
+  const next = rows && grid.surface?.neighborOf(grid, rows > 0 ? 1 : -1);
   if (!next || !grid.focus.column) return;
   next.focus.set({ row: rows > 0 ? 0 : -1, column: grid.columns.places.get(grid.focus.column) });
   next.view?.focus();

@@ -25,7 +25,7 @@ export class PictureZoom {
 
   @computed get fitted(): Place {
     const { width, height } = this.size();
-    return this.#centred(scale(width, height, this.stage.width, this.stage.height));
+    return this.#centered(scale(width, height, this.stage.width, this.stage.height));
   }
 
   get place(): Place {
@@ -68,11 +68,11 @@ export class PictureZoom {
   @action settle(): void {
     this.#pinch = undefined;
     const { place, stage } = this;
-    const centred = this.#centred(place);
+    const centered = this.#centered(place);
     this.#moveTo({
       ...place,
-      left: place.width <= stage.width ? centred.left : place.left,
-      top: place.height <= stage.height ? centred.top : place.top,
+      left: place.width <= stage.width ? centered.left : place.left,
+      top: place.height <= stage.height ? centered.top : place.top,
     });
     this.isSettling = true;
   }
@@ -90,7 +90,7 @@ export class PictureZoom {
     this.#moved = { from: this.fitted, to };
   }
 
-  #centred({ width, height }: Size): Place {
+  #centered({ width, height }: Size): Place {
     const { stage } = this;
     return {
       left: Math.round((stage.width - width) / 2),

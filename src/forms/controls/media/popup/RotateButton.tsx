@@ -8,12 +8,15 @@ interface RotateButtonProps {
   onRotate: () => void;
 }
 
-/** Turns a picture a quarter to the left. Not while only a reduced one is there: that would replace the full one. */
+/**
+ * Turns a picture a quarter to the left. Not while only a reduced one is there, which would replace the full one, and
+ * not while a file is missing, which would stay unturned beneath its drawing.
+ */
 export const RotateButton = observer(({ field, onRotate }: RotateButtonProps) => (
   <Button
     look="quiet"
     glyph="arrow-rotate-left"
-    disabled={!field.loaded || field.initialURLs !== undefined}
+    disabled={!field.loaded || field.loadFailed || field.initialURLs !== undefined}
     onClick={() => {
       onRotate();
       field.fire("rotate", field);

@@ -7,6 +7,6 @@ export const accentNames: readonly AccentName[] = [
 ];
 
 /** The theme's colours to choose from, as six hexadecimal digits each. */
-export const accentColours: readonly string[] = accentNames.map((name) =>
+export const accentColors: readonly string[] = accentNames.map((name) =>
   accents[name].main.replace("#", "").toUpperCase(),
 );
