@@ -54,7 +54,7 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
     { latest: true, data },
   ]);
   const first = await admin.get(`form/${formId}?versionTimestamp=${history[0].timestamp}`);
-  expect(first.json.data).toEqual([{ k: "order", v: "FO-1" }]);
+  expect(first.json).toMatchObject({ data: [{ k: "order", v: "FO-1" }], editable: false });
 });
 
 test("a document is created once, under the id that was kept for it", async () => {

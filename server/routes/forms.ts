@@ -37,7 +37,9 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (applyLock) mustHaveToken(request);
     const form = access.get(request.params.formId, applyLock ? "edit" : "view");
     if (applyLock) return views.whole(lock(form, access));
-    return views.whole(form, versionTimestamp ? contentAt(form, versionTimestamp) : form.content);
+    if (!versionTimestamp) return views.whole(form);
+    // Whoever took an old version for editing would get the latest one.
+    return { ...views.whole(form, contentAt(form, versionTimestamp)), editable: false };
   });
 
   app.post("/form", takes(newForm, documentLimits), async (request) => {

@@ -44,7 +44,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                 style: { "font-size": "20px", "font-weight": "bold" },
               },
               { xtype: "pagenumber", value: "1", width: 40 },
-              { xtype: "pagestotal", value: "99", fieldLabel: "/", labelWidth: 10, width: 60 },
+              { xtype: "pagestotal", value: "4", fieldLabel: "/", labelWidth: 10, width: 60 },
             ],
           },
           {

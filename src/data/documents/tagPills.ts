@@ -9,6 +9,8 @@ export interface TagInfo {
   group?: string | null;
   bgColor?: string | null;
   icon?: string | null;
+  /** The name of the user who set it on this device, until the document is sent. */
+  taggedHereBy?: string;
 }
 
 const COLOUR = /^[#\w(),.%\s/-]+$/;

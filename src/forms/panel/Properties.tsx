@@ -1,40 +1,48 @@
 import { observer } from "mobx-react-lite";
-import type { MouseEvent } from "react";
-import { html } from "../../base/text/html";
-import { Account } from "../../core/session/Account";
-import type { Form } from "../../data/documents/Form";
-import { UserService } from "../../data/users/UserService";
+import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { Glyph } from "../../ui/Glyph";
-import { glyphOf } from "../../ui/icons";
-import { Markup } from "../../ui/Markup";
-import { UI } from "../../ui/UI";
+import { tellTagger } from "../tags/tellTagger";
 import type { PanelController } from "./PanelController";
-
-const NO_TAGS =
-  "This form doesn't have any tags assigned yet. To add tags, please click " +
-  `<b>More Options ${glyphOf("ellipsis")}</b> on the left, and then choose <b>${glyphOf("tags")} Tags</b>.`;
 
 /** What is known of the document beside its content: its tags. */
 export const Properties = observer(({ panel }: { panel: PanelController }) => {
   const { form } = panel.inputs;
-  const hasTags = Object.keys(form.tagInfo).length > 0;
+  const tags = orderedTags(form.tagInfo);
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the tags in it are pressed
-    <aside className="vexo-form-properties" onClick={(event) => showTagger(event, form)}>
+    <aside className="vexo-form-properties">
       <h2>
         <Glyph code="tags" /> Tags
       </h2>
       <div className="tags-container">
-        <Markup>{hasTags ? form.getTagDisplayHtmlString(true) : NO_TAGS}</Markup>
+        {tags.length === 0 && <NoTags />}
+        {tags.map(([tagId, tag]) => (
+          <button
+            key={tagId}
+            type="button"
+            className="pill tag"
+            style={pillColors(tag)}
+            onClick={() => tellTagger(form, tagId)}
+          >
+            {tag.name}
+          </button>
+        ))}
       </div>
     </aside>
   );
 });
 
-/** Tells who has put the pressed tag on the document. What the server doesn't have, only this user can have tagged. */
-async function showTagger({ target }: MouseEvent, { formId = "", phantom }: Form): Promise<void> {
-  const tagId = (target as Element).getAttribute("data-tagId");
-  if (!tagId) return;
-  const name = phantom ? html`${Account.getUser()?.name}` : await UserService.getInfoByFormTag(formId, tagId);
-  UI.ghostMsg(`Tagged by<br>${name}`);
+function NoTags() {
+  return (
+    <>
+      This form doesn't have any tags assigned yet. To add tags, please click{" "}
+      <b>
+        More Options <Glyph code="ellipsis" />
+      </b>{" "}
+      on the left, and then choose{" "}
+      <b>
+        <Glyph code="tags" /> Tags
+      </b>
+      .
+    </>
+  );
 }

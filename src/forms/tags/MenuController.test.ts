@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { RequestError } from "../../base/transfer/http";
+import { Account } from "../../core/session/Account";
+import { CurrentUser } from "../../core/session/CurrentUser";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -7,7 +9,9 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Tag } from "../../data/tags/Tag";
 import { TagService } from "../../data/tags/TagService";
+import { UI } from "../../ui/UI";
 import { MenuController } from "./MenuController";
+import { tellTagger } from "./tellTagger";
 
 const tags = [
   { tagId: "r", name: "Rejected", group: "Decision" },
@@ -66,6 +70,16 @@ test("on this device a document keeps one tag of a group, and counts as changed"
   await press("r");
   expect([form.tags, form.tagInfo]).toEqual([["old"], old]);
   expect(tag).not.toHaveBeenCalled();
+});
+
+test("who set a tag on this device is told without the server, which doesn't know yet", async () => {
+  vi.spyOn(Account, "getUser").mockReturnValue(new CurrentUser({ name: "Ann <A>" }));
+  const told = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  const form = new Form({ formId: "1" });
+  Forms.withoutWriting(() => Forms.add(form));
+  await (await menuFor(form)).press("u");
+  await tellTagger(form, "u");
+  expect(told).toHaveBeenCalledWith("Tagged by<br>Ann &lt;A&gt;");
 });
 
 test("a document that the server refuses to tag stays as it is; the others change", async () => {

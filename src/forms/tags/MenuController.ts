@@ -1,6 +1,7 @@
 import { computed, observable, runInAction } from "mobx";
 import { compareTexts } from "../../base/text/compareTexts";
 import { RequestError } from "../../base/transfer/http";
+import { Account } from "../../core/session/Account";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
@@ -82,7 +83,7 @@ export class MenuController {
     const tagInfo = Object.fromEntries(Object.entries(form.tagInfo).filter(([id]) => !gone.has(id)));
     if (on) {
       tags.push(tagId);
-      tagInfo[tagId] = infoOf(tag);
+      tagInfo[tagId] = { ...infoOf(tag), taggedHereBy: Account.getUser()?.name };
     }
     form.set({ tags, tagInfo, dirty: true });
   }

@@ -8,6 +8,7 @@ import { Forms } from "../../data/documents/Forms";
 import { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserService } from "../../data/users/UserService";
+import { tellTagger } from "../../forms/tags/tellTagger";
 import { phoneShell } from "../../platform/phoneShell";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -21,7 +22,7 @@ export class FormActions {
   /** Answers a click on a pill or icon of a document's row. */
   async onRowBodyClick(form: AbstractForm, part: RowPart, target: HTMLElement): Promise<void> {
     const answers: Record<RowPart, () => unknown> = {
-      tag: () => this.#tellTagger(form, target.dataset.tagid ?? ""),
+      tag: () => tellTagger(form, target.dataset.tagid ?? ""),
       partner: () => UI.ghostMsg(html`Shared to:<br>${partnerNamesOf(form)}`),
       access: () => form instanceof FormIO && this.#tellUsers("Access given to", form.permitted),
       watching: () => UI.ghostMsg("Currently watching for updates."),
@@ -130,10 +131,6 @@ export class FormActions {
       "Unlock document?",
       html`Currently used by <b>${trusted(holder)}</b><br>It is recommended that you contact the user first!`,
     );
-  }
-
-  async #tellTagger({ formId = "" }: AbstractForm, tagId: string): Promise<void> {
-    UI.ghostMsg(html`Tagged by<br>${trusted(await UserService.getInfoByFormTag(formId, tagId))}`);
   }
 
   async #tellLock({ lockedBy, sync }: FormIO): Promise<void> {
