@@ -22,16 +22,7 @@ registerRoute(/\/settings\.js$/, new NetworkFirst({ cacheName: "vexo-settings" }
 
 registerRoute(
   ({ url }) => url.href.includes("/dataviews/forms/"),
-  new NetworkFirst({
-    cacheName: offlineAnswers,
-    plugins: [
-      {
-        // The time stamp would make every answer the only one of its kind.
-        cacheKeyWillBeUsed: async ({ request }) => new Request(withoutTimeStamp(request.url), request),
-        cacheWillUpdate: async ({ response }) => (response.ok ? response : null),
-      },
-    ],
-  }),
+  ({ request }) => answerDataView(request),
 );
 
 async function answerPage(request: Request): Promise<Response> {
@@ -42,6 +33,13 @@ async function answerPage(request: Request): Promise<Response> {
   return (await matchPrecache("/index.html")) ?? (await online) ?? Response.error();
 }
 
-function withoutTimeStamp(address: string): string {
-  return address.replace(/_dc=\d+&?/, "");
+/** The server's answer, or without a connection the last good one. */
+async function answerDataView(request: Request): Promise<Response> {
+  // Opened before asking: when the user changes meanwhile, the answer goes into a cache that is deleted already.
+  const cache = await caches.open(offlineAnswers);
+  // The time stamp would make every answer the only one of its kind.
+  const key = new Request(request.url.replace(/_dc=\d+&?/, ""), request);
+  const answer = await fetch(request).catch(() => undefined);
+  if (answer?.ok) await cache.put(key, answer.clone()).catch(() => undefined); // a full device keeps none
+  return answer ?? (await cache.match(key)) ?? Response.error();
 }

@@ -74,25 +74,17 @@ test("edit mode brings its tab and takes it away; a guard keeps its tab; old sta
   }
 });
 
-test("search and edit mode outlast a new sign-in, but not a change of company, with or without a portal", () => {
-  const { open, viewport } = setUpPortal(TEMPLATES);
+test("search and edit mode outlast a new sign-in, but not a sign-out", () => {
+  const portal = setUpPortal(TEMPLATES).open();
   vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
-  let portal = open();
-  const after = (tenantId: string | undefined, change: () => void) => {
-    portal.browser.search.set({ searchTags: ["tag"] });
-    if (!portal.model.editMode) portal.toggleEditMode();
-    viewport.model.currentUser.set({ tenantId });
-    change();
+  portal.browser.search.set({ searchTags: ["tag"] });
+  portal.toggleEditMode();
+  const after = (event: "login" | "logout") => {
+    app.fire(event);
     return [portal.browser.search.values.searchTags, portal.model.editMode];
   };
-  const signIn = () => app.fire("login");
-  const reopen = () => {
-    portal.end();
-    portal = open();
-  };
-  expect(after(undefined, signIn)).toEqual([["tag"], true]);
-  expect(after("second", signIn)).toEqual([[], false]);
-  expect(after("third", reopen)).toEqual([[], false]);
+  expect(after("login")).toEqual([["tag"], true]);
+  expect(after("logout")).toEqual([[], false]);
 });
 
 test("new documents are shown where they are", async () => {

@@ -1,10 +1,9 @@
-import { action, computed, observable, reaction, runInAction } from "mobx";
+import { action, computed, observable, reaction, runInAction, when } from "mobx";
 import { clock, type Timer } from "../base/dates/clock";
 import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import { Account } from "../core/session/Account";
-import { presentOwner } from "../core/session/presentOwner";
 import { Info } from "../core/settings/Info";
 import type { AbstractForm } from "../data/documents/AbstractForm";
 import type { Form } from "../data/documents/Form";
@@ -43,8 +42,6 @@ interface PortalState {
   refreshRemoteForms: boolean;
 }
 
-/** Under this id, the device remembers whose search, tab and edit mode it holds. Nobody's, after a sign-out. */
-const OWNER_STATE = "portal-owner";
 const PORTAL_TAB = "vexo-portal-remoteforms";
 /** Milliseconds until a tab that has lost its button is left. */
 const FALLBACK_DELAY = 300;
@@ -62,7 +59,6 @@ export class PortalController extends ViewController<PortalInputs> {
     this.#followLayout();
     this.#listen();
     this.#restoreState(viewState.load<Partial<PortalState>>("portal") ?? {});
-    this.#followOwner();
     const save = (state: PortalState) => viewState.save("portal", state);
     reaction(() => this.#state, save, { fireImmediately: true, signal: this.ended });
     this.#followAddress();
@@ -141,8 +137,7 @@ export class PortalController extends ViewController<PortalInputs> {
     app.on("openform", focus, ended);
     app.on("opensavedform", focus, ended);
     app.on("switchtab", (tab) => void this.switchTab(tab), ended);
-    app.on("login", () => this.#followOwner(), ended);
-    app.on("logout", () => this.#forgetOwner(), ended);
+    app.on("logout", () => this.#onLogout(), ended);
     void ZaduVoz.get("EventName").then(({ goToSettingsPage }) =>
       globalThis.addEventListener?.(goToSettingsPage, () => this.openManageSettings(), {
         capture: true,
@@ -175,8 +170,13 @@ export class PortalController extends ViewController<PortalInputs> {
   /** Opens the documents that the page's address links to. A reload doesn't do so again. */
   #followAddress(): void {
     const form = new URLSearchParams(globalThis.location?.search).getAll("form");
-    if (this.browser.loadSearchFilter({ form }, true))
-      history.replaceState(history.state, "", location.origin);
+    if (!this.browser.loadSearchFilter({ form }, true)) return;
+    // When a new user signs in, a new portal starts, and needs the address still.
+    when(
+      () => Boolean(this.inherited("userIsLoggedIn")) && !this.inherited("userUpdates"),
+      () => history.replaceState(history.state, "", location.origin),
+      { signal: this.ended },
+    );
   }
 
   #followTabs(): void {
@@ -196,21 +196,14 @@ export class PortalController extends ViewController<PortalInputs> {
       { ...options, fireImmediately: true },
     );
     this.whenEnded(() => clock.clearTimeout(this.#fallback));
+    this.setInherited("mayLeavePortal", this.model.mayLeaveTab);
   }
 
-  /** Another user or company can follow without a sign-out: by "Switch Account", or when a session has run out. */
-  #followOwner(): void {
-    const before = viewState.load<string>(OWNER_STATE);
-    if (before && before !== presentOwner()) this.#forgetOwner();
-    if (Account.isLoggedIn()) viewState.save(OWNER_STATE, presentOwner());
-  }
-
-  #forgetOwner(): void {
+  #onLogout(): void {
     runInAction(() => {
       this.model.tabs.id = PORTAL_TAB;
       this.model.editMode = false;
     });
     this.browser.forgetUser();
-    viewState.save(OWNER_STATE, null);
   }
 }

@@ -84,6 +84,11 @@ export class FormSwitch {
     });
   }
 
+  /** Lets go of the open document. What was typed into it is stored. */
+  release(): Promise<void> {
+    return formController.reset();
+  }
+
   /** Takes a document for editing, at the page that was being read. */
   async edit({ formId }: Form, activePage: number): Promise<void> {
     await this.viewport.underMask(async () => {

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../base/dates/clock";
 import { separators } from "../base/numbers/numberFormat";
+import { deviceOwner } from "../base/page/deviceOwner";
+import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
 import { storedUser } from "../core/session/storedUser";
 import { Config } from "../core/settings/Config";
@@ -17,9 +19,11 @@ import { Template } from "../data/templates/Template";
 import { Templates } from "../data/templates/Templates";
 import { ViewController, view } from "../ui/screens";
 import { showWindow } from "../ui/screens/openWindows";
+import { UI } from "../ui/UI";
 import { ViewportController } from "./ViewportController";
 
 const sync = vi.spyOn(ResourceService, "sync").mockResolvedValue();
+const alert = vi.spyOn(UI, "alert").mockResolvedValue();
 const clock = new ManualClock();
 const user = {
   userId: "U1",
@@ -38,6 +42,7 @@ await loadLayerStandIn();
 
 beforeEach(async () => {
   localStorage.clear();
+  deviceOwner.changeTo("U1,T1,");
   for (const store of [Lists, Templates, Forms]) {
     store.reset();
     await store.storage?.clear?.();
@@ -49,6 +54,7 @@ beforeEach(async () => {
   vi.clearAllMocks();
 });
 
+vi.mock("../ui/painted", () => ({ painted: async () => {} }));
 vi.stubGlobal("navigator", { onLine: true });
 vi.stubGlobal("document", { title: "" });
 
@@ -91,6 +97,25 @@ test("another user finds nothing of the one before", async () => {
   expect(layer.resetStore).toHaveBeenCalledOnce();
 });
 
+test("unsent work waits unseen for its own account; copies and the state of views go", async () => {
+  const signIn = (as: object) => {
+    storedUser.replace({ ...user, ...as });
+    return viewport.updateUserState(true);
+  };
+  const shown = () => [Lists, Templates, Forms].map((store) => store.records.length);
+  storedUser.replace(user);
+  await start();
+  Templates.records[0].set({ dirty: true });
+  viewState.save("search", "secret");
+
+  await signIn({ partnerId: "P1" });
+  expect([shown(), viewState.load("search")]).toEqual([[0, 0, 0], undefined]);
+  expect(alert).toHaveBeenCalledWith("Documents In Progress", expect.stringContaining("1 unsent document"));
+  Forms.add(new Form({ title: "For the partner" }));
+  await signIn({});
+  expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 1], "Unsent"]);
+});
+
 test("a device without a user is emptied, but for what the server can't give back and what its documents need", async () => {
   Templates.records[0].set({ dirty: true });
   await start();
@@ -128,7 +153,10 @@ test("a start that can't read the device says so", async () => {
   expect(viewport).toMatchObject({ hasFailed: true, content: undefined });
 });
 
-test("windows outlast an ended session for their own user, and end when somebody else signs in", async () => {
+test.each([
+  ["somebody else signs in", { tenantId: "T2" }],
+  ["the user signs out", { hasLeft: true, timeout: 0 }],
+])("screens outlast a session that runs out, and end when %s", async (_, change) => {
   storedUser.replace(user);
   await start();
   class AnyWindow extends ViewController {}
@@ -137,10 +165,11 @@ test("windows outlast an ended session for their own user, and end when somebody
     view(AnyWindow, () => null),
     window,
   );
+  viewport.show("formdesigner", { template: Templates.records[0] });
   await viewport.updateUserState(false);
   await viewport.updateUserState(true);
-  expect(window.ended.aborted).toBe(false);
-  storedUser.replace({ ...user, tenantId: "T2" });
-  await viewport.updateUserState(true);
-  expect(window.ended.aborted).toBe(true);
+  expect([window.ended.aborted, viewport.content?.alias]).toEqual([false, "formdesigner"]);
+  storedUser.replace({ ...user, ...change });
+  await viewport.updateUserState(!("hasLeft" in change));
+  expect([window.ended.aborted, viewport.content?.alias]).toEqual([true, "portal"]);
 });

@@ -1,22 +1,27 @@
-import { action, autorun, observable, observableRef, runInAction, when } from "mobx";
+import { action, autorun, observable, observableRef, reaction, runInAction } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import { forgetOfflineAnswers } from "../core/requests/offlineAnswers";
+import { Queue } from "../core/requests/Queue";
 import { Account } from "../core/session/Account";
 import type { CurrentUser } from "../core/session/CurrentUser";
+import { isNewOwner, presentOwner } from "../core/session/presentOwner";
 import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
 import { ViewportModel } from "../core/ViewportModel";
 import { Forms } from "../data/documents/Forms";
 import { FileService } from "../data/files/FileService";
+import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { ResourceService } from "../data/resources/ResourceService";
+import { notice } from "../ui/boxes/notice";
+import { painted } from "../ui/painted";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
-import { clearIdbStores, getIdbStores, resetGlobalStores } from "./userStores";
+import { clearIdbStores, getIdbStores, handDeviceOver, resetGlobalStores } from "./userStores";
 
 /** The one screen that fills the page. */
 type Content = { id: number } & {
@@ -31,6 +36,7 @@ export class ViewportController extends ViewController {
   /** What the device keeps, or the embedded layer, couldn't be read. */
   @observable accessor hasFailed = false;
   #update = Promise.resolve();
+  #forms: FormSwitch | undefined;
 
   async init(): Promise<void> {
     if (!Info.compatible) return;
@@ -50,12 +56,11 @@ export class ViewportController extends ViewController {
     stopWaiting();
     this.#listen();
     if (hasMissedLogin) await this.onLogin();
-    else
-      when(
-        () => this.model.isOnline,
-        () => void ResourceService.finishSync(),
-        { signal: this.ended },
-      );
+    reaction(
+      () => this.model.isOnline,
+      (isOnline) => void (isOnline && ResourceService.finishSync()),
+      { fireImmediately: !hasMissedLogin, signal: this.ended },
+    );
     const leftOpen = Forms.shown.find((form) => form.editCached);
     try {
       if (leftOpen) await this.#withForms((forms) => forms.openSavedForm(leftOpen));
@@ -78,9 +83,12 @@ export class ViewportController extends ViewController {
   @action
   updateUserState(signedIn: boolean): Promise<void> {
     this.model.userUpdates += 1;
+    const hasLeft = this.model.userIsLoggedIn && Account.getUser()?.hasLeft;
+    const startsAnew = this.content !== undefined && (hasLeft || isNewOwner());
+    if (startsAnew) this.#endScreens();
     this.#update = this.#update
       .catch(() => undefined)
-      .then(() => this.#updateUserState(signedIn))
+      .then(() => (startsAnew ? this.#startAnew(signedIn) : this.#updateUserState(signedIn)))
       .finally(action(() => this.model.userUpdates--));
     return this.#update;
   }
@@ -112,15 +120,33 @@ export class ViewportController extends ViewController {
     document.title = title ? `Vexo - ${title}` : "Vexo";
   }
 
+  /** At once: nothing that the former user has begun may go on under the next one's session. */
+  #endScreens(): void {
+    endAllScreens();
+    this.clear();
+    notice.fade();
+    Queue.cancel();
+  }
+
+  async #startAnew(signedIn: boolean): Promise<void> {
+    try {
+      await painted(); // screens end when they leave the page, and store what they hold
+      await this.#forms?.release();
+      await this.#updateUserState(signedIn);
+    } finally {
+      this.showPortal();
+    }
+  }
+
   async #updateUserState(signedIn: boolean): Promise<void> {
     const before = this.model.currentUser;
+    await handDeviceOver();
     this.model.reloadUser();
     const user = this.model.currentUser;
     app.fire("userchange", signedIn, user);
     const hasChanged = !before.userId || !isSame(before, user);
-    if (before.userId && user.userId && hasChanged) endAllScreens();
     if (!before.userId) await clearIdbStores();
-    if (hasChanged) await forgetOfflineAnswers();
+    if (hasChanged || user.hasLeft) await forgetOfflineAnswers();
     if (hasChanged || !signedIn) {
       resetGlobalStores();
       await ZaduVoz.resetStore();
@@ -143,6 +169,7 @@ export class ViewportController extends ViewController {
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
     app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
+    FormsRemote.events.on("load", (_, forms) => void ResourceService.syncFor(forms), this.ended);
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
     app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);
@@ -152,9 +179,11 @@ export class ViewportController extends ViewController {
 
   /** Most of the application's code is there for forms: it loads with the first one that is opened. */
   async #withForms(use: (forms: FormSwitch) => Promise<unknown>): Promise<void> {
+    const owner = presentOwner();
     await this.underMask(async () => {
       const { FormSwitch } = await import("./FormSwitch");
-      await use(new FormSwitch(this));
+      this.#forms ??= new FormSwitch(this);
+      if (owner === presentOwner()) await use(this.#forms);
     });
   }
 

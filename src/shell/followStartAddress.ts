@@ -10,7 +10,7 @@ import { open } from "../ui/screens";
 export function followStartAddress(): void {
   if (opensForNewPassword()) void open("account-setpassword", undefined);
   else if (Info.redirect) void goToHelpDesk();
-  else createAccount(startParameter("createaccount"));
+  else void createAccount(startParameter("createaccount"));
 }
 
 async function goToHelpDesk(): Promise<void> {
@@ -38,10 +38,11 @@ function originOf(address: string): string | undefined {
   }
 }
 
-function createAccount(data: string | undefined): void {
+async function createAccount(data: string | undefined): Promise<void> {
   if (data === undefined) return;
   history.replaceState(history.state, "", location.origin);
   const account = decodeJson(data);
-  if (typeof account === "object" && account !== null)
-    void open("vexo-service-tenants", { createAccount: account });
+  if (typeof account !== "object" || account === null) return;
+  await Account.ensureAnyLogin();
+  await open("vexo-service-tenants", { createAccount: account });
 }

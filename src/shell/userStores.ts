@@ -1,8 +1,13 @@
+import { deviceOwner } from "../base/page/deviceOwner";
+import { viewState } from "../base/page/viewState";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
 import { collectionById } from "../base/records/registry";
+import { counted } from "../base/text/counted";
+import { isNewOwner, presentOwner } from "../core/session/presentOwner";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
+import { UI } from "../ui/UI";
 
 const globalStores = [
   "AttachmentTypes",
@@ -28,31 +33,53 @@ export function resetGlobalStores(): void {
   for (const store of existing(globalStores)) store.reset();
 }
 
-/** Makes room for a new user. What nobody but this device has stays: it would be lost. */
+/** Empties a device that remembers no user. What nobody but this device has stays: it would be lost. */
 export async function clearIdbStores(): Promise<void> {
   // Documents can't be opened without their templates and lists, and there may be no line to fetch them again.
-  if (collectionById("Forms")?.records.length) return;
-  const stores = getIdbStores().filter(mayBeCleared);
-  const files = stores.flatMap(({ records }) => records.flatMap(filesOf));
-  await Promise.all(stores.map(clear));
+  if (!collectionById("Forms")?.records.length) releaseFiles(await eraseCopies());
+}
+
+/**
+ * Makes the stored user the device's owner. The former one's unsent documents, templates and lists stay in the
+ * storage, where only that account finds them again. All else of theirs goes.
+ */
+export async function handDeviceOver(): Promise<void> {
+  const next = presentOwner();
+  if (!isNewOwner()) {
+    if (next) deviceOwner.changeTo(next);
+    return;
+  }
+  const stores = getIdbStores();
+  await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
+  const unsent = collectionById("Forms")?.records.length ?? 0;
+  const files = await eraseCopies();
+  if (deviceOwner.changeTo(next)) viewState.clear();
+  for (const store of stores) store.reset();
+  await Promise.all(stores.map((store) => store.load()));
   releaseFiles(files);
+  if (unsent) tellOfUnsent(unsent);
 }
 
-/** Afterwards the collection is known to be empty, not unknown. */
-async function clear(store: Collection<Entity>): Promise<void> {
-  store.reset();
-  await store.storage?.clear?.();
-  await store.load();
+/** Erases the templates and lists that the server can give again, and returns their files. */
+async function eraseCopies(): Promise<FileRef[]> {
+  const erased = existing(["Lists", "Templates"]).flatMap((store) =>
+    store.records.filter(isCopy).map(async (record) => {
+      await store.erase(record);
+      return (record.get("files") as FileRef[] | undefined) ?? [];
+    }),
+  );
+  return (await Promise.all(erased)).flat();
 }
 
-function filesOf(record: Entity): FileRef[] {
-  return (record.get("files") as FileRef[] | undefined) ?? [];
+function isCopy(record: Entity): boolean {
+  return !record.get("dirty") && !record.get("phantom");
 }
 
-/** One that is unknown may hold anything, and one that was empty may have been filled by another tab since. */
-function mayBeCleared({ id, isLoaded, records }: Collection<Entity>): boolean {
-  if (!isLoaded || !records.length || id === "Forms") return false;
-  return !records.some((record) => record.get("dirty") || record.get("phantom"));
+function tellOfUnsent(count: number): void {
+  void UI.alert(
+    "Documents In Progress",
+    `This device keeps ${counted(count, "unsent document")} for the previous account. Go back to that account to finish the work.`,
+  );
 }
 
 function existing(ids: readonly string[]): Collection<Entity>[] {

@@ -1,5 +1,6 @@
 import { compareStructural, reaction } from "mobx";
 import { decodeJson } from "../transfer/http";
+import { deviceOwner } from "./deviceOwner";
 
 const prefix = "vexo-state-";
 const dateMark = "$date";
@@ -13,11 +14,17 @@ export const viewState = {
   },
 
   save(id: string, state: unknown): void {
+    if (deviceOwner.isOutdated) return; // the next owner would find it
     try {
       localStorage.setItem(prefix + id, JSON.stringify(markDates(state)));
     } catch {
       // A full device forgets how a view was left, and nothing else.
     }
+  },
+
+  /** Forgets every view: searches and selections tell what somebody worked on. */
+  clear(): void {
+    for (const key of Object.keys(localStorage)) if (key.startsWith(prefix)) localStorage.removeItem(key);
   },
 
   /** Applies what was saved, then saves what `read` answers whenever it changes, until the view ends. */

@@ -15,6 +15,8 @@ export interface CollectionOptions<R extends Entity> extends RecordListOptions<R
   /** A collection with an id is registered: `collectionById("Tags")` finds it. */
   id?: string;
   storage?: Storage<R>;
+  /** Which of the storage's rows are this collection's. The others are neither loaded nor touched. */
+  owns?: (row: Row) => boolean;
   /** Every addition, change and removal is written at once; otherwise only on `save`. */
   writesAtOnce?: boolean;
   /** Ends the collection, which lets go of its records then: the signal of the screen that it belongs to. */
@@ -40,6 +42,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** Parameters of the last load. */
   lastParams: Row | undefined;
 
+  readonly #owns: CollectionOptions<R>["owns"];
   readonly #writes: WriteQueue<R>;
   /** Loads under way whose answers are still wanted. */
   readonly #loads = new Set<{ add: boolean }>();
@@ -50,6 +53,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.id = options.id;
     this.storage = options.storage;
     this.writesAtOnce = options.writesAtOnce ?? false;
+    this.#owns = options.owns;
     this.#writes = new WriteQueue<R>(options.storage);
     if (this.writesAtOnce) writeAtOnce(this);
     if (options.id) registerCollection(options.id, this);
@@ -73,7 +77,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
       if (this.#loads.delete(load)) {
         runInAction(() => {
           this.total = total;
-          this.loadData(data, { add });
+          this.loadData(this.#owns ? data.filter(this.#owns) : data, { add });
         });
       }
       return this.list;

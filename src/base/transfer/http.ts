@@ -52,6 +52,8 @@ export class RequestError extends Error {
 /** What the application adds to every request, and who hears of every failed one. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
+  /** In whose name a request goes out. When that is somebody else by the time of the answer, nobody gets it. */
+  sender?(options: RequestOptions): string | undefined;
   failed?(answer: Answer, options: RequestOptions): void;
 }
 
@@ -66,7 +68,9 @@ export function hookRequests(next: RequestHooks): void {
 export async function send(options: RequestOptions): Promise<Answer> {
   const headers = new Headers(options.headers);
   hooks.before?.(options, headers);
+  const sender = hooks.sender?.(options);
   const answer = await sendPlain(options, headers);
+  if (hooks.sender?.(options) !== sender) return Promise.reject();
   if (answer.status >= 200 && answer.status < 300) return answer;
   throw failure(answer, options);
 }

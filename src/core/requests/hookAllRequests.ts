@@ -2,6 +2,7 @@ import { raise } from "../../base/events/raise";
 import { hookRequests } from "../../base/transfer/http";
 import { app } from "../app";
 import { Account } from "../session/Account";
+import { presentOwner } from "../session/presentOwner";
 import { Config } from "../settings/Config";
 import { Info } from "../settings/Info";
 
@@ -15,6 +16,7 @@ export function hookAllRequests(): void {
       // Who the user is concerns nobody but our own server.
       if (url.startsWith(Config.apiUrl)) Account.addIdentityHeaders(headers);
     },
+    sender: ({ url }) => (url.startsWith(Config.apiUrl) ? presentOwner() : undefined),
     failed(answer, options) {
       const mayReport = app.fire("beforerequestexception", answer, options);
       if (mayReport && !options.silentRefresh) raise({ response: answer, options });

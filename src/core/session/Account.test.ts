@@ -1,11 +1,13 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { handleErrorsWith } from "../../base/events/raise";
+import { deviceOwner } from "../../base/page/deviceOwner";
 import { openFrom, ViewController, view } from "../../ui/screens";
 import { openWindows } from "../../ui/screens/openWindows";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
 import { hookAllRequests } from "../requests/hookAllRequests";
+import { Request } from "../requests/Request";
 import { answerRequests } from "../testing/answerRequests";
 import { layer, loadLayerStandIn } from "../testing/loadLayerStandIn";
 import { Account } from "./Account";
@@ -34,6 +36,7 @@ beforeAll(async () => {
 
 beforeEach(() => {
   localStorage.clear();
+  deviceOwner.changeTo("");
   events.length = 0;
   vi.clearAllMocks();
 });
@@ -95,6 +98,21 @@ test("all who wait fail when the window is closed without a sign-in, and nobody 
   await expect(promised).rejects.toBeUndefined();
   expect(failure).toHaveBeenCalledOnce();
   expect(raised).not.toHaveBeenCalled();
+});
+
+test("what one user has begun doesn't go on when another signs in, nor does its answer arrive", async () => {
+  storedUser.replace({ ...profile, userId: "U0", timeout: 0 });
+  deviceOwner.changeTo("U0,T1,");
+  let answer = (_: Response) => {};
+  vi.stubGlobal("fetch", () => new Promise((resolve) => (answer = resolve)));
+  const outcomes = Promise.allSettled([Request.get("tag/"), Account.ensureLogin(), Account.ensureAnyLogin()]);
+  await vi.waitFor(() => expect(openWindows).toHaveLength(1));
+  answerRequests({ "account/login/": { body: profile } });
+  await Account.login("minh@vexo.example", "secret");
+  answer(new Response("", { status: 401 }));
+  expect((await outcomes).map(({ status }) => status)).toEqual(["rejected", "rejected", "fulfilled"]);
+  expect(raised).not.toHaveBeenCalled();
+  await openWindows[0].controller.close(true);
 });
 
 test("a token that can't be fetched is reported once, and fails whoever needs it", async () => {

@@ -14,6 +14,7 @@ import { supportLink } from "../settings/supportLink";
 import { AntiForgeryToken } from "./AntiForgeryToken";
 import type { CurrentUser } from "./CurrentUser";
 import { MicrosoftAccount } from "./MicrosoftAccount";
+import { isNewOwner } from "./presentOwner";
 import { storedUser } from "./storedUser";
 
 /** What the server tells of the user, tenant and partner at sign-in; all of it is kept as the `CurrentUser`. */
@@ -73,20 +74,28 @@ class Session {
 
   /**
    * What every action of the server passes first: signed out, the user is asked to sign in.
-   * The promise fails without a reason when the user doesn't.
+   * The promise fails without a reason when the user doesn't, or when somebody else does: nothing that one
+   * user has begun is done in the name of another.
    */
   ensureLogin(): Promise<void>;
   ensureLogin(options: LoginOptions): void;
   ensureLogin(options?: LoginOptions): Promise<void> | undefined {
     if (!options) return new Promise((success, failure) => this.ensureLogin({ success, failure }));
     if (!this.isLoggedIn()) {
-      this.promptLogin(options);
+      const { success, failure } = options;
+      this.promptLogin({ success: () => (isNewOwner() ? failure?.() : success?.()), failure });
       return;
     }
     this.#token.ensure().then(
       () => options.success?.(),
       (reason) => options.failure?.(reason),
     );
+  }
+
+  /** The gate for what the page's address asks for, which is meant for whoever signs in. */
+  async ensureAnyLogin(): Promise<void> {
+    if (this.isLoggedIn()) return this.ensureLogin();
+    return new Promise((success, failure) => this.promptLogin({ success, failure }));
   }
 
   /** Shows the sign-in window. All who ask meanwhile share it. */
@@ -135,13 +144,13 @@ class Session {
   async logout(): Promise<void> {
     await this.#token.ensure(); // after a reload, none is held yet
     await Request.send("POST", "account/logout/");
-    this.setLoggedout();
+    this.setLoggedout({ hasLeft: true });
   }
 
   /** Ends the session on this device. The user stays known, for the next sign-in. */
-  setLoggedout(): void {
+  setLoggedout({ hasLeft = false } = {}): void {
     const usesMicrosoft = this.getUser()?.usesAD ?? true;
-    storedUser.change({ usesAD: false, timeout: 0 });
+    storedUser.change({ usesAD: false, timeout: 0, hasLeft });
     this.#token.drop();
     app.fire("logout");
     if (usesMicrosoft) void this.#microsoft.signOut();
@@ -163,7 +172,7 @@ class Session {
   /** The help desk's address at which the user is signed in already. */
   async getZendeskJWT(): Promise<string> {
     if (!deployment.helpDeskUrl) throw new Error("This installation has no help desk.");
-    await this.ensureLogin();
+    await this.ensureAnyLogin();
     const token = await Request.get<string>("account/zendesk/jwt");
     const returnTo = startParameter("return_to");
     const address = `${deployment.helpDeskUrl}/access/jwt?jwt=${token}`;

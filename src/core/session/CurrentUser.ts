@@ -40,6 +40,8 @@ export class CurrentUser extends record({
   serviceLevel: int(0),
   /** When the sign-in ends. */
   timeout: value<string | number>(0),
+  /** Has signed out on purpose. After a session that just ran out, the screens wait for the user to sign in again. */
+  hasLeft: flag(false),
   recommendedVersion: text(),
   environment: text(),
 }) {}

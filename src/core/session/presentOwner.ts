@@ -1,7 +1,14 @@
-import { Account } from "./Account";
+import { deviceOwner } from "../../base/page/deviceOwner";
+import { storedUser } from "./storedUser";
 
-/** Who works for which company on this device, signed in or not. */
+/** Who works for which company on this device, signed in or not. Empty while the device remembers no user. */
 export function presentOwner(): string {
-  const user = Account.getUser();
-  return [user?.userId, user?.tenantId, user?.partnerId].join();
+  const user = storedUser.get();
+  return user?.userId ? [user.userId, user.tenantId, user.partnerId].join() : "";
+}
+
+/** The stored user is another one than that whose work the device shows. */
+export function isNewOwner(): boolean {
+  const [former, present] = [deviceOwner.current, presentOwner()];
+  return former !== "" && present !== "" && former !== present;
 }

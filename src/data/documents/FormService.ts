@@ -6,6 +6,7 @@ import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import { FormIO } from "../remoteForms/FormIO";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
+import { ResourceService } from "../resources/ResourceService";
 import type { AbstractForm } from "./AbstractForm";
 import { downloadForms } from "./downloadForms";
 import type { Form } from "./Form";
@@ -50,13 +51,15 @@ export const FormService = {
   /** A document to read, as it is or as it was. It is kept nowhere on this device. */
   async getView(formId: string, versionTimestamp?: string): Promise<Form> {
     await Account.ensureLogin();
-    return toLocalForm(
+    const form = toLocalForm(
       await Request.get<ServerForm>({
         url: formPath(formId),
         params: { versionTimestamp },
         accepts: naming("templateId"),
       }),
     );
+    await ResourceService.syncFor([form]);
+    return form;
   },
 
   /** Gives a new document the id that the server will know it by. */

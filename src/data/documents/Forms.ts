@@ -1,7 +1,8 @@
 import { Collection } from "../../base/records/Collection";
 import { LocalStorage } from "../../base/records/LocalStorage";
+import { isHeldForOwner } from "../heldFor";
 import { Form } from "./Form";
-import { followRemovals } from "./followRemovals";
+import { followOtherTabs } from "./followOtherTabs";
 import { mirrorForms } from "./mirrorForms";
 
 /** While somebody types, a document is stored after this pause, in milliseconds. */
@@ -10,13 +11,14 @@ const PAUSE = 300;
 /** Where the device keeps its documents. */
 export const formsStorage = new LocalStorage<Form>("Forms", { hold: PAUSE, backedUp: true });
 
-/** All documents of this device, the newest first. */
+/** The documents that this device holds for its owner, the newest first. */
 export const Forms = new Collection(Form, {
   id: "Forms",
   storage: formsStorage,
+  owns: isHeldForOwner,
   writesAtOnce: true,
   sort: [{ by: "sortDate", descending: true }],
 });
 
 mirrorForms(Forms);
-followRemovals(Forms, formsStorage);
+followOtherTabs(Forms, formsStorage);

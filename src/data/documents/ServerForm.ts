@@ -10,6 +10,6 @@ export interface ServerForm {
 }
 
 /** A new record of it, which is in no collection yet. The storage of this device gives it an id of its own. */
-export function toLocalForm({ id, ...document }: ServerForm): Form {
+export function toLocalForm({ id, heldFor, ...document }: ServerForm): Form {
   return new Form(loaded(Form, document).getData());
 }

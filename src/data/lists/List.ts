@@ -1,5 +1,6 @@
 import { flag, int, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { heldFor } from "../heldFor";
 import type { CustomField } from "./CustomField";
 import type { StoredItem } from "./StoredItem";
 import { type TranslatedItem, type TranslatedItems, translateItems } from "./translateItems";
@@ -8,6 +9,7 @@ import { type TranslatedItem, type TranslatedItems, translateItems } from "./tra
 export class List extends record({
   /** The device's id, also of a list that the server doesn't have yet. */
   id: text(),
+  heldFor,
   /** The server's id. */
   listId: text(),
   /** The dividers that the list is restricted to; all when empty. */

@@ -2,6 +2,7 @@ import { loaded } from "../../base/records/records";
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { idOfCopy } from "../heldFor";
 import { Templates } from "../templates/Templates";
 import { List } from "./List";
 import { Lists } from "./Lists";
@@ -94,8 +95,7 @@ export const ListService = {
 function takeOver(answered: AnsweredList): void {
   const hidden = Boolean(answered.hidden);
   const list = Lists.findBy("listId", answered.listId);
-  // The same id in every tab of the browser: they share one entry on the device.
-  if (!list) Lists.add(new List({ ...valuesOf(answered), id: answered.listId, hidden }));
+  if (!list) Lists.add(new List({ ...valuesOf(answered), id: idOfCopy(answered.listId), hidden }));
   else if (!list.dirty) list.set(answered.unchanged ? { hidden } : { ...valuesOf(answered), hidden });
 }
 

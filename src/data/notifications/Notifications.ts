@@ -32,11 +32,12 @@ class NotificationsCollection extends Collection<Notification> {
     this.#isPolling = true;
     clock.setTimeout(() => {
       this.#pollLater();
-      void this.#loadNews();
+      void this.loadNews();
     }, POLL_INTERVAL);
   }
 
-  async #loadNews(): Promise<void> {
+  /** Asks for what has changed since the last answer. */
+  async loadNews(): Promise<void> {
     if (!Account.isLoggedIn() || this.shown.length >= MOST_KEPT) return;
     const latest = this.records.reduce(
       (time, { lastChange = "" }) => (lastChange > time ? lastChange : time),

@@ -2,9 +2,12 @@ import { viewState } from "../../base/page/viewState";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../formGroups/FormGroups";
 import { ListService } from "../lists/ListService";
+import { listsStorage } from "../lists/Lists";
 import { Partners } from "../partners/Partners";
 import { Tags } from "../tags/Tags";
+import { findTemplate } from "../templates/findTemplate";
 import { TemplateService } from "../templates/TemplateService";
+import { templatesStorage } from "../templates/Templates";
 import { UserProfiles } from "../users/UserProfiles";
 
 /** Where the device notes the session whose templates and lists it holds completely. */
@@ -27,7 +30,13 @@ export const ResourceService = {
     viewState.save(SYNCED, null);
     const isComplete = await TemplateService.sync();
     await ListService.sync();
+    await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
     if (isComplete) viewState.save(SYNCED, session);
+  },
+
+  /** Fetches what documents need whose template was published, or shared, after the last synchronisation. */
+  async syncFor(forms: readonly { templateId?: string }[]): Promise<void> {
+    if (!forms.every(({ templateId }) => findTemplate(templateId))) await ResourceService.syncTemplates();
   },
 
   /** Takes up the synchronisation of this session, when it was cut off or never began. */

@@ -30,6 +30,7 @@ import { walkPages } from "../../base/templates/walkPages";
 import { Account } from "../../core/session/Account";
 import type { DataViewList } from "../dataViews/DataViewList";
 import { DataViewLists } from "../dataViews/DataViewLists";
+import { heldFor } from "../heldFor";
 import type { List } from "../lists/List";
 import { Lists } from "../lists/Lists";
 import { AbstractTemplate } from "./AbstractTemplate";
@@ -41,6 +42,7 @@ export class Template extends record(
   {
     /** The device's own id: a template has it before the server knows it. */
     id: text(() => crypto.randomUUID()),
+    heldFor,
     /** Made here; the server doesn't have it yet. */
     phantom: flag(false),
     /** Changed here since it was last sent. Synchronisation leaves it alone. */

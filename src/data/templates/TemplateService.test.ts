@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { Account } from "../../core/session/Account";
+import { storedUser } from "../../core/session/storedUser";
 import { UI } from "../../ui/UI";
 import { Forms } from "../documents/Forms";
 import type { FileRef } from "../files/FileRef";
@@ -58,9 +59,9 @@ test("two tabs that fetch a template keep it once", async () => {
 });
 
 test("another user doesn't share the run of the one before", async () => {
-  const getUser = vi.spyOn(Account, "getUser");
+  const getUser = vi.spyOn(storedUser, "get");
   const sync = (tenantId: string) => {
-    getUser.mockReturnValue({ tenantId } as never);
+    getUser.mockReturnValue({ userId: "U", tenantId } as never);
     return TemplateService.sync();
   };
   const requests = await requestsDuring(() => Promise.all(["1", "2", "2"].map(sync)));

@@ -2,10 +2,12 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { presentOwner } from "../../core/session/presentOwner";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
+import { idOfCopy } from "../heldFor";
 import type { AccessRestriction } from "./AccessRestriction";
 import { markTemplatesLoaded } from "./mirrorTemplates";
 import { removeLocalTemplate } from "./removeLocalTemplate";
@@ -36,8 +38,7 @@ let current: { user: string; run: Promise<boolean> } | undefined;
  * Whoever asks while it runs shares it.
  */
 export function syncTemplates(): Promise<boolean> {
-  const { userId, tenantId, partnerId } = Account.getUser() ?? {};
-  const user = JSON.stringify([userId, tenantId, partnerId]);
+  const user = presentOwner();
   if (current?.user === user) return current.run;
   // What is on its way for the user before is put right by a run of its own.
   const run = (current?.run.then(sync, sync) ?? sync()).finally(() => {
@@ -111,8 +112,7 @@ async function refresh(copy: Template, { templateId, ...status }: Status): Promi
 function store(template: ServerTemplate): FileRef[] {
   const copy = copyOf(template);
   if (!copy) {
-    // The same id in every tab of the browser: they share one entry on the device.
-    Templates.add(new Template({ ...valuesOf(template), id: template.templateId }));
+    Templates.add(new Template({ ...valuesOf(template), id: idOfCopy(template.templateId) }));
     return [];
   }
   if (isOwn(copy)) return [];

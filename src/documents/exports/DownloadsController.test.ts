@@ -3,6 +3,7 @@ import { ManualClock, setClock } from "../../base/dates/clock";
 import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import type { CurrentUser } from "../../core/session/CurrentUser";
+import { storedUser } from "../../core/session/storedUser";
 import { answerRequests } from "../../core/testing/answerRequests";
 import { Downloads } from "../../data/downloads/Downloads";
 import { UI } from "../../ui/UI";
@@ -32,7 +33,7 @@ async function pass(milliseconds: number): Promise<void> {
 
 function signIn(userId?: string): void {
   const user = { userId } as CurrentUser;
-  vi.spyOn(Account, "getUser").mockReturnValue(user);
+  vi.spyOn(storedUser, "get").mockReturnValue(user);
   app.fire("userchange", true, user);
 }
 
@@ -83,7 +84,7 @@ test("jobs without links are two jobs; they wait for their user's next sign-in, 
 test("nothing is sent in the name of another user who signs in meanwhile", async () => {
   signIn("one");
   const polls = await order(waiting);
-  vi.spyOn(Account, "getUser").mockReturnValue({ userId: "another" } as CurrentUser);
+  vi.spyOn(storedUser, "get").mockReturnValue({ userId: "another" } as CurrentUser);
   await downloads.createJob({ ...pdf, body: {} });
   await pass(3000);
   expect([Downloads.records.length, polls()]).toEqual([1, 1]);

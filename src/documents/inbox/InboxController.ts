@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { app } from "../../core/app";
 import { Request } from "../../core/requests/Request";
@@ -24,6 +25,11 @@ export class InboxController extends ViewController<InboxInputs> {
     const load = () => void Notifications.load().catch(reportFailure);
     this.whenEnded(app.on("login", load));
     if (!Notifications.isLoaded && Account.isLoggedIn()) load();
+    reaction(
+      () => this.inherited("isInboxShown"),
+      (isShown) => void (isShown && Notifications.loadNews()),
+      { signal: this.ended },
+    );
   }
 
   async markRead(notification: Notification): Promise<void> {

@@ -6,7 +6,6 @@ import type { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import { endForOthers } from "./endForOthers";
 
 export interface CustomViewInputs {
   dataView: DataViewInfo;
@@ -22,7 +21,6 @@ export class CustomViewController extends ViewController<CustomViewInputs> {
 
   constructor(inputs: CustomViewInputs, parent?: AnyController) {
     super(inputs, parent);
-    endForOthers(this);
     window.addEventListener("message", (event) => this.#hear(event), { signal: this.ended });
     void this.#orClose(() => this.#fetchPage());
   }

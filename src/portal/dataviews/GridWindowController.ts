@@ -10,7 +10,6 @@ import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import type { AnyController } from "../../ui/screens";
 import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
-import { endForOthers } from "./endForOthers";
 import type { RowRecord } from "./RowRecord";
 import { RowsController } from "./RowsController";
 
@@ -35,7 +34,6 @@ export class GridWindowController extends RowsController<GridWindowInputs> {
     // A row's document replaces the screen that has opened the window, which must outlive it.
     super(inputs, outermost(opener));
     const { dataView, formIds } = inputs;
-    endForOthers(this);
     app.on("closeform", (actions) => this.#comeBack(actions), this.ended);
 
     const query = { dataViewId: dataView.dataViewId ?? "", formIds, format: "flat" } as const;

@@ -1,5 +1,6 @@
 import { hash, nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
@@ -22,7 +23,7 @@ export class FormExports {
 
   /** Shows the exports, with these as new ones. Their window outlives the portal. */
   openDownloads(jobs: readonly ExportJob[] = []): void {
-    void open("downloads", { jobs });
+    Account.ensureLogin({ success: () => void open("downloads", { jobs }) });
   }
 
   getPdf(): void {

@@ -12,7 +12,6 @@ import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import { Tags } from "../../data/tags/Tags";
 import { findTemplate } from "../../data/templates/findTemplate";
-import { Templates } from "../../data/templates/Templates";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { RecordMark } from "../../ui/grid/RecordMark";
 import { type AnyController, ViewController } from "../../ui/screens";
@@ -146,7 +145,7 @@ export class RemoteFormsController extends ViewController {
     this.search.clear();
   }
 
-  /** Leaves nothing for the next user or company to find. */
+  /** Leaves nothing to be read once the user is signed out. */
   forgetUser(): void {
     this.clearAdvancedFilters();
     this.model.set({ prefilterVisible: false, bookmark: undefined });
@@ -191,11 +190,6 @@ export class RemoteFormsController extends ViewController {
   async #openOnly(found: readonly FormIO[] | undefined): Promise<void> {
     if (found?.length !== 1) return;
     const [form] = found;
-    await ensureStoresLoaded(Templates);
-    // Right after the first sign-in, the template is still on its way.
-    await when(() => Boolean(findTemplate(form.templateId)), { timeout: 10_000, signal: this.ended }).catch(
-      () => {},
-    );
     if (!this.ended.aborted && FormsRemote.find(form.formId)) await this.viewForm(form);
   }
 

@@ -57,9 +57,9 @@ export function showWindow<Taken, Result>(
   return closed(window) as Promise<Result | undefined>;
 }
 
-/** Ends every window that a screen has opened, without asking. Message boxes stay. */
+/** Ends every window without asking. Open questions count as not answered. */
 export function endAllScreens(): void {
-  for (const { controller } of [...openWindows]) if (controller.parent) controller.end();
+  for (const { controller } of [...openWindows]) controller.end();
 }
 
 /** The window of this kind that is there already, where its view allows only one or keeps it. */

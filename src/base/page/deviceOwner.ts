@@ -1,0 +1,28 @@
+const key = "vexo-owner";
+
+let owner: string | undefined;
+
+/**
+ * The account (user, company and partner) whose work this device shows. It outlasts a sign-out, so that the work can
+ * go on offline, and changes when another account signs in. Empty before the first sign-in.
+ */
+export const deviceOwner = {
+  /** As this tab knows it: each tab changes over by itself, once it has put the former owner's work away. */
+  get current(): string {
+    owner ??= localStorage.getItem(key) ?? "";
+    return owner;
+  },
+
+  /** Another tab has changed over already. */
+  get isOutdated(): boolean {
+    return deviceOwner.current !== (localStorage.getItem(key) ?? deviceOwner.current);
+  },
+
+  /** Returns whether this is the first tab to change over. */
+  changeTo(next: string): boolean {
+    owner = next;
+    if (localStorage.getItem(key) === next) return false;
+    localStorage.setItem(key, next);
+    return true;
+  },
+};
