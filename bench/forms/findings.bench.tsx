@@ -4,6 +4,7 @@ import { Initializer } from "../../src/forms/runtime/Initializer";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { draw, drawNow, drawPage, makeTemplate, openForm, typeInto } from "./openForm";
+import { readRows } from "./PlainSheet";
 
 const texts = ["area", "defect", "severity", "spot", "remark"];
 const finding = {
@@ -25,6 +26,7 @@ const template = makeTemplate([[panel, { xtype: "numberfield", key: "total" }]],
 
 test("a repeated panel of findings", async () => {
   const forms = [10, 300].map((count) => ({ count, ...openForm(template, dataOf(count)) }));
+  for (const { form } of forms) form.deferredRows.finish(); // as it is a moment after opening
   const each = (work: (form: (typeof forms)[number], at: number) => unknown) =>
     Object.fromEntries(
       forms.map((form, at) => {
@@ -58,6 +60,25 @@ test("a repeated panel of findings", async () => {
     }),
   );
   for (const part of [...drawn, ...forms]) part.close();
+});
+
+test("an inspection of 3,000 findings", async () => {
+  const data = dataOf(3000);
+  await compare(
+    "Open 3,000 findings, at their page",
+    {
+      "plain React, all read and 10 drawn": () => {
+        readRows(data);
+        draw(<PlainFindings />).close();
+      },
+      Vexo: () => {
+        const opened = openForm(template, data);
+        drawPage(opened.pages.children[0]).close();
+        opened.close();
+      },
+    },
+    7,
+  );
 });
 
 function dataOf(count: number): Record<string, unknown> {

@@ -7,7 +7,6 @@ import { Template } from "../../src/data/templates/Template";
 import "../../src/forms/controls";
 import "../../src/forms/controls/types";
 import { FormController } from "../../src/forms/runtime/FormController";
-import { Initializer } from "../../src/forms/runtime/Initializer";
 import { type Component, create } from "../../src/ui/Component";
 import { ComponentView } from "../../src/ui/components/ComponentView";
 
@@ -21,7 +20,7 @@ export function makeTemplate(pages: readonly PageComponent[][], settings: object
   return template;
 }
 
-/** Opens a document, with all pages as components. Nothing is drawn. */
+/** Opens a document, with its pages as components. Nothing is drawn. */
 export function openForm(template: Template, data: Readonly<Record<string, unknown>> = {}) {
   const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
   const controller = new FormController();
@@ -37,7 +36,7 @@ export function openForm(template: Template, data: Readonly<Record<string, unkno
     find: <C extends Component>(key: string) => form.fields.getField(key) as C,
     close() {
       pages.destroy();
-      Initializer.deactivate(controller);
+      controller.release();
     },
   };
 }

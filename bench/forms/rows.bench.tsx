@@ -31,6 +31,7 @@ test.each([
     calculations,
   });
   const forms = [500, 1000, 2000].map((count) => ({ count, form: openForm(template, dataOf(count)) }));
+  for (const { form } of forms) form.form.deferredRows.finish(); // as it is a moment after opening
   const works = (work: (form: ReturnType<typeof openForm>) => unknown) =>
     Object.fromEntries(
       forms.map(({ count, form }) => {

@@ -1,4 +1,4 @@
-import { createAtom, type IAtom } from "mobx";
+import { _isComputingDerivation, createAtom, type IAtom } from "mobx";
 import { Emitter } from "../base/events/Emitter";
 import type { ComponentEvent } from "./components/ComponentEvent";
 import { type ConditionalRule, ConditionalRules } from "./components/ConditionalRules";
@@ -130,8 +130,10 @@ export class Component extends settings(common, Configurable) {
 
   /** A setting that what it holds depends on. Unlike after `get`, only changes of such settings are heard. */
   handDown(name: string): unknown {
-    this.#handedDown ??= createAtom("handed down");
-    this.#handedDown.reportObserved();
+    if (_isComputingDerivation()) {
+      this.#handedDown ??= createAtom("handed down");
+      this.#handedDown.reportObserved();
+    }
     return this.peek(name);
   }
 

@@ -82,6 +82,7 @@ export function roundTo(value: number, places: number): number {
 
 /** Spreadsheets and phones write minus signs, spaces and apostrophes of their own. */
 function withUsualSigns(text: string): string {
+  if (!/[^ -~]/.test(text)) return text;
   return text
     .replace(/\u2212/g, "-")
     .replace(/[\u00a0\u2009\u202f]/g, " ")

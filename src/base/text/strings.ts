@@ -66,7 +66,7 @@ export function escapeKeyRegex(key: string): string {
 
 /** The key as the template knows it: "items.3.qty" gives "items.qty". */
 export function removeKeyIndices(key: string): string {
-  return key.replace(regex.matchAllIndices, ".");
+  return key.includes(".") ? key.replace(regex.matchAllIndices, ".") : key;
 }
 
 /**

@@ -12,8 +12,8 @@ class ChipsField extends TagField {
     return this.filterPickList && this.chosen.length > 0;
   }
 
-  override itemText(item: ListItem): string {
-    return (item as Option).label;
+  override get itemText(): (item: ListItem) => string {
+    return (item) => (item as Option).label;
   }
 }
 

@@ -13,6 +13,8 @@ import { isRepeated, outerRow } from "./rowsOfKeys";
 
 interface Rule extends ConditionalRule {
   formula: string;
+  /** Whether the formula reads "value", that of the field which it decides about. */
+  readsValue: boolean;
 }
 
 /** A field that a rule decides about. */
@@ -33,7 +35,13 @@ export class ConditionalStyles {
   constructor(readonly form: OpenForm) {
     this.#targets = form.template.conditionalStyles.flatMap(
       ({ rule: formula, fields, style, config }, order) => {
-        const rule: Rule = { order, formula, style, config: configFor(form.mode, config) };
+        const rule: Rule = {
+          order,
+          formula,
+          readsValue: OWN_VALUE.test(formula),
+          style,
+          config: configFor(form.mode, config),
+        };
         return fields.map((field) => ({ rule, field }));
       },
     );
@@ -83,7 +91,7 @@ export class ConditionalStyles {
       const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
       if (source) this.#index.add(source, target);
     }
-    if (OWN_VALUE.test(rule.formula)) this.#index.add(field, target);
+    if (rule.readsValue) this.#index.add(field, target);
   }
 
   /** Applies a rule to a field in all its rows or in some, or only to the keys that begin with the path. */
@@ -98,7 +106,7 @@ export class ConditionalStyles {
   #applyAt(key: string, rule: Rule, expression: BoundExpression): void {
     const target = this.form.fields.getField(key) ?? this.#tableOf(key);
     if (!target) return;
-    const result = AppMath.eval(expression, valueAt(target, key));
+    const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
     const parts = key.split(".");
     if (result) target.setConditionalProperties(rule, result, parts, this.#linkedTo(target, key));
     else target.resetConditionalProperties(rule, parts);

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import type { PageComponent } from "../../base/templates/PageComponent";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { Table } from "../controls/tables/Table";
@@ -83,8 +84,11 @@ test("far rows are made after the form has opened, as they would have been with 
 });
 
 test("a row that wasn't made yet drops a choice when its filter changes, as the others do", () => {
-  const items = ["red", "blue"].map((t) => ({ t, f: t === "red" ? "warm" : "cold" }));
-  const colours = { xtype: "vexo-tagfield", key: "colours", items, forceSelection: true };
+  const items: object[] = [
+    { t: "red", f: "warm" },
+    { t: "blue", f: "cold" },
+  ];
+  const colours = { xtype: "vexo-tagfield", key: "colours", items, forceSelection: true } as PageComponent;
   const { find, form, document, controller } = openTestForm(
     [
       { ...panel, items: [{ xtype: "container", items: [colours] }] },
@@ -175,14 +179,14 @@ function toBeShown({ rows, limit }: Model) {
 function shownIn({ find }: Opened) {
   const part = find<Table | DynamicPanel>("rows");
   const copy = find<Table>("copy");
-  const valueOf = (key: string) => (part instanceof Table ? part.getCellValue(key) : find(key).get("value"));
+  const shown = (key: string) => (part instanceof Table ? part.getCellValue(key) : find(key).get("value"));
   const allowsBlank = (key: string) => {
     if (!(part instanceof Table)) return find(key).get("allowBlank");
     const cell = part.parseCellKey(key);
     return cell && part.rules.settingOf(cell.row, cell.column, "allowBlank");
   };
   return copy.source.records.map((_, at) => ({
-    ...Object.fromEntries(names.map((name) => [name, valueOf(`rows.${at}.${name}`) ?? undefined])),
+    ...Object.fromEntries(names.map((name) => [name, shown(`rows.${at}.${name}`) ?? undefined])),
     copy: copy.getCellValue(`copy.${at}.qty`) ?? undefined,
     required: ["price", "sum"].map((name) => allowsBlank(`rows.${at}.${name}`) === false),
   }));

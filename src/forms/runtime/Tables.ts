@@ -22,7 +22,8 @@ export class Tables {
     this.form.changes.during(() => {
       for (const field of changed) {
         const cellKey = `${dataKey}.${row}.${field}`;
-        if (toSave.includes(field)) this.#save(table, field, cellKey);
+        const column = table.columnOf(field);
+        if (column && toSave.includes(field)) this.#save(table, column, record, cellKey);
         else this.form.styles.updateBelow(cellKey);
       }
     });
@@ -35,8 +36,7 @@ export class Tables {
 
   /** A formula has changed a cell. What its column adds up to is stored once all formulas have run. */
   noteResult(table: TableControl, cellKey: string): void {
-    const name = cellKey.slice(cellKey.lastIndexOf(".") + 1);
-    const column = table.leafColumns.find(({ dataIndex }) => dataIndex === name);
+    const column = table.columnOf(cellKey.slice(cellKey.lastIndexOf(".") + 1));
     if (column?.summaryType) this.#stale.set(column, table);
   }
 
@@ -46,12 +46,9 @@ export class Tables {
     for (const [column, table] of stale) this.#saveSummary(table, column);
   }
 
-  #save(table: TableControl, field: string, cellKey: string): void {
-    const column = table.leafColumns.find(({ dataIndex }) => dataIndex === field);
-    const value = table.getCellValue(cellKey);
-    const editor = table.getFieldEditorByKey(cellKey);
-    this.form.values.setValue(cellKey, column ? formatValue(value, column) : value, editor);
-    if (column?.summaryType) this.#stale.set(column, table);
+  #save(table: TableControl, column: TableColumn, record: unknown, cellKey: string): void {
+    this.form.values.setValue(cellKey, formatValue(column.read(record) ?? null, column), column.field);
+    if (column.summaryType) this.#stale.set(column, table);
   }
 
   #saveSummary(table: TableControl, column: TableColumn): void {

@@ -25,6 +25,7 @@ export interface TableControl extends Component {
   readonly leafColumns: readonly TableColumn[];
   /** The position of a row's record among all rows. */
   indexOf(record: unknown): number;
+  columnOf(dataIndex: string): TableColumn | undefined;
   getCellValue(cellKey: string): unknown;
   setCellValue(cellKey: string, value: unknown): void;
   /** Scrolls a row into view. */
@@ -43,6 +44,10 @@ export interface TableColumn extends Component {
   readonly dataIndex: string;
   /** "sum" and the like, when the column has a summary. */
   readonly summaryType?: string;
+  /** The field that edits its cells. */
+  readonly field: Component | undefined;
+  /** What its cell in a row's record holds. */
+  read(record: unknown): unknown;
 }
 
 /** A measurement table or one of its kinds. */

@@ -19,16 +19,18 @@ export interface RuleTarget {
 /** A rule that holds, with what it makes of its target. */
 interface Holding {
   result: unknown;
-  style: Settings;
-  config: Settings;
+  style: Readonly<Settings>;
+  config: Readonly<Settings>;
 }
+
+const nothing: Readonly<Settings> = {};
 
 /** The rules that hold for one target, a component or a cell. What it shows is worked out from all of them. */
 export class ConditionalRules {
   readonly #holding = new Map<number, Holding>();
-  #config: Settings = {};
+  #config = nothing;
   /** The styles of all rules together; the same object as long as they are the same. */
-  style: Readonly<Settings> = {};
+  style = nothing;
 
   constructor(readonly target: RuleTarget) {}
 
@@ -55,18 +57,30 @@ export class ConditionalRules {
   }
 
   #combine(): void {
-    const rules = [...this.#holding].sort(([a], [b]) => a - b).map(([, rule]) => rule);
-    this.#config = Object.assign({}, ...rules.map(({ config }) => config));
-    const style: Settings = Object.assign({}, ...rules.map((rule) => rule.style));
-    if (!compareShallow(style, this.style)) this.style = style;
+    const { style, config } = together(this.#holding);
+    this.#config = config;
+    if (this.style === nothing || !compareShallow(style, this.style)) this.style = style;
   }
 
   #show(): void {
-    this.target.remember(Object.keys(this.#config));
+    const names = Object.keys(this.#config);
+    if (names.length === 0) return;
+    this.target.remember(names);
     this.target.set(this.#config);
   }
 }
 
-function withResult(values: Readonly<Settings> = {}, result: unknown): Settings {
+/** Mostly one rule holds, for each of a thousand cells: its own objects serve them all. */
+function together(holding: ReadonlyMap<number, Holding>): Omit<Holding, "result"> {
+  if (holding.size <= 1) return holding.values().next().value ?? { style: nothing, config: nothing };
+  const rules = [...holding].sort(([a], [b]) => a - b).map(([, rule]) => rule);
+  return {
+    style: Object.assign({}, ...rules.map(({ style }) => style)),
+    config: Object.assign({}, ...rules.map(({ config }) => config)),
+  };
+}
+
+function withResult(values = nothing, result: unknown): Readonly<Settings> {
+  if (Object.values(values).every((value) => value !== null && value !== undefined)) return values;
   return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, value ?? result]));
 }

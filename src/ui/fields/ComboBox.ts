@@ -69,8 +69,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return findItem(this.allItems, this.displayField, text);
   }
 
-  itemText(item: ListItem): string {
-    return String(valueIn(item, this.displayField) ?? "");
+  /** Reads an item's text. A search keeps the function, which asks the field nothing more for thousands of items. */
+  get itemText(): (item: ListItem) => string {
+    const { displayField } = this;
+    return (item) => String(valueIn(item, displayField) ?? "");
   }
 
   itemValue(item: ListItem): unknown {

@@ -38,9 +38,7 @@ export class HintField extends settings(hintSettings, PickerField) {
     return this.store ? this.store.records : this.items;
   }
 
-  itemText(item: ListItem): string {
-    return String(valueIn(item, this.displayField) ?? "");
-  }
+  readonly itemText = (item: ListItem): string => String(valueIn(item, this.displayField) ?? "");
 
   /** A word that stands there already isn't offered for itself. */
   isOffered(item: ListItem): boolean {

@@ -1,10 +1,8 @@
 import { action, observable } from "mobx";
-import type { CSSProperties } from "react";
 import type { Entity } from "../../base/records/Entity";
 import type { Column } from "./columns/Column";
 
 interface CellMark {
-  readonly style?: CSSProperties;
   /** What is wrong with the cell, shown as its tip. */
   readonly error?: string;
   readonly readOnly?: boolean;

@@ -1,4 +1,4 @@
-import { type CSSProperties, type ReactNode, useLayoutEffect } from "react";
+import { type CSSProperties, type ReactNode, useMemo } from "react";
 import { createPortal } from "react-dom";
 import { classNames } from "../classNames";
 import type { CloseReason } from "../windows/Layer";
@@ -31,10 +31,11 @@ export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: Float
   const { takesFocus, passive } = rest;
   const { layer, ref } = useLayer({ close: onClose, closesOutside: true, opener, takesFocus, passive });
   const { label, className, style, children } = rest;
-  useLayoutEffect(() => {
-    if (matchWidth && opener && ref.current)
-      ref.current.style.minWidth = `${opener.getBoundingClientRect().width}px`;
-  }, [matchWidth, opener, ref]);
+  // Known before the first layout: a list measures its lines in it.
+  const minWidth = useMemo(
+    () => (matchWidth ? opener?.getBoundingClientRect().width : undefined),
+    [matchWidth, opener],
+  );
   useAligned(ref, at, align);
   return createPortal(
     <LayerContext value={layer}>
@@ -43,7 +44,7 @@ export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: Float
         {...(passive ? { role: "tooltip" } : { role: "group", "aria-label": label })}
         tabIndex={-1}
         className={classNames("floating-panel", className)}
-        style={style}
+        style={minWidth === undefined ? style : { ...style, minWidth }}
       >
         {children}
       </div>

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
 import type { Size } from "../../../base/numbers/scale";
 import type { Component } from "../../../ui/Component";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import { ComponentView } from "../../../ui/components/ComponentView";
+import { readLayout } from "../../../ui/components/layout/readLayout";
 import { useNearView } from "../../../ui/useNearView";
 import type { DynamicPanel } from "./DynamicPanel";
 import { RowTools } from "./RowTools";
@@ -13,9 +14,13 @@ interface Estimate {
   size: Size;
   /** How many rows fill a screen. */
   perScreen: number;
+  /** From one row to the next, when they stand one below the other. */
+  pitch: number;
 }
 
 const leastSize = 32;
+/** So many rows that stand one below the other share one empty box, until the view first comes near it. */
+const stretchLength = 25;
 
 /**
  * Returns how to draw the rows of a panel: those near the view as they are, the others as empty boxes of their size.
@@ -28,10 +33,19 @@ export function useRowsNearView(panel: DynamicPanel, body: HTMLElement | null) {
     if (body && first?.element) setEstimate(estimateFrom(first.element, body));
   }, [body, first]);
 
+  const [reached, setReached] = useState<ReadonlySet<number>>(new Set([0]));
+  const reach = useCallback((stretch: number) => setReached((before) => new Set(before).add(stretch)), []);
+
   const { drawsAll } = panel;
+  const isColumn = ["vbox", "auto"].includes(readLayout(panel).type);
   return (row: Component, place: number): ReactNode => {
     if (drawsAll) return <ComponentView key={row.id} component={row} />;
     if (!estimate && row !== first) return null;
+    const stretch = Math.floor(place / stretchLength);
+    if (estimate && isColumn && !reached.has(stretch) && stretch * stretchLength >= estimate.perScreen) {
+      if (place % stretchLength > 0) return null;
+      return <Stretch key={stretch} panel={panel} index={stretch} pitch={estimate.pitch} onNear={reach} />;
+    }
     const isNearAtFirst = !estimate || place < estimate.perScreen;
     return (
       <RowSlot
@@ -73,8 +87,32 @@ const RowSlot = observer(({ panel, row, usualSize, isNearAtFirst }: SlotProps) =
   );
 });
 
+interface StretchProps {
+  panel: DynamicPanel;
+  index: number;
+  pitch: number;
+  onNear: (index: number) => void;
+}
+
+const Stretch = observer(({ panel, index, pitch, onNear }: StretchProps) => {
+  const box = useRef<HTMLDivElement>(null);
+  const start = index * stretchLength;
+  const rows = panel.children.slice(start, start + stretchLength).filter((row) => !row.hidden);
+  const isWanted = rows.some((row) => row.get("isWanted"));
+  const { isDrawn } = useNearView(() => box.current, { isNearAtFirst: false, isWanted });
+  useLayoutEffect(() => {
+    if (isDrawn) onNear(index);
+  }, [isDrawn, onNear, index]);
+  return <div ref={box} className="row-stretch" style={{ height: rows.length * pitch }} />;
+});
+
 function estimateFrom(row: HTMLElement, body: HTMLElement): Estimate {
   const size = { width: Math.max(row.offsetWidth, leastSize), height: Math.max(row.offsetHeight, leastSize) };
   const perLine = Math.max(1, Math.floor(body.offsetWidth / size.width));
-  return { size, perScreen: perLine * Math.ceil(window.innerHeight / size.height) };
+  const { marginTop, marginBottom } = getComputedStyle(row);
+  return {
+    size,
+    perScreen: perLine * Math.ceil(window.innerHeight / size.height),
+    pitch: size.height + Number.parseFloat(marginTop) + Number.parseFloat(marginBottom),
+  };
 }

@@ -1,4 +1,4 @@
-import { observable, runInAction } from "mobx";
+import { createAtom, type IAtom, observable, runInAction } from "mobx";
 import type { CSSProperties } from "react";
 import type { ConditionalRule, Settings } from "../../../ui/Component";
 import { readStyle } from "../../../ui/components/boxStyle";
@@ -27,6 +27,8 @@ class RuledCell implements RuleTarget {
 /** What the template's rules make of the single cells of a table. It stays with the rows, wherever they stand. */
 export class CellRules {
   readonly #cells = new WeakMap<TableRow, Map<TableColumn, RuledCell>>();
+  /** Only rows that have been drawn have one. */
+  readonly #styleAtoms = new WeakMap<TableRow, IAtom>();
   readonly #hiddenRows = observable.map<string, true>();
 
   constructor(readonly table: Table) {}
@@ -34,6 +36,15 @@ export class CellRules {
   /** A setting that the rules give to a cell. */
   settingOf(row: TableRow, column: TableColumn, name: string): unknown {
     return this.#cells.get(row)?.get(column)?.config[name];
+  }
+
+  /** The styles that the rules give to a cell. */
+  styleOf(row: TableRow, column: TableColumn): CSSProperties | undefined {
+    const atom = this.#styleAtoms.get(row) ?? createAtom("styles of a row");
+    this.#styleAtoms.set(row, atom);
+    atom.reportObserved();
+    const cell = this.#cells.get(row)?.get(column);
+    return cell && cellStyle(cell.rules.style);
   }
 
   /** A rule can hide the row of a cell. */
@@ -59,16 +70,17 @@ export class CellRules {
     const { readOnly, hidden } = cell.config;
     work();
     const { config, rules } = cell;
-    if (rules.style !== style || config.readOnly !== readOnly) this.#mark(row, column, cell);
+    if (rules.style !== style) this.#styleAtoms.get(row)?.reportChanged();
+    if (config.readOnly !== readOnly) this.#lock(row, column, cell);
     if (config.hidden !== hidden) this.#showOrHide(row);
   }
 
-  #mark(row: TableRow, column: TableColumn, { rules, config }: RuledCell): void {
+  #lock(row: TableRow, column: TableColumn, { config }: RuledCell): void {
     const { grid } = this.table;
     const gridColumn = grid.columns.find(column.dataIndex);
     // A rule that locks a row once it is ticked off must not lock the tick with it.
     const readOnly = Boolean(config.readOnly) && !gridColumn?.settings.toggles;
-    if (gridColumn) grid.marks.set(row, gridColumn, { style: cellStyle(rules.style), readOnly });
+    if (gridColumn) grid.marks.set(row, gridColumn, { readOnly });
   }
 
   #showOrHide(row: TableRow): void {

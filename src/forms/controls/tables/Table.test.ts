@@ -183,7 +183,7 @@ test("rules style, lock and hide single cells and rows, also in a row of other p
   const mayEdit = (key: string) => ruled.grid.editing.mayEdit(second, column(ruled, key));
   expect([ruled.hidden, find("p.0.tbl").hidden, ruled.grid.rows.records]).toEqual([false, true, [second]]);
   expect([mayEdit("name"), mayEdit("qty"), mayEdit("done")]).toEqual([true, false, true]);
-  expect(ruled.grid.marks.of(second, column(ruled, "qty"))?.style).toEqual({ width: "12px" });
+  expect(column(ruled, "qty").settings.cellStyle?.(null, second)).toEqual({ width: "12px" });
 
   ruled.grid.filters.clear();
   expect(ruled.grid.rows.records).toEqual([second]);

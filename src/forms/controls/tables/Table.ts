@@ -108,6 +108,10 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     return this.key ? `${this.dataKey}.` : this.keyPath;
   }
 
+  columnOf(dataIndex: string): TableColumn | undefined {
+    return this.#leaves.get(dataIndex);
+  }
+
   parseCellKey(cellKey: string): TableCell | undefined {
     const path = `${this.dataKey}.`;
     if (!cellKey.startsWith(path)) return undefined;

@@ -36,8 +36,7 @@ function nameOfGroup({ columns, rows }: GridModel<TableRow>, row: TableRow): str
 }
 
 function follow(table: Table, { events }: GridModel<TableRow>): void {
-  const columnOf = ({ column }: { column: { id: string } }) =>
-    table.leafColumns.find(({ dataIndex }) => dataIndex === column.id);
+  const columnOf = ({ column }: { column: { id: string } }) => table.columnOf(column.id);
   events.on("beforeedit", () => !table.isDisabled);
   events.on("edit", (change) => {
     const column = columnOf(change);

@@ -22,7 +22,7 @@ export interface ListOwner {
   readonly searchItems?: (text: string) => (item: ListItem) => boolean;
   /** Whether an item passes the field's own filters. */
   isOffered(item: ListItem): boolean;
-  itemText(item: ListItem): string;
+  readonly itemText: (item: ListItem) => string;
   isChosen(item: ListItem): boolean;
   /** Whether the list opens at an item when nothing in it is chosen. */
   isStart?(item: ListItem): boolean;
@@ -139,7 +139,7 @@ export class OpenList {
 
   /** The item whose whole text was typed, else the first. */
   protected bestOf(items: readonly ListItem[]): ListItem | undefined {
-    const same = this.query ? findByText(items, this.query, (item) => this.field.itemText(item)) : undefined;
+    const same = this.query ? findByText(items, this.query, this.field.itemText) : undefined;
     return same ?? items[0];
   }
 
@@ -150,8 +150,9 @@ export class OpenList {
     if (!query) return isOffered;
     const isFound = field.searchItems?.(query);
     if (isFound) return (item) => isFound(item) && isOffered(item);
+    const { itemText } = field;
     return (item) => {
-      const text = field.itemText(item).toLowerCase();
+      const text = itemText(item).toLowerCase();
       return (anyMatch ? text.includes(query) : text.startsWith(query)) && isOffered(item);
     };
   }

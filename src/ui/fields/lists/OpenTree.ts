@@ -1,23 +1,45 @@
-import { action, computed, observable } from "mobx";
+import { action, computed, observableRef } from "mobx";
 import { childrenOf, type ListItem } from "./items";
 import { type ListRow, OpenList } from "./OpenList";
 
 type Test = (item: ListItem) => boolean;
 
+/** What a test finds in a tree. */
+interface Found {
+  /** The items that pass, from top to bottom. */
+  passing: ListItem[];
+  /** The branches that hold one of them. */
+  around: ListItem[];
+}
+
 /** The open list of a field whose items form a tree. It starts with only those branches open that hold the choice. */
 export class OpenTree extends OpenList {
-  readonly #open = observable.set<ListItem>([], { deep: false });
+  @observableRef accessor #open: ReadonlySet<ListItem> = new Set();
 
   @action
   override start(): void {
     if (this.field.chosen?.length === 0) return;
-    this.#openAround(this.field.allItems, (item) => this.field.isChosen(item));
+    this.#open = new Set(find(this.field.allItems, (item) => this.field.isChosen(item)).around);
     super.start();
   }
 
+  /** A branch is shown when it matches, or anything below it does. */
   @computed override get allRows(): readonly ListRow[] {
+    const { allItems, hasFilters } = this.field;
+    const found = this.query || hasFilters !== false ? this.#matching : undefined;
+    const shown = found && new Set(found.passing.concat(found.around));
+    const open = this.#open;
     const rows: ListRow[] = [];
-    this.#collect(this.field.allItems, 0, this.matcher, rows);
+    const collect = (items: readonly ListItem[], depth: number) => {
+      for (const item of items) {
+        if (shown && !shown.has(item)) continue;
+        const children = childrenOf(item);
+        const branch = children.length === 0 ? undefined : open.has(item) ? "open" : "closed";
+        rows.push({ item, depth, branch });
+        if (branch === "open") collect(children, depth + 1);
+      }
+    };
+    collect(allItems, 0);
     return rows;
   }
 
@@ -25,40 +47,32 @@ export class OpenTree extends OpenList {
   @action
   override search(query: string, highlight = true): void {
     super.search(query, false);
-    const matches = this.matcher;
-    if (query) this.#openAround(this.field.allItems, matches);
-    const isFound = (item: ListItem) => matches(item) && this.field.isChoosable?.(item) !== false;
-    if (query && highlight) this.highlighted = this.bestOf(this.rows.map(({ item }) => item).filter(isFound));
+    if (!query) return;
+    const { passing, around } = this.#matching;
+    this.#open = new Set([...this.#open, ...around]);
+    if (highlight)
+      this.highlighted = this.bestOf(passing.filter((item) => this.field.isChoosable?.(item) !== false));
   }
 
   @action
   override toggle(item: ListItem): void {
-    if (!this.#open.delete(item)) this.#open.add(item);
+    const open = new Set(this.#open);
+    if (!open.delete(item)) open.add(item);
+    this.#open = open;
   }
 
-  /** A branch is shown when it matches, or anything below it does. */
-  #collect(items: readonly ListItem[], depth: number, matches: Test, rows: ListRow[]): void {
-    for (const item of items) {
-      if (!holdsMatch(item, matches)) continue;
-      const children = childrenOf(item);
-      const isOpen = children.length > 0 && this.#open.has(item);
-      rows.push(children.length ? { item, depth, branch: isOpen ? "open" : "closed" } : { item, depth });
-      if (isOpen) this.#collect(children, depth + 1, matches, rows);
-    }
-  }
-
-  /** Opens the branches that hold a wanted item. Answers whether there is one. */
-  #openAround(items: readonly ListItem[], isWanted: (item: ListItem) => boolean): boolean {
-    let found = false;
-    for (const item of items) {
-      const isBelow = this.#openAround(childrenOf(item), isWanted);
-      if (isBelow) this.#open.add(item);
-      found ||= isBelow || isWanted(item);
-    }
-    return found;
+  @computed get #matching(): Found {
+    return find(this.field.allItems, this.matcher);
   }
 }
 
-function holdsMatch(item: ListItem, matches: Test): boolean {
-  return matches(item) || childrenOf(item).some((child) => holdsMatch(child, matches));
+/** Looks through a tree once. */
+function find(items: readonly ListItem[], passes: Test, found: Found = { passing: [], around: [] }): Found {
+  for (const item of items) {
+    if (passes(item)) found.passing.push(item);
+    const before = found.passing.length;
+    find(childrenOf(item), passes, found);
+    if (found.passing.length > before) found.around.push(item);
+  }
+  return found;
 }

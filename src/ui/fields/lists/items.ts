@@ -11,6 +11,8 @@ export interface ItemStore {
   readonly isLoading?: boolean;
 }
 
+const noItems: readonly ListItem[] = [];
+
 /** No value at all: what a list field holds while nothing is chosen. */
 export function isBlank(value: unknown): boolean {
   return value === undefined || value === null || value === "";
@@ -22,7 +24,7 @@ export function valueIn(item: ListItem, name: string): unknown {
 
 export function childrenOf(item: ListItem): readonly ListItem[] {
   const children = valueIn(item, "items");
-  return Array.isArray(children) ? children : [];
+  return Array.isArray(children) ? children : noItems;
 }
 
 /** All items of a tree, each before its children. */

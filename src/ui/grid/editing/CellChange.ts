@@ -6,18 +6,30 @@ import type { GridModel } from "../GridModel";
 export type ChangedBy = "editor" | "check" | "paste" | "cut" | "fill" | "code";
 
 /** A change of one cell, from the question whether it may be changed to the news that it was. */
-export interface CellChange<R extends Entity = Entity> {
-  readonly grid: GridModel<R>;
-  readonly record: R;
-  readonly column: Column<R>;
-  /** The record's place in the source, whatever is shown. */
-  readonly rowIdx: number;
-  /** The column's data field. */
-  readonly field: string | undefined;
+export class CellChange<R extends Entity = Entity> {
   readonly originalValue: unknown;
   /** The new value. While it is checked, a listener may set another. */
   value: unknown;
   /** Set by a listener that refuses the new value: the edit ends, and the cell keeps its old one. */
-  cancel?: boolean;
-  readonly by: ChangedBy;
+  cancel: boolean | undefined;
+
+  constructor(
+    readonly grid: GridModel<R>,
+    readonly record: R,
+    readonly column: Column<R>,
+    readonly by: ChangedBy,
+  ) {
+    this.originalValue = column.value(record);
+    this.value = this.originalValue;
+  }
+
+  /** The record's place in the source, whatever is shown. */
+  get rowIdx(): number {
+    return this.grid.rows.sourceIndexOf(this.record);
+  }
+
+  /** The column's data field. */
+  get field(): string | undefined {
+    return this.column.settings.dataIndex;
+  }
 }

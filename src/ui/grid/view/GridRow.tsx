@@ -98,7 +98,7 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
         grid.settings.markDirty && field && record.changedFields.includes(field) && "dirty",
         settings.cellClass?.(value, record),
       )}
-      style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record), mark?.style)}
+      style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record))}
       data-tip={mark?.error ?? settings.cellTip?.(value, record)}
     >
       {isEdited ? <EditedCell grid={grid} /> : contentOf(cell, value)}
@@ -127,12 +127,12 @@ function styleOf<R extends Entity>(
   { columns }: GridModel<R>,
   column: Column<R>,
   isPartial: boolean,
-  ...own: (CSSProperties | undefined)[]
+  own: CSSProperties | undefined,
 ): CSSProperties | undefined {
-  const isPlain = !isPartial && !column.locked && own.every((style) => !style);
+  const isPlain = !isPartial && !column.locked && !own;
   if (isPlain) return undefined;
   const place = isPartial ? { gridColumn: (columns.places.get(column) ?? 0) + 1 } : undefined;
-  return Object.assign({}, place, columns.edges.get(column), ...own);
+  return { ...place, ...columns.edges.get(column), ...own };
 }
 
 function isMarked(mark: Mark, place = -1): boolean {

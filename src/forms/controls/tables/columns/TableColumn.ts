@@ -38,6 +38,7 @@ const leastShare = 130;
 export class TableColumn extends settings(columnSettings, Component) {
   /** Null where the column has none. */
   #field: BaseField | null | undefined;
+  #table: Table | undefined;
 
   override init(): void {
     super.init();
@@ -50,7 +51,8 @@ export class TableColumn extends settings(columnSettings, Component) {
   }
 
   get table(): Table {
-    return this.up("table") as Table;
+    this.#table ??= this.up("table") as Table;
+    return this.#table;
   }
 
   /** The member of a row that holds the column's cells. */
@@ -131,7 +133,7 @@ export class TableColumn extends settings(columnSettings, Component) {
   }
 
   get #common(): KindSettings<TableRow> {
-    const { text, tooltip, width, minWidth, maxWidth, flex, align, locked, hidden } = this;
+    const { text, tooltip, width, minWidth, maxWidth, flex, align, locked, hidden, table } = this;
     const settings: KindSettings<TableRow> = {
       id: this.dataIndex,
       dataIndex: this.key,
@@ -153,6 +155,7 @@ export class TableColumn extends settings(columnSettings, Component) {
       value: (row) => this.read(row),
       changes: (value, row) => this.changesFor(value, row),
       editor: this.readOnly || this.disabled ? undefined : this.editor,
+      cellStyle: (_value, row) => table.rules.styleOf(row, this),
       cellClass: (_value, row) => (this.#isLocked(row) ? "read-only" : undefined),
     };
     // A kind's own choice holds where the template makes none.
