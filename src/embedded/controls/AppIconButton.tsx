@@ -5,7 +5,7 @@ export interface AppIconButtonProps extends IconButtonProps {
   selected?: boolean;
 }
 
-/** An icon button that is tinted in its colour while it is pointed at, pressed or selected. */
+/** An icon button that is tinted in its color while it is pointed at, pressed or selected. */
 export const AppIconButton = styled(IconButton, {
   shouldForwardProp: (name) => name !== "selected",
 })<AppIconButtonProps>(({ theme: { palette }, color, selected }) => {

@@ -44,7 +44,7 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
       glyph: "arrow-right-arrow-left",
       hidden: tenants.length < 2 && !partners.length,
       className: "btn-account-switch",
-      run: () => switchAccount(portal),
+      run: () => leave(portal, () => portal.open("vexo-switch-account")),
     },
     opens("My Settings", "user", "usersettings", true),
     opens("Group Settings", "object-group", "vexo-manage-formgroups", true),
@@ -58,14 +58,14 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
     {
       text: "Sign Out",
       glyph: "arrow-right-from-bracket",
-      run: () => portal.attempt(() => Account.logout(), "Signing Out..."),
+      run: () => leave(portal, () => portal.attempt(() => Account.logout(), "Signing Out...")),
     },
   ];
 }
 
-/** The other company gets the portal anew: what was typed into it would be lost. */
-async function switchAccount(portal: AnyController): Promise<void> {
-  if ((await portal.inherited("mayLeavePortal")?.()) !== false) await portal.open("vexo-switch-account");
+/** Takes a step that ends the portal, unless the user would rather keep what was typed into it. */
+async function leave(portal: AnyController, step: () => Promise<unknown>): Promise<void> {
+  if ((await portal.inherited("mayLeavePortal")?.()) !== false) await step();
 }
 
 async function openHelpDesk(): Promise<void> {
