@@ -77,6 +77,9 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   override init(): void {
     super.init();
+    // Templates store the sizes as a plain object.
+    const sizes = this.get("blockSizeByItem");
+    if (!(sizes instanceof Map)) this.blockSizeByItem = new Map(Object.entries(sizes ?? {}));
     watchRows(this.source, (edits) => {
       if (this.#isQuiet) return;
       this.value = true;
@@ -291,9 +294,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   }
 
   protected override write(name: string, value: unknown): void {
-    // Templates store the sizes as a plain object.
-    const isPlainSizes = name === "blockSizeByItem" && !(value instanceof Map);
-    super.write(name, isPlainSizes ? new Map(Object.entries(value ?? {})) : value);
+    super.write(name, value);
     if (name === "blocks" || name === "blockSize") this.#tools?.show();
   }
 
