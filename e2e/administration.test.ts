@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { administrate } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -15,11 +16,6 @@ afterAll(() => vexo.end());
 const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
 const cell = (row: string, column: string) =>
   page.getByRole("dialog").last().getByRole("row", { name: row }).locator(`[data-column=${column}]`);
-
-async function open(entry: string) {
-  await press("Administration");
-  await page.getByRole("menuitem", { name: entry }).click();
-}
 
 async function type(row: string, column: string, text: string, key = "Enter") {
   await cell(row, column).click();
@@ -37,7 +33,7 @@ async function toggle(row: string, column: string, ...options: string[]) {
 const saved = () => expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
 
 test("a new role shows in its user's row at once, and decides which documents the user finds", async () => {
-  await open("Manage Users");
+  await administrate(page, "Manage Users");
   await press("Manage User Roles");
   await press("Add Role");
   await type("Enter Name...", "name", "Auditor");
@@ -63,7 +59,7 @@ test("a new role shows in its user's row at once, and decides which documents th
 });
 
 test("a tag whose first answer was lost is there once", async () => {
-  await open("Manage Tags");
+  await administrate(page, "Manage Tags");
   await page.route("**/api/tag/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await press("Add Tag");
   await type("Enter Name...", "name", "Late <b>");
@@ -71,14 +67,14 @@ test("a tag whose first answer was lost is there once", async () => {
   await type("Late <b>", "bgColor", "#FFFF00");
   await saved();
   await page.reload();
-  await open("Manage Tags");
+  await administrate(page, "Manage Tags");
   await expect.poll(() => cell("Late <b>", "bgColor").textContent()).toBe("#FFFF00");
   await expectAccessible(page);
   await press("Close");
 });
 
 test("a workflow's mistyped filter is refused, and the right one is there when the window opens again", async () => {
-  await open("Manage Workflows");
+  await administrate(page, "Manage Workflows");
   await type("Final Inspection", "restrictor", "a:1 AND nonsense", "Tab");
   await page.getByText("Invalid filter").first().waitFor();
   await page.keyboard.press("Escape");
@@ -86,7 +82,7 @@ test("a workflow's mistyped filter is refused, and the right one is there when t
   await type("Final Inspection", "restrictor", "a:1 AND b>2", "Tab");
   await saved();
   await press("Close");
-  await open("Manage Workflows");
+  await administrate(page, "Manage Workflows");
   await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("a:1 AND b>2");
   await expectAccessible(page);
 });

@@ -4,6 +4,7 @@ import type { Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, inject, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { chooseForAccount, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { bubble, button, messageBox, write } from "./steps.ts";
 
 const phone = { width: 390, height: 800 };
 
@@ -20,21 +21,13 @@ beforeAll(async () => {
 afterEach(() => Promise.all(vexo.browser.contexts().map((device) => device.close())));
 afterAll(() => vexo.end());
 
-const button = (within: Page | Locator, name: string) => within.getByRole("button", { name, exact: true });
 const grid = (page: Page, name: string) => page.getByRole("grid", { name, exact: true });
-const bubble = (page: Page, text: string) => grid(page, "Messages").getByText(text, { exact: true });
-const box = (page: Page) => page.getByRole("textbox", { name: "Your message" });
 const unreadMark = (page: Page) => page.locator(".portal-chat-tool__unread");
 
 async function openChat(page: Page, channel?: string): Promise<Page> {
   await page.locator(".portal-chat-tool").click();
   if (channel) await grid(page, "Direct Messages").getByText(channel, { exact: true }).click();
   return page;
-}
-
-async function write(page: Page, text: string): Promise<void> {
-  await box(page).fill(text);
-  await box(page).press("Enter");
 }
 
 test("one creates a channel and writes; the other, on a phone, sees it at once and answers", async () => {
@@ -58,7 +51,7 @@ test("one creates a channel and writes; the other, on a phone, sees it at once a
   await openChat(clara, "Minh Tran");
   await bubble(clara, "Is <b>this</b> field needed?").waitFor();
   await unreadMark(clara).waitFor({ state: "detached" });
-  await box(clara).fill("Yes & no.");
+  await messageBox(clara).fill("Yes & no.");
   await button(clara, "Send").click();
   await bubble(minh, "Yes & no.").waitFor();
   await expectAccessible(minh);
@@ -107,8 +100,8 @@ test("what is written while the server is away, or whose answer is lost, arrives
   await vexo.order({ method: "POST", path: "chat/channels/*/messages", drop: "answer" });
   await expect
     .poll(async () => {
-      await box(ingrid).press("Enter");
-      return box(ingrid).inputValue();
+      await messageBox(ingrid).press("Enter");
+      return messageBox(ingrid).inputValue();
     })
     .toBe("");
   await bubble(lan, "Thursday is fine.").waitFor({ timeout: 50_000 }); // the hub takes its time to come back

@@ -1,7 +1,8 @@
-import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
+import { chooseForTemplate, drag, newTemplate, openEditor, pick, property, tool } from "./designerSteps.ts";
 import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { administrate, cell, close, typeInto } from "./steps.ts";
 
 let vexo: Vexo;
 beforeAll(async () => {
@@ -18,11 +19,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
   const canvas = page.locator(".form-body");
   const tree = page.getByRole("treegrid", { name: "Components" });
   const dialog = page.getByRole("dialog").last();
-  await showTemplates(page);
-  await page.getByRole("button", { name: "New Template" }).click();
-  await page.getByRole("button", { name: "Main Menu" }).click();
-  await page.getByLabel("Template Name").fill("Parcel Check");
-  await page.keyboard.press("Escape");
+  await newTemplate(page, "Parcel Check");
 
   // Components come from the toolbox, by way of the canvas or the tree.
   await pick(page, "Layout Type", "Coordinates");
@@ -137,7 +134,7 @@ test("a template is designed, survives a reload, and is filled in in German", {
 test("a template that was only looked at is free for a colleague at once", async () => {
   for (const user of ["admin@vexo.example", "designer@vexo.example"]) {
     const page = await signIn(await vexo.newDevice(screen), user);
-    await showTemplates(page);
+    await administrate(page, "Manage Templates");
     await chooseForTemplate(page, "Final Inspection", "Edit");
     await page.getByRole("button", { name: "Next Page" }).click();
     for (const editor of [
@@ -154,70 +151,3 @@ test("a template that was only looked at is free for a colleague at once", async
     await page.getByText("Template unlocked.").waitFor();
   }
 });
-
-async function showTemplates(page: Page): Promise<void> {
-  await page.getByRole("button", { name: "Administration" }).click();
-  await page.getByRole("menuitem", { name: "Manage Templates" }).click();
-}
-
-async function chooseForTemplate(page: Page, name: string, entry: string): Promise<void> {
-  const search = page.getByRole("toolbar", { name: "Templates" }).getByLabel("Search");
-  await search.fill(name);
-  await search.press("Enter");
-  const row = page.getByRole("grid", { name: "Templates" }).getByRole("row", { name });
-  await row.getByRole("button", { name: "Template menu" }).click();
-  await page.getByRole("menuitem", { name: entry, exact: true }).click();
-}
-
-async function openEditor(page: Page, editor: string, button?: string): Promise<void> {
-  await page.getByRole("button", { name: "Main Menu" }).click();
-  await page.getByRole("menuitem", { name: editor }).click();
-  await page.getByRole("dialog", { name: editor }).waitFor();
-  if (button) await page.getByRole("button", { name: button }).click();
-}
-
-function close(page: Page): Promise<void> {
-  return page.getByRole("dialog").last().getByRole("button", { name: "Close" }).click();
-}
-
-function tool(page: Page, type: string): Locator {
-  return page.getByRole("treegrid", { name: "Toolbox" }).getByText(type, { exact: true }).first();
-}
-
-function cell(around: Locator, column: string): Locator {
-  return around.locator(`[data-column="${column}"]`);
-}
-
-function property(page: Page, name: string): Locator {
-  const rows = page.getByRole("grid", { name: "Properties" }).getByRole("row");
-  return cell(
-    rows.filter({ has: page.locator('[data-column="displayName"]').getByText(name, { exact: true }) }),
-    "value",
-  );
-}
-
-async function typeInto(page: Page, target: Locator, text: string, end = "Enter"): Promise<void> {
-  await target.click();
-  await target.locator("input, textarea").fill(text);
-  await page.keyboard.press(end);
-}
-
-async function pick(page: Page, name: string, choice: string): Promise<void> {
-  await property(page, name).click();
-  await page.getByRole("option", { name: choice }).click();
-}
-
-/** Places are measured from the corners of the two elements. */
-async function drag(
-  page: Page,
-  from: Locator,
-  to: Locator,
-  drop = { x: 10, y: 10 },
-  hold = { x: 10, y: 10 },
-): Promise<void> {
-  await from.hover({ position: hold });
-  const { x, y } = (await to.boundingBox())!;
-  await page.mouse.down();
-  await page.mouse.move(x + drop.x, y + drop.y, { steps: 4 });
-  await page.mouse.up();
-}

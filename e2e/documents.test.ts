@@ -2,6 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -110,8 +111,4 @@ function template(page: Page, name: string): Locator {
 
 function cellOf(page: Page, field: string): Locator {
   return page.getByRole("dialog").getByRole("row", { name: field }).getByRole("gridcell").last();
-}
-
-function button(page: Page, name: string): Locator {
-  return page.getByRole("button", { name, exact: true });
 }

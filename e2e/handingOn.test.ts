@@ -3,20 +3,13 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { button, choose, documents } from "./steps.ts";
 
 let vexo: Vexo;
 beforeAll(async () => {
   vexo = await openVexo();
 });
 afterAll(() => vexo.end());
-
-const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
-const documents = (page: Page) => page.getByRole("treegrid", { name: "Documents" });
-
-async function choose(page: Page, menu: string, ...entries: string[]): Promise<void> {
-  await button(page, menu).first().click();
-  for (const name of entries) await page.getByRole("menuitem", { name, exact: true }).click();
-}
 
 async function expectFound(page: Page, count: number): Promise<void> {
   await page.getByLabel("Search documents").fill("IM-70");

@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { administrate } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -17,13 +18,8 @@ const pick = (name: string) => page.getByRole("option", { name, exact: true }).c
 const pane = (name: string) => page.getByRole("region", { name });
 const dialog = (name: string) => page.getByRole("dialog", { name });
 
-async function open(entry: string) {
-  await press("Administration");
-  await page.getByRole("menuitem", { name: entry }).click();
-}
-
 test("items pasted into a list are offered by a document that is created through a new relationship", async () => {
-  await open("Manage Lists");
+  await administrate(page, "Manage Lists");
   await dialog("Manage Lists").getByText("Suppliers").click();
   await press("Import from Clipboard");
   await dialog("Import Data to List")
@@ -46,7 +42,7 @@ test("items pasted into a list are offered by a document that is created through
   await expectAccessible(page);
   await press("Close");
 
-  await open("Manage Relationships");
+  await administrate(page, "Manage Relationships");
   await pane("From this Template").getByText("Supplier Audit").click();
   await pane("To this Template").getByText("Inspect an Order").waitFor();
   await press("Add Template");
@@ -86,7 +82,7 @@ test("items pasted into a list are offered by a document that is created through
 test("an item that is being typed outlasts a reload", async () => {
   const openSizes = async () => {
     await page.reload();
-    await open("Manage Lists");
+    await administrate(page, "Manage Lists");
     await dialog("Manage Lists").getByText("Sizes").click();
   };
   await openSizes();

@@ -1,7 +1,7 @@
-import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -71,7 +71,3 @@ test("documents are found on the map, and a new report reaches the people whom i
   await expect.poll(() => reader.getByRole("combobox", { name: "Report" }).inputValue()).toBe("Höst");
   await expectAccessible(reader);
 });
-
-function button(page: Page, name: string): Locator {
-  return page.getByRole("button", { name, exact: true });
-}

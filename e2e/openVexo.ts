@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
@@ -16,6 +16,8 @@ export interface Vexo {
   newDevice(size?: { width: number; height: number }): Promise<BrowserContext>;
   /** Decides how the server answers the next requests that fit. */
   order(...answers: AnswerOrder[]): Promise<void>;
+  /** The text of the first mail that the server has sent to an address; nothing while there is none. */
+  mailTo(address: string): Promise<string | undefined>;
   /** Stops the server, as a lost connection would; `startAgain` brings it back at the same address. */
   stopServer(): Promise<void>;
   startAgain(): Promise<void>;
@@ -54,6 +56,12 @@ export async function openVexo(
       const headers = { "content-type": "application/json" };
       await fetch(`${address}/api/test/answers`, { method: "POST", headers, body });
     },
+    async mailTo(recipient) {
+      const outbox = join(dataFolder, "outbox");
+      const names = (await readdir(outbox).catch(() => [])).filter((name) => name.endsWith(".txt"));
+      const mails = await Promise.all(names.map((name) => readFile(join(outbox, name), "utf8")));
+      return mails.find((mail) => mail.startsWith(`To: ${recipient}`));
+    },
     stopServer: () => server.stop(),
     async startAgain() {
       server = await start(Number(new URL(address).port));
@@ -70,11 +78,16 @@ export async function openVexo(
 export async function signIn(device: BrowserContext, userName = "admin@vexo.example"): Promise<Page> {
   const page = await device.newPage();
   await page.goto("/");
+  await enterCredentials(page, userName);
+  return page;
+}
+
+/** Answers the sign-in window. */
+export async function enterCredentials(page: Page, userName: string): Promise<void> {
   await page.getByLabel("Email").fill(userName);
   await page.getByLabel("Password").fill(password);
   await page.getByLabel("Password").press("Enter");
   await page.getByLabel("Email").waitFor({ state: "hidden" });
-  return page;
 }
 
 /** Chooses from the user's own menu. */

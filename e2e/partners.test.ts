@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { administrate } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -17,11 +18,6 @@ const textbox = (name: string) => page.getByRole("textbox", { name });
 const row = (name: string) => page.getByRole("dialog").getByRole("row", { name });
 const choose = (name: string) => page.getByRole("option", { name, exact: true }).click();
 
-async function open(entry: string) {
-  await press("Administration");
-  await page.getByRole("menuitem", { name: entry }).click();
-}
-
 async function pick(label: string, option: string) {
   await combo(label).click();
   await choose(option);
@@ -29,7 +25,7 @@ async function pick(label: string, option: string) {
 
 test("a partner is invited in three steps, once although the answer is lost, and then gets a label", async () => {
   page = await signIn(await vexo.newDevice());
-  await open("Manage Partners");
+  await administrate(page, "Manage Partners");
   await press("Invite New Partner");
   await combo("Organization Name").fill("Hòa Bình <Apparel>");
   await textbox("Short Name").fill("HBA");
@@ -72,7 +68,7 @@ test("a partner is invited in three steps, once although the answer is lost, and
 
 test("a pasted table gives links, and a link opened on another device becomes an account with its billing", async () => {
   page = await signIn(await vexo.newDevice(), "service@vexo.example");
-  await open("Service Accounts");
+  await administrate(page, "Service Accounts");
   await press("Create Account");
   await press("Batch Import");
   const line = (name: string) =>
@@ -101,18 +97,18 @@ test("a pasted table gives links, and a link opened on another device becomes an
   await expectAccessible(page);
   await press("Close");
 
-  await open("Account Settings");
+  await administrate(page, "Account Settings");
   await page.getByRole("checkbox", { name: "Orvane" }).check();
   await expectAccessible(page);
   await press("Save");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
-  await open("Service Accounts");
+  await administrate(page, "Service Accounts");
   await row("Dun & Co").getByText("Dun & Co").click();
   await press("Go To");
   await page.getByRole("button", { name: "User menu Dun & Co" }).waitFor();
 
   page = await signIn(await vexo.newDevice());
   await page.getByRole("tab", { name: "Orvane" }).click();
-  await open("Account Settings");
+  await administrate(page, "Account Settings");
   await expect.poll(() => page.getByRole("checkbox", { name: "Orvane" }).isDisabled()).toBe(true);
 });

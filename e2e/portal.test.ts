@@ -1,7 +1,8 @@
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { button } from "./steps.ts";
 
 let vexo: Vexo;
 
@@ -98,10 +99,6 @@ test("a link opens its document after the first sign-in, and only once", async (
   await page.getByText("1 Results").waitFor();
   expect(page.url()).toBe(`${vexo.address}/`);
 });
-
-function button(page: Page, name: string): Locator {
-  return page.getByRole("button", { name, exact: true });
-}
 
 /** Returns how many lists of documents the page has asked for since. */
 function countSearches(page: Page): () => number {

@@ -85,8 +85,8 @@ export class FormSwitch {
   }
 
   /** Lets go of the open document. What was typed into it is stored. */
-  release(): Promise<void> {
-    return formController.reset();
+  abandon(): Promise<void> {
+    return formController.abandon();
   }
 
   /** Takes a document for editing, at the page that was being read. */

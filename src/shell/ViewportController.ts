@@ -131,7 +131,7 @@ export class ViewportController extends ViewController {
   async #startAnew(signedIn: boolean): Promise<void> {
     try {
       await painted(); // screens end when they leave the page, and store what they hold
-      await this.#forms?.release();
+      await this.#forms?.abandon();
       await this.#updateUserState(signedIn);
     } finally {
       this.showPortal();

@@ -86,6 +86,10 @@ class Session {
       this.promptLogin({ success: () => (isNewOwner() ? failure?.() : success?.()), failure });
       return;
     }
+    if (isNewOwner()) {
+      options.failure?.(); // asked by a screen of the former user as it ends
+      return;
+    }
     this.#token.ensure().then(
       () => options.success?.(),
       (reason) => options.failure?.(reason),
@@ -94,8 +98,8 @@ class Session {
 
   /** The gate for what the page's address asks for, which is meant for whoever signs in. */
   async ensureAnyLogin(): Promise<void> {
-    if (this.isLoggedIn()) return this.ensureLogin();
-    return new Promise((success, failure) => this.promptLogin({ success, failure }));
+    if (this.isLoggedIn()) await this.#token.ensure();
+    else await new Promise<void>((success, failure) => this.promptLogin({ success, failure }));
   }
 
   /** Shows the sign-in window. All who ask meanwhile share it. */

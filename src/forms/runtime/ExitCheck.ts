@@ -22,19 +22,24 @@ export class ExitCheck {
 
   /** False stops the exit. */
   run(): false | undefined {
-    const { mode, changes, document, template } = this.form;
+    const { mode, changes, document } = this.form;
     this.forget();
     this.form.takeTyped();
     if (mode !== "enabled" || this.#warnedAt === changes.count) return;
 
     const fault = changes.during(() => this.#checkPages());
-    const title = template.titleTpl ? applyTpl(this.form, template.titleTpl) : "";
-    document.set({ title: title || "", valid: !fault });
+    document.set({ title: this.#title, valid: !fault });
     if (!fault) return;
 
     this.#warnedAt = changes.count;
     this.#show(fault);
     return false;
+  }
+
+  /** For a form that is taken away unchecked: its document gets the title by which the user finds it again. */
+  skip(): void {
+    this.form.takeTyped();
+    if (this.form.mode === "enabled") this.form.document.set({ title: this.#title });
   }
 
   /** The user stays in the form: nothing is to be removed. */
@@ -49,6 +54,11 @@ export class ExitCheck {
     for (const keys of this.#clearDataKeys) document.removeRecords(keys, true);
     document.set({ valid });
     this.forget();
+  }
+
+  get #title(): string {
+    const { titleTpl } = this.form.template;
+    return (titleTpl && applyTpl(this.form, titleTpl)) || "";
   }
 
   #checkPages(): Fault | undefined {

@@ -87,6 +87,12 @@ export class FormController {
     if (this.current === form) this.release();
   }
 
+  /** Leaves the form without a check, as when another user signs in. */
+  abandon(): Promise<void> {
+    this.#exitCheck?.skip();
+    return this.reset();
+  }
+
   /** Lets go at once: the controller that had the components before has them again. */
   release(): void {
     Initializer.deactivate(this);

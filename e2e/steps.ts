@@ -1,0 +1,50 @@
+import type { Locator, Page } from "playwright-core";
+
+export function button(within: Page | Locator, name: string): Locator {
+  return within.getByRole("button", { name, exact: true });
+}
+
+export function cell(around: Locator, column: string): Locator {
+  return around.locator(`[data-column="${column}"]`);
+}
+
+/** The portal's list of the server's documents. */
+export function documents(page: Page): Locator {
+  return page.getByRole("treegrid", { name: "Documents" });
+}
+
+/** Opens a button's menu, and follows its entries. */
+export async function choose(page: Page, menu: string, ...entries: string[]): Promise<void> {
+  await button(page, menu).first().click();
+  for (const name of entries) await page.getByRole("menuitem", { name, exact: true }).click();
+}
+
+export function administrate(page: Page, entry: string): Promise<void> {
+  return choose(page, "Administration", entry);
+}
+
+/** Closes the topmost window. */
+export function close(page: Page): Promise<void> {
+  return page.getByRole("dialog").last().getByRole("button", { name: "Close" }).click();
+}
+
+/** Edits a cell of a grid. */
+export async function typeInto(page: Page, target: Locator, text: string, end = "Enter"): Promise<void> {
+  await target.click();
+  await target.locator("input, textarea").fill(text);
+  await page.keyboard.press(end);
+}
+
+/** A message in the open channel of the chat. */
+export function bubble(page: Page, text: string): Locator {
+  return page.getByRole("grid", { name: "Messages", exact: true }).getByText(text, { exact: true });
+}
+
+export function messageBox(page: Page): Locator {
+  return page.getByRole("textbox", { name: "Your message" });
+}
+
+export async function write(page: Page, text: string): Promise<void> {
+  await messageBox(page).fill(text);
+  await messageBox(page).press("Enter");
+}
