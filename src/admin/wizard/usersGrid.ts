@@ -21,9 +21,15 @@ export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
         text: "Email",
         dataIndex: "email",
         emptyCellText: "Input email",
-        editor: { vtype: "email" },
+        editor: { xtype: "textfield", vtype: "email" },
       }),
-      textColumn({ ...size, text: "Name", dataIndex: "name", emptyCellText: "Input name", editor: {} }),
+      textColumn({
+        ...size,
+        text: "Name",
+        dataIndex: "name",
+        emptyCellText: "Input name",
+        editor: { xtype: "textfield" },
+      }),
       idsColumn({
         ...size,
         text: "Roles",
