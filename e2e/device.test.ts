@@ -37,6 +37,9 @@ test("a document that is open in two tabs keeps what is typed in either", async 
   await two.goto("/");
   await lotSize(two).fill("500");
   await kept(two, '"v":500');
+  await one.getByText("This document was changed in another tab.").waitFor();
+  await one.getByRole("button", { name: "OK" }).click();
+  await expect.poll(() => lotSize(one).inputValue()).toBe("500");
   await order(one).fill("FO-2");
   await kept(one, '"FO-2"');
   await Promise.all([one.close(), two.close()]);

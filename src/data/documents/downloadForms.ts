@@ -64,8 +64,9 @@ async function downloadForm(formId: string, progress?: ReportProgress): Promise<
     const files = document.files ?? [];
     return await keepFiles(files, async () => {
       await FileIO.download(files, progress);
-      const form = toLocalForm(document);
-      Forms.add(form);
+      const known = Forms.findBy("formId", formId); // another tab may have been quicker
+      const form = known ?? toLocalForm(document);
+      if (!known) Forms.add(form);
       for (const listed of listedAs(formId)) listed.load({ lockedBy: Account.getUser()?.userId });
       return form;
     });

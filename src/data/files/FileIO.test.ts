@@ -63,6 +63,14 @@ test("what went up comes down again, once for all who ask for it", async () => {
   expect([await file.text(), file.type]).toEqual(["file 0", "image/png"]);
 });
 
+test("photos that another tab has sent and deleted meanwhile stay in the document", async () => {
+  const form = await documentWith({}, {}, {}, {}, {});
+  const uploading = FileIO.upload(form);
+  for (const file of form.files) Object.assign(file, { fileId: "sent", storeId: undefined });
+  await uploading;
+  expect(form.files.map(({ fileId }) => fileId)).toEqual(Array(5).fill("sent"));
+});
+
 test("a file that the server refuses is left out, and the user hears how many", async () => {
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
   await server.client.order({ path: "file", status: 422 });

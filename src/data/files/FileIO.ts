@@ -35,6 +35,7 @@ export const FileIO = {
 
   /** Sends a stored file; the reference gets its `fileId`. */
   async sendFile(file: FileRef): Promise<void> {
+    if (file.fileId) return; // another tab has sent it meanwhile
     const { storeId, property } = file;
     const content = await FileService.read(storeId ?? "");
     const fileId = await Request.post<string>({
@@ -65,7 +66,10 @@ export const FileIO = {
       }),
     );
     const refusedFiles = dropFiles(record, (file) => isRefused(file, failures.get(file)));
-    const missingFiles = dropFiles(record, (file) => failures.get(file) instanceof MissingFileError);
+    const missingFiles = dropFiles(
+      record,
+      (file) => !file.fileId && failures.get(file) instanceof MissingFileError,
+    );
     tellLeftOut(refusedFiles, "Files Refused", "refused by the server");
     tellLeftOut(missingFiles, "Files Missing", "no longer on this device");
     const left = record.files.find(({ fileId }) => !fileId);

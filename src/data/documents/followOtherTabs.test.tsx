@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { UI } from "../../ui/UI";
 import { Form } from "./Form";
 import { Forms, formsStorage } from "./Forms";
-import { holdForm } from "./followRemovals";
+import { holdForm } from "./followOtherTabs";
 
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockImplementation(() => {});
 afterEach(() => formsStorage.clear());
@@ -32,10 +32,35 @@ function sendInOtherTab(form: Form): () => void {
   return () => dispatchEvent(new StorageEvent("storage", { key, oldValue }));
 }
 
+function writeInOtherTab(form: Form, changes: object): void {
+  const [oldValue, newValue] = [{}, changes].map((more) =>
+    JSON.stringify({ savedAt: Number.MAX_SAFE_INTEGER, ...form.toStored(), ...more }),
+  );
+  dispatchEvent(new StorageEvent("storage", { key: `Forms-${form.id}`, oldValue, newValue }));
+}
+
+test("a document that another tab has taken is known here, unless it is another account's", async () => {
+  await Forms.load();
+  writeInOtherTab(new Form({ formId: "F2" }), { id: "ours" });
+  writeInOtherTab(new Form({ formId: "F3" }), { id: "theirs", heldFor: "somebody else" });
+  expect([Forms.find("ours")?.formId, Forms.find("theirs")]).toEqual(["F2", undefined]);
+});
+
+test("whoever shows a document hears once that another tab has changed its content", () => {
+  const form = newForm();
+  const onOutdated = vi.fn();
+  holdForm(form, new AbortController().signal, onOutdated);
+  writeInOtherTab(form, { title: "Checked" });
+  expect(onOutdated).not.toHaveBeenCalled();
+  for (const v of ["a", "ab"]) writeInOtherTab(form, { data: [{ k: "remark", v }] });
+  expect([onOutdated.mock.calls.length, form.getValue("remark")]).toEqual([1, "ab"]);
+});
+
 test("a document that another tab has sent leaves the list", () => {
   const form = newForm();
   sendInOtherTab(form)();
   expect(Forms.records).not.toContain(form);
+  expect(form.files).toMatchObject([{ fileId: "f1" }]); // for an upload that is under way here
 });
 
 test.each(["before", "after"])(
@@ -43,7 +68,7 @@ test.each(["before", "after"])(
   async (when) => {
     const form = newForm();
     await Forms.save(form);
-    holdForm(form, new AbortController().signal);
+    holdForm(form, new AbortController().signal, () => {});
     const hear = sendInOtherTab(form);
     if (when === "after") hear();
     form.setValue("remark", "late");
