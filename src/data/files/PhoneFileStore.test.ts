@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
 import { Info } from "../../core/settings/Info";
 import type { DeviceFiles } from "../../platform/phoneShell";
+import { MissingFileError } from "./FileStore";
 import { PhoneFileStore } from "./PhoneFileStore";
 
 const folder = new Map<string, Blob | string>();
@@ -45,6 +46,10 @@ test.each([
   vi.spyOn(Info as { os: string }, "os", "get").mockReturnValue(os);
   expect(await store.saveFromFile("a", address)).toBe("a.jpg");
   expect(files[how]).toHaveBeenLastCalledWith(address, "a.jpg");
+});
+
+test("a file that is gone is told apart from a store that fails", async () => {
+  await expect(store.read("gone.jpg")).rejects.toThrow(MissingFileError);
 });
 
 test("a file of an unknown kind is reported and taken all the same", async () => {

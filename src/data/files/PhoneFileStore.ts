@@ -3,7 +3,7 @@ import { blobToDataURL, dataURLToBlob, getFileExtension, normalizeURL } from "..
 import { autoId } from "../../base/values/ids";
 import { Info } from "../../core/settings/Info";
 import type { DeviceFiles } from "../../platform/phoneShell";
-import type { FileStore } from "./FileStore";
+import { type FileStore, MissingFileError } from "./FileStore";
 
 const applicationId = "com.brimvalteck.vexo";
 const knownExtensions = [".jpg", ".jpeg", ".png", ".bmp", ".mov", ".mp4"];
@@ -36,6 +36,7 @@ export class PhoneFileStore implements FileStore {
   }
 
   async read(name: string): Promise<Blob> {
+    if (!(await this.files.exists(name))) throw new MissingFileError(name); // or its document could never be sent
     const content = await this.files.read(name);
     return typeof content === "string" ? dataURLToBlob(content) : content;
   }
