@@ -124,6 +124,7 @@ export class FormSwitch {
       enableFormUpload: isLocal,
       enableDataViews: enableDataViews && !("noDataViews" in options),
       enableWatchlist,
+      isOldVersion: options.isOldVersion,
       onEdit: (activePage) => this.edit(form, activePage),
       onMerge: (result) => this.#openMerged(result),
     };

@@ -109,11 +109,18 @@ test("an invalid document is left at the second try, and never sent", async () =
   await expect.element(browser.getByText("Click again to exit.")).toBeVisible();
   await expect.element(browser.getByLabelText("Name")).toBeInViewport();
   await press("Submit");
+  await expect.element(browser.getByText("Correct them to submit.")).toBeVisible();
   await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
   expect(closed).not.toHaveBeenCalled();
   await press("Exit");
   await answer("Work Offline");
   await vi.waitFor(() => expect(closed).toHaveBeenCalledExactlyOnceWith([]));
+});
+
+test("an old version can't be tagged: the tag would go to the latest one", async () => {
+  await open({}, { mode: "disabled", isOldVersion: true });
+  await press("More Options");
+  await expect.element(browser.getByRole("menuitem", { name: "Tags" })).toBeDisabled();
 });
 
 test("a lock that can't be given back keeps the user in the document once", async () => {

@@ -82,10 +82,16 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
 });
 
 function optionsOf(panel: PanelController): MenuEntry[] {
-  const { form, template, enableWatchlist, enableDataViews } = panel.inputs;
+  const { form, template, enableWatchlist, enableDataViews, isOldVersion } = panel.inputs;
   const { watching } = form;
   return [
-    { text: "Tags", glyph: "tags", menu: tagMenu([form]) },
+    {
+      text: "Tags",
+      glyph: "tags",
+      disabled: isOldVersion,
+      tip: isOldVersion ? "Only the latest version can be tagged." : undefined,
+      menu: tagMenu([form]),
+    },
     {
       text: "Attachments",
       glyph: "paperclip",

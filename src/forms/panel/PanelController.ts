@@ -40,6 +40,8 @@ export interface FormPanelInputs {
   enableFormUpload?: boolean;
   enableDataViews?: boolean;
   enableWatchlist?: boolean;
+  /** The document is shown as it once was. */
+  isOldVersion?: boolean;
   /** Takes the document for editing, at the page that is shown. */
   onEdit?: (activePage: number) => unknown;
   /** Goes on with a document that was made from this one. */
@@ -170,7 +172,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   /** Sends the document, if nothing in it is wrong. */
   uploadForm = async (followUps: FollowUpAction[] = []): Promise<void> => {
     const { form } = this.inputs;
-    if (!(await this.#check()) || !form.valid) return formController.stay();
+    if (!(await this.#check({ submits: true })) || !form.valid) return formController.stay();
     const isSure =
       form.editableAgain || (await UI.confirm("Confirm Upload", "Do you want to submit your changes?"));
     if (this.ended.aborted) return;
@@ -211,14 +213,14 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   }
 
   /** What is being edited counts first. False when the user is to stay. */
-  async #check(): Promise<boolean> {
+  async #check({ submits = false } = {}): Promise<boolean> {
     this.isValidating = true;
     try {
       return await this.underMask(async () => {
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
         this.pages.flush();
         await formController.filesStored();
-        const mayLeave = formController.beforeExit() !== false;
+        const mayLeave = formController.beforeExit({ submits }) !== false;
         await formsStorage.ensureStored(this.inputs.form);
         return mayLeave;
       });

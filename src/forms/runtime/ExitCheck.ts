@@ -20,19 +20,20 @@ export class ExitCheck {
 
   constructor(readonly form: OpenForm) {}
 
-  /** False stops the exit. */
-  run(): false | undefined {
+  /** False stops the exit. Whoever wants to submit is told each time what stands in the way. */
+  run({ submits = false } = {}): false | undefined {
     const { mode, changes, document } = this.form;
     this.forget();
     this.form.takeTyped();
-    if (mode !== "enabled" || this.#warnedAt === changes.count) return;
+    const wasWarned = this.#warnedAt === changes.count;
+    if (mode !== "enabled" || (wasWarned && !submits)) return;
 
     const fault = changes.during(() => this.#checkPages());
     document.set({ title: this.#title, valid: !fault });
     if (!fault) return;
 
     this.#warnedAt = changes.count;
-    this.#show(fault);
+    this.#show(fault, wasWarned ? "Correct them to submit." : "Click again to exit.");
     return false;
   }
 
@@ -79,10 +80,10 @@ export class ExitCheck {
     this.#clearDataKeys.push(getKeyRegexNested(component.keyPath, component.key));
   }
 
-  #show({ page, component }: Fault): void {
+  #show({ page, component }: Fault, advice: string): void {
     const label = component.get("fieldLabel") || component.get("boxLabel") || component.get("list");
     const named = label ? html`<br><br>"${String(label)}"` : "";
-    UI.ghostMsg(`Invalid or missing fields.<br>Click again to exit.${named}`, "triangle-exclamation");
+    UI.ghostMsg(`Invalid or missing fields.<br>${advice}${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
     if (!(isTable(component) && component.revealFault())) this.form.panel?.highlightComponent(component);

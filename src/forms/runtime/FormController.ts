@@ -107,8 +107,8 @@ export class FormController {
   }
 
   /** The check before the form is left. False stops the exit. */
-  beforeExit(): false | undefined {
-    return this.#exitCheck?.run();
+  beforeExit(options?: { submits?: boolean }): false | undefined {
+    return this.#exitCheck?.run(options);
   }
 
   /** The user stays after all: what the check has found is forgotten. */

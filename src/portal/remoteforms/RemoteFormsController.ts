@@ -117,7 +117,10 @@ export class RemoteFormsController extends ViewController {
   /** Opens a document to be read, as it is or as it was. */
   async viewForm({ formId = "" }: FormIO, versionTimestamp?: string): Promise<void> {
     this.model.set({ bookmark: formId });
-    await this.attempt(async () => app.fire("openform", await FormService.getView(formId, versionTimestamp)));
+    await this.attempt(async () => {
+      const form = await FormService.getView(formId, versionTimestamp);
+      app.fire("openform", form, { isOldVersion: Boolean(versionTimestamp) });
+    });
   }
 
   async forceLoadForms(): Promise<void> {
