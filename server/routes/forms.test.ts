@@ -98,8 +98,11 @@ test("documents are really looked for", async () => {
     ["search=FO-10231 %01", 2],
     [`tag=${rejected}`, 1],
     [`template=${inspectionId}&ntag=${rejected}&search=FO-102`, 2],
-    [`template=${inspectionId}&fieldValues=findings.severity:major`, 1],
-    [`template=${inspectionId}&fieldValues=findings.severity:major&fieldValues=findings.severity:minor`, 2],
+    [`template=${inspectionId}&fieldValues=findings.severity:major`, 2],
+    [
+      `template=${inspectionId}&fieldValues=findings.severity:major&fieldValues=findings.severity:critical`,
+      2,
+    ],
     [`template=${inspectionId}&fieldValues=supplier:NOR&fieldValues=supplier-display:lotus*`, 3],
     [`template=${inspectionId}&fieldValues=supplier:LOT&fieldValues=lot:640.0`, 1],
     [`template=${inspectionId}&fieldValues=lot:700--`, 2],

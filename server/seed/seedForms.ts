@@ -1,4 +1,3 @@
-import { readFile } from "node:fs/promises";
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
@@ -12,6 +11,7 @@ import type { Catalog } from "./seedCatalog.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
+import { type Picture, storePictures } from "./storePictures.ts";
 import { sizeChart } from "./templates/sizeChart.ts";
 import { writerFor } from "./writerFor.ts";
 
@@ -19,8 +19,7 @@ interface Draft {
   author: User;
   template: Template;
   values: Parameters<typeof dataEntries>[0];
-  /** Pictures by the data keys of their fields. */
-  photos?: Record<string, string>;
+  pictures?: Picture[];
   parents?: Form[];
 }
 
@@ -41,7 +40,7 @@ export async function seedForms(
   const lotusAudit = await add({
     author: admin,
     template: audit,
-    photos: { "departments.1.photo": "sewing-line.svg" },
+    pictures: [["departments.1.photo", "sewing-line.svg"]],
     values: {
       ...suppliers.lotus,
       date: day(-95),
@@ -100,7 +99,14 @@ export async function seedForms(
 
   const order = {
     product: "Shell Jacket",
+    colours: [{ _: "Cyan Dark" }, { _: "Black" }],
     country: "VIET NAM",
+    factory: "Hoa Khanh Plant",
+    ean: "7071234567898",
+    place: "16.0748, 108.1330",
+    colleagues: admin.userId,
+    "colleagues-display": `${admin.name} <${admin.email}>`,
+    method: "Folded, one piece in each bag,\n24 pieces in each carton",
     level: "II",
     limit: "2.5",
     critical: 0,
@@ -111,12 +117,24 @@ export async function seedForms(
     author: inspector,
     template: inspection,
     parents: [lotusAudit],
-    photos: { overview: "jacket.svg", "findings.0.photo": "open-seam.svg" },
+    pictures: [
+      ["overview", "jacket.svg"],
+      ["findings.0.photo", "open-seam.svg"],
+      ["findings.1.photo", "collar.svg"],
+      ["sketch", "jacket.svg"],
+      ["sketch", "sleeve-marks.svg", "canvasSrc"],
+      ["video", "zipper.mp4"],
+      ["video", "jacket.svg", "thumbSrc"],
+      ["album.0.picture", "open-seam.svg"],
+      ["album.1.picture", "collar.svg"],
+      ["album.2.picture", "sewing-line.svg"],
+      ["album.3.picture", "cartons.svg"],
+      ["signature", "signature.svg", "canvasSrc"],
+    ],
     values: {
       ...suppliers.lotus,
       ...order,
       order: "FO-10231",
-      colours: [{ _: "Cyan Dark" }, { _: "Black" }],
       date: day(-21),
       start: "09:15",
       inspector: inspector.name,
@@ -146,7 +164,19 @@ export async function seedForms(
           severity: "Minor",
           pieces: 2,
           spot: "Collar",
+          remark: "The size label was never sewn in.",
+          actions: [{ action: "Sew the labels in", due: day(-19), done: true }],
         },
+      ],
+      "sketch-notes": JSON.stringify([
+        { title: 1, value: "Open seam, 4 cm", x: 0.94, y: 0.9, h: 30, w: 130 },
+        { title: 2, value: "No size label", x: 0.03, y: 0.06, h: 30, w: 105 },
+      ]),
+      album: [
+        { shows: "Left sleeve" },
+        { shows: "Collar" },
+        { shows: "Line 3" },
+        { shows: "The packed lot" },
       ],
       major: 7,
       minor: 2,
@@ -163,6 +193,7 @@ export async function seedForms(
       ],
       bags: true,
       marks: true,
+      dry: true,
       cartons: [{ content: "Shell Jacket, Cyan Dark", count: 50, each: 24, pieces: 1200 }],
       "cartons-count-sum": 50,
       "cartons-pieces-sum": 1200,
@@ -176,7 +207,11 @@ export async function seedForms(
     author: inspector,
     template: inspection,
     parents: [failed],
-    photos: { overview: "jacket.svg" },
+    pictures: [
+      ["overview", "jacket.svg"],
+      ["album.0.picture", "cartons.svg"],
+      ["signature", "signature.svg", "canvasSrc"],
+    ],
     values: {
       ...suppliers.lotus,
       ...order,
@@ -198,6 +233,7 @@ export async function seedForms(
         },
       ],
       minor: 1,
+      album: [{ shows: "The lot, packed anew" }],
       proposal: "Accepted",
       result: "Accepted",
       accepted: true,
@@ -207,15 +243,42 @@ export async function seedForms(
     author: inspector,
     template: inspection,
     parents: [lotusAudit],
-    photos: { overview: "jacket.svg" },
+    pictures: [
+      ["overview", "jacket.svg"],
+      ["findings.0.photo", "collar.svg"],
+    ],
     values: {
       ...suppliers.lotus,
       ...order,
       order: "FO-10244",
       date: day(-2),
+      start: "10:00",
       inspector: inspector.name,
       lot: 640,
       sample: 80,
+      findings: [
+        {
+          no: "1.",
+          area: "Trims",
+          defect: "T2",
+          "defect-display": "Missing label",
+          severity: "Minor",
+          pieces: 3,
+          spot: "Collar",
+          actions: [{ action: "Sew the labels in before packing", due: day(2) }],
+        },
+        {
+          no: "2.",
+          area: "Sewing",
+          defect: "S2",
+          "defect-display": "Skipped stitch",
+          severity: "Major",
+          pieces: 4,
+          spot: "Right pocket",
+        },
+      ],
+      major: 4,
+      minor: 3,
       proposal: "Accepted",
     },
   });
@@ -228,13 +291,8 @@ export async function seedForms(
   const link = { partnerId: maker.tenantId, holderId: maker.tenantId };
   store.forms.change(atFactory, { link });
 
-  async function add({ author, template, values, photos = {}, parents = [] }: Draft): Promise<Form> {
+  async function add({ author, template, values, pictures = [], parents = [] }: Draft): Promise<Form> {
     const data = dataEntries(values);
-    const pictures = Object.entries(photos).map(async ([key, name]) => {
-      const bytes = await readFile(new URL(`./pictures/${name}`, import.meta.url));
-      const { fileId } = await files.add(bytes, "image/svg+xml", author);
-      return { key, property: "src", fileId };
-    });
     const sortDate = new Date(`${values.date}T${values.start ?? "08:00"}:00Z`).toISOString();
     return writerFor(store, outfitter, author, Date.parse(sortDate)).create({
       templateId: template.templateId,
@@ -245,7 +303,7 @@ export async function seedForms(
       divs: [],
       tags: [],
       data,
-      files: await Promise.all(pictures),
+      files: await storePictures(files, author, pictures),
     });
   }
 }

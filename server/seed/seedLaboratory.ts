@@ -1,4 +1,3 @@
-import { readFile } from "node:fs/promises";
 import { clock } from "../../src/base/dates/clock.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
 import type { FileStore } from "../files/openFileStore.ts";
@@ -11,6 +10,7 @@ import { templateContent } from "../templates/templateContent.ts";
 import { dataEntries } from "./dataEntries.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Users } from "./seedUsers.ts";
+import { type Picture, storePictures } from "./storePictures.ts";
 import { finishTemplate } from "./templates/finishTemplate.ts";
 import { fitReport, trouserPoints } from "./templates/fitReport.ts";
 import { laboratoryReport, substances } from "./templates/laboratoryReport.ts";
@@ -18,8 +18,6 @@ import type { TemplateDraft } from "./templates/TemplateDraft.ts";
 import { writerFor } from "./writerFor.ts";
 
 type Values = Parameters<typeof dataEntries>[0];
-/** A data key, the property of its field, and a file among the example pictures. */
-type ExampleFile = [key: string, property: string, name: string];
 
 const DAY = 86_400_000;
 const ND = -1;
@@ -45,19 +43,10 @@ export async function seedLaboratory(
     template: Template,
     daysAgo: number,
     values: Values,
-    shown: ExampleFile[] = [],
+    pictures: Picture[] = [],
   ) => {
     const time = clock.now() - daysAgo * DAY;
     const data = dataEntries({ date: dayOf(daysAgo), ...values });
-    const stored = shown.map(async ([key, property, name]) => {
-      const bytes = await readFile(new URL(`./pictures/${name}`, import.meta.url));
-      const { fileId } = await files.add(
-        bytes,
-        name.endsWith(".mp4") ? "video/mp4" : "image/svg+xml",
-        author,
-      );
-      return { key, property, fileId };
-    });
     writerFor(store, outfitter, author, time).create({
       templateId: template.templateId,
       title: expandTemplate(template.titleTpl ?? "", data)[0],
@@ -67,18 +56,19 @@ export async function seedLaboratory(
       divs: [],
       tags: [],
       data,
-      files: await Promise.all(stored),
+      files: await storePictures(files, author, pictures),
     });
   };
 
   await add(inspector, inspection, 8, { ...inspected, inspector: inspector.name }, [
-    ["overview", "src", "jacket.svg"],
-    ["sketch", "src", "jacket.svg"],
-    ["sketch", "canvasSrc", "jacket-marks.svg"],
-    ["video", "src", "zipper.mp4"],
-    ["video", "thumbSrc", "jacket.svg"],
-    ["album.0.picture", "src", "sewing-line.svg"],
-    ["album.1.picture", "src", "open-seam.svg"],
+    ["overview", "jacket.svg"],
+    ["sketch", "jacket.svg"],
+    ["sketch", "jacket-marks.svg", "canvasSrc"],
+    ["video", "zipper.mp4"],
+    ["video", "jacket.svg", "thumbSrc"],
+    ["album.0.picture", "sewing-line.svg"],
+    ["album.1.picture", "open-seam.svg"],
+    ["signature", "signature.svg", "canvasSrc"],
   ]);
   await add(analyst, publish(laboratoryReport(inspection.templateId)), 3, {
     ...tested(),

@@ -2,6 +2,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { dayLength, taskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import type { User } from "../store/records.ts";
 import type { Task, TaskStatus, TaskType } from "../tasks/Task.ts";
 import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
@@ -17,7 +18,7 @@ export function seedTasks(
   templates: Templates,
 ): void {
   const { tenantId } = outfitter;
-  const { admin, inspector } = users;
+  const { admin, analyst, inspector } = users;
   const { statuses, types } = seedSettings(store, tenantId, templates);
   const [audit] = store.forms.by("template", templates.audit.templateId);
   const [failedInspection] = store.forms.by("template", templates.inspection.templateId);
@@ -79,6 +80,26 @@ export function seedTasks(
     priority: 0,
     inputFormIds: [audit.formId],
   });
+
+  const routine: [TaskType, title: string, assignee: User, firstDay: number, days: number][] = [
+    [types.inspection, "Final inspection FO-10238", inspector, -9, 2],
+    [types.inspection, "Inline inspection FO-10244", inspector, -3, 3],
+    [types.visit, "Audit Mekong Zip & Trim", inspector, 5, 4],
+    [types.inspection, "Final inspection of the ski trousers", inspector, 11, 4],
+    [types.action, "Find the source of DEHP in the logo print", analyst, -3, 5],
+    [types.visit, "Take wool samples at Arna Mill", analyst, 4, 4],
+    [types.action, "Test the new logo print", analyst, 9, 5],
+    [types.action, "Agree on the cost of the rework", admin, -4, 5],
+    [types.visit, "Yearly review with Lotus", admin, 8, 4],
+  ];
+  for (const [type, title, { userId }, firstDay, days] of routine) {
+    const begun = firstDay + days > 0 ? statuses.running : statuses.done;
+    task(type, firstDay > 0 ? statuses.open : begun, title, {
+      startAt: at(firstDay),
+      endAt: at(firstDay + days),
+      assigneeUserId: userId,
+    });
+  }
 
   for (const [index, name] of ["Inspections", "Audits", "Laboratory"].entries())
     store.businessCategories.put({ id: newId(), tenantId, name, index });
