@@ -29,6 +29,16 @@ test("a read-only number keeps its digits and is copied as programs read it", ()
   expect(field.value).toBe(1234.567);
 });
 
+test.each([
+  [{}, 10 / 3, "3.33"],
+  [{ decimalPrecision: 4 }, 0.1 + 0.2, "0.3"],
+  [{ allowDecimals: false, format: "0,000.00" }, 1234.5, "1,235"],
+  [{ allowDecimals: false, format: "0,000" }, 1234, "1234"],
+])("with %j, the result %d is shown as %s and keeps its digits", (settings, value, text) => {
+  const field = createStored("numberfield", { ...settings, value });
+  expect([field.text, field.value]).toEqual([text, value]);
+});
+
 test("follows the user's separators when they change", () => {
   const field = createStored("numberfield", { value: 1.5 });
   Object.assign(separators, { decimal: ",", thousands: "." });

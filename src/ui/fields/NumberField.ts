@@ -65,8 +65,9 @@ export class NumberField extends settings(numberSettings, TextField) {
   protected override valueToRaw(value: unknown): string {
     if (typeof value !== "number") return "";
     const { format } = this;
-    if (format && this.#isFormatted) return formatNumber(this.#fixed(value), format);
-    return plainNumber(value, this.#typedMarks.decimal || ".");
+    const shown = this.#isEdited ? value : this.#fixed(value);
+    if (!format || !this.#isFormatted) return plainNumber(shown, this.#typedMarks.decimal || ".");
+    return formatNumber(shown, this.allowDecimals ? format : withoutDecimals(format), marksOf(format));
   }
 
   protected override rawToValue(text: string): unknown {
@@ -95,8 +96,12 @@ export class NumberField extends settings(numberSettings, TextField) {
     return error ? [error] : errors;
   }
 
+  get #isEdited(): boolean {
+    return this.hasFocus && !this.isReadOnly;
+  }
+
   get #isFormatted(): boolean {
-    return !isMobile && this.inputType === "text" && (!this.hasFocus || this.isReadOnly);
+    return !isMobile && this.inputType === "text" && !this.#isEdited;
   }
 
   get #typedMarks(): NumberMarks {
@@ -136,6 +141,10 @@ const spinButtons: FieldButton[] = [
   { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
   { id: "up", glyph: "plus", label: "More", press: (field) => (field as NumberField).stepBy(1) },
 ];
+
+function withoutDecimals(format: string): string {
+  return format.split(marksOf(format).decimal || separators.decimal)[0];
+}
 
 /** A limit that a rule of the template works out can be a text. */
 function readLimit(limit: unknown): number | undefined {
