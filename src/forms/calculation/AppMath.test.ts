@@ -55,6 +55,7 @@ describe("expressions", () => {
     ["1;;", null],
     ["'abc'.length + 'abc'[1]", "3b"],
     ["[1, 2][5]", null],
+    ["[1, 2]['']", null],
     ["null.name", null],
     ["constructor('x')", null],
     ["window", null],

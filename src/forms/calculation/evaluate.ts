@@ -71,7 +71,8 @@ function element(value: Value, position: Value): Value {
   if (value === null) throw new EvaluationError("Nothing has no elements");
   if (isObject(value)) return member(value, toText(position));
   if (!isList(value) && typeof value !== "string") return null;
-  return value[Number(toText(position))] ?? null;
+  const digits = toText(position);
+  return /^\d+$/.test(digits) ? (value[Number(digits)] ?? null) : null;
 }
 
 function prefixed(sign: string, operand: Value): Value {
