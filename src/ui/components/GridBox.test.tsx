@@ -30,8 +30,28 @@ test.each<[string, Settings, Settings[], Place[]]>([
   [
     "a share of a line is one with its margins",
     { layout: { columns: 1, rowSize: 200 } },
-    [{ height: "50%", margin: "5 0" }],
+    [{ height: "50 %", margin: "5 0" }],
     [[0, 5, 620, 90]],
+  ],
+  [
+    "a line of a fixed height makes room for a higher child",
+    { layout: { columns: 2, rowSize: 40 } },
+    [{ height: 100 }, {}, {}],
+    [
+      [0, 0, 310, 100],
+      [310, 0, 310, 100],
+      [0, 100, 310, 40],
+    ],
+  ],
+  [
+    "a table has as many columns as fit with their margins",
+    { layout: { type: "table" }, defaults: { width: 200, height: 50, margin: 10 } },
+    [{}, {}, {}],
+    [
+      [10, 10, 200, 50],
+      [230, 10, 200, 50],
+      [10, 80, 200, 50],
+    ],
   ],
   [
     "lines can stand at the end",

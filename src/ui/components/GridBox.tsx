@@ -2,8 +2,15 @@ import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useState } from "react";
 import type { Component } from "../Component";
 import { useWidth } from "../useWidth";
-import { columnCount, columnTracks, readGridOptions, spansInForce, wholeNumber } from "./layout/gridLayout";
-import { readLayout, readSpacing } from "./layout/readLayout";
+import {
+  columnCount,
+  columnTracks,
+  lineHeights,
+  readGridOptions,
+  spansInForce,
+  wholeNumber,
+} from "./layout/gridLayout";
+import { marginsOf, readLayout, readSpacing } from "./layout/readLayout";
 
 interface GridBoxProps {
   container: Component;
@@ -15,18 +22,24 @@ export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const layout = readLayout(container);
   const options = readGridOptions(layout);
-  const isFlexible = options.minColWidth > 0;
-  const width = useWidth(isFlexible ? element : null);
+  const isAsWideAsContent = followsContent(container);
+  const isFlexible = options.minColWidth > 0 && !isAsWideAsContent;
+  const measured = useWidth(isFlexible ? element : null);
+  const width = (isFlexible && measured) || Number.POSITIVE_INFINITY;
 
   const children = container.children.filter((child) => !child.hidden);
   const colspans = children.map((child) => Math.max(1, wholeNumber(child.get("colspan"))));
-  const spans = isFlexible && !width ? colspans : spansInForce(options, colspans, width);
+  const spans = spansInForce(options, colspans, width);
+  const columnsShown = columnCount(options, colspans, width);
   useLayoutEffect(() => {
     children.forEach((child, at) => void child.set({ spanInForce: spans[at] }));
-    container.set({ columnsShown: columnCount(options, colspans, width) });
+    container.set({ columnsShown });
   });
 
-  const sharesHeight = options.rowSize === "auto" && options.alignItems === "stretch" && container.height;
+  const { rowSize } = options;
+  const lines =
+    typeof rowSize === "number" ? lineHeights(rowSize, columnsShown, spans, children.map(givenHeight)) : [];
+  const sharesHeight = rowSize === "auto" && options.alignItems === "stretch" && container.height;
   return (
     <div
       ref={setElement}
@@ -35,8 +48,9 @@ export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
         display: "grid",
         boxSizing: "border-box",
         height: container.height ? "100%" : undefined,
-        gridTemplateColumns: columnTracks(options, colspans, width, followsContent(container)),
-        gridAutoRows: sharesHeight ? "1fr" : options.rowSize,
+        gridTemplateColumns: columnTracks(options, colspans, width, isAsWideAsContent),
+        gridTemplateRows: lines.map((height) => `${height}px`).join(" "),
+        gridAutoRows: sharesHeight ? "1fr" : rowSize,
         gap: `${options.lineGap}px ${options.columnGap}px`,
         alignItems: options.alignItems,
         alignContent: options.alignContent,
@@ -49,6 +63,11 @@ export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
     </div>
   );
 });
+
+/** The height in pixels that a child is set to, with its margins. */
+function givenHeight(child: Component): number {
+  return (Number(child.get("minHeight") ?? child.height) || 0) + marginsOf(child).height;
+}
 
 /** Whether the container is only as wide as what it holds. */
 function followsContent(container: Component): boolean {

@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import type { Component, Settings } from "../Component";
 import { place } from "./layout/arrange";
-import { readLayout, readSpacing } from "./layout/readLayout";
+import { marginsOf, readLayout, readSpacing } from "./layout/readLayout";
 
 const sizes = ["width", "height", "minWidth", "maxWidth", "minHeight", "maxHeight", "margin", "padding"];
 const COLOR = /^(?!none$)(?:#?\w+|(?:rgb|hsl)a?\([^()]*\))$/i;
@@ -27,13 +27,10 @@ export function boxStyle(component: Component, ofRules = component.conditionalSt
 function sharesOfCell(component: Component): CSSProperties {
   const { width, height } = component;
   if (!(isShare(width) || isShare(height)) || readLayout(component.owner).type !== "grid") return {};
-  const margin = readSpacing(component.get("margin"));
-  if (!margin) return {};
-  const [top, right = top, bottom = top, left = right] =
-    typeof margin === "number" ? [`${margin}px`] : margin.split(/\s+/);
+  const margins = marginsOf(component);
   return {
-    ...(isShare(width) && { width: `calc(${width} - ${left} - ${right})` }),
-    ...(isShare(height) && { height: `calc(${height} - ${top} - ${bottom})` }),
+    ...(isShare(width) && { width: `calc(${readSpacing(width)} - ${margins.width}px)` }),
+    ...(isShare(height) && { height: `calc(${readSpacing(height)} - ${margins.height}px)` }),
   };
 }
 

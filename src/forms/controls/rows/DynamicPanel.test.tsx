@@ -40,6 +40,23 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
 });
 
+test("in a table of as many columns as fit, rows move by lines, with tools over their whole cells", async () => {
+  const items = [{ ...row, width: 150, margin: 10 }];
+  const panel = await show({ rows: 3, toolbar: true, layout: { type: "table" }, items });
+  const [first, second, third] = panel.children;
+  second.set({ height: 200 });
+  await page.getByRole("button", { name: "Move", exact: true }).click();
+  const toolsSize = () => {
+    const { width, height } = first.element?.querySelector(".row-tools")?.getBoundingClientRect() ?? {};
+    return [width, height].map((size) => Math.round(size ?? 0));
+  };
+  await expect.poll(toolsSize).toEqual([170, 220]);
+  await page.getByRole("button", { name: "Move down" }).nth(1).click();
+  expect(panel.children).toEqual([first, third, second]);
+  await page.getByRole("button", { name: "Move up" }).click();
+  expect(panel.children).toEqual([second, first, third]);
+});
+
 test("a table is pasted into rows, a text into its field, and neither into a locked panel", async () => {
   const panel = await show({ rows: 1, items: [row] });
   const paste = (text: string) => {

@@ -72,7 +72,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   getColumnsNumber(): number {
     const { type, columns } = readLayout(this);
     if (type === "hbox") return Number.POSITIVE_INFINITY;
-    if (type === "table") return Number(columns) || Number.POSITIVE_INFINITY;
+    if (type === "table") return Number(columns) || this.columnsShown || Number.POSITIVE_INFINITY;
     if (type !== "grid") return 1;
     const shown = this.columnsShown ?? (Number(columns) || 1);
     return Math.max(1, Math.floor(shown / (Number(this.pattern?.colspan) || 1)));

@@ -5,6 +5,7 @@ import { IconButton } from "../../../ui/buttons/IconButton";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { componentAt } from "../../../ui/components/componentAt";
+import { fittedColumnWidth } from "../../../ui/components/layout/arrange";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { Icon } from "../../../ui/icons";
@@ -23,7 +24,9 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
   const dock = panel.toolbarDock ?? (isHorizontal ? "right" : "bottom");
   const [body, setBody] = useState<HTMLElement | null>(null);
   const drawChild = useRowsNearView(panel, body);
-  useAlbumSpans(panel, useWidth(body));
+  const width = useWidth(body);
+  useAlbumSpans(panel, width);
+  useFittedColumns(panel, width);
   useModeEnd(panel);
   const takePhotos = (element: HTMLElement | null) =>
     element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
@@ -74,6 +77,14 @@ const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
   const pick = (files: File[]) => panel.fire("photochange", panel, files);
   return <IconButton {...common} files={{ accept: "image/*", multiple: true, pick }} />;
 });
+
+/** A table without a number of columns has as many as fit: rows move up and down by that many. */
+function useFittedColumns(panel: DynamicPanel, width: number): void {
+  const columnWidth = readLayout(panel).type === "table" && fittedColumnWidth(panel);
+  useEffect(() => {
+    if (width && columnWidth) panel.set({ columnsShown: Math.max(1, Math.floor(width / columnWidth)) });
+  }, [panel, width, columnWidth]);
+}
 
 /** A press beside the panel ends the removing or moving of rows. */
 function useModeEnd(panel: DynamicPanel): void {

@@ -76,7 +76,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     this.#renumber(position);
     this.fire("delete", this, position);
     this.#places.reportChanged();
-    if (this.children.length === 0 && this.rows !== 0) this.addChild();
+    if (this.children.length === 0 && this.#wantedRows !== 0) this.addChild();
   }
 
   /**
@@ -101,7 +101,13 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
-    if (name === "rows" && this.isReady) this.#fit(Number(value ?? 1));
+    if (name === "rows" && this.isReady) this.#fit(this.#wantedRows);
+  }
+
+  /** A rule can work out anything, such as "0", -1 or 2.5. What is no finite number leaves the rows as they are. */
+  get #wantedRows(): number {
+    const rows = Number(this.rows ?? 1);
+    return Number.isFinite(rows) ? Math.max(0, Math.ceil(rows)) : Number.NaN;
   }
 
   /** Adds what is missing; removes from the end what is too much, up to the first row with data. */

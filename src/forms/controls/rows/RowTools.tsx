@@ -6,6 +6,7 @@ import { readLayout } from "../../../ui/components/layout/readLayout";
 import { Glyph } from "../../../ui/Glyph";
 import type { Icon } from "../../../ui/icons";
 import type { DynamicPanel } from "./DynamicPanel";
+import { insetOfCell } from "./insetOfCell";
 import { type Direction, moveArrows } from "./moveArrows";
 
 interface RowProps {
@@ -26,12 +27,19 @@ export const RowTools = observer(({ panel, row }: RowProps) => {
   const [element, setElement] = useState<HTMLElement>();
   useLayoutEffect(() => setElement(row.element), [row]);
   if (!element || !panel.mode || panel.isReadOnly) return null;
+  return createPortal(<ToolLayer panel={panel} row={row} />, element);
+});
+
+/** In a table it covers the row's whole cell, so that the tools of rows of different sizes line up. */
+const ToolLayer = observer(({ panel, row }: RowProps) => {
+  const [inset, setInset] = useState<string>();
+  const inTable = readLayout(panel).type === "table" ? [...panel.children] : undefined;
+  useLayoutEffect(() => setInset(inTable && row.element && insetOfCell(row.element)), [inTable, row]);
   const Tools = panel.mode === "remove" ? RemoveTool : MoveTools;
-  return createPortal(
-    <div className="row-tools">
+  return (
+    <div className="row-tools" style={{ inset }}>
       <Tools panel={panel} row={row} />
-    </div>,
-    element,
+    </div>
   );
 });
 

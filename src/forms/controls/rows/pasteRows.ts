@@ -1,6 +1,7 @@
 import { parsePastedNumber } from "../../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
+import { Container } from "../../../ui/components/Container";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import { NumberField } from "../../../ui/fields/NumberField";
@@ -22,7 +23,8 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
   while (panel.children.length < first + lines.length && panel.addChild(panel.children.length)) {}
 
   lines.forEach((cells, line) => {
-    const fields = panel.children[first + line]?.children.slice(column) ?? [];
+    const target = panel.children[first + line];
+    const fields = target instanceof Container ? target.children.slice(column) : [target];
     for (const [at, field] of fields.slice(0, cells.length).entries()) put(field, cells[at]);
   });
 }

@@ -69,6 +69,19 @@ test("a smaller number of rows takes only empty ones away, from the end", async 
   expect(rows.children).toHaveLength(4);
 });
 
+test.each([
+  ["0", 0],
+  [-1, 0],
+  [0.5, 1],
+  ["3", 3],
+  [Number.POSITIVE_INFINITY, 2],
+  ["many", 2],
+])("a rule that asks for %s rows makes %i of two empty ones", (rows, count) => {
+  const panel = makePanel({ rows: 2 });
+  panel.set({ rows });
+  expect(panel.children).toHaveLength(count);
+});
+
 test("in a grid of 4 columns, rows of 2 go up and down by 2", () => {
   const layout = { type: "grid", columns: 4 };
   const panel = makePanel({ rows: 4, layout, items: [{ ...row, colspan: 2 }] });
@@ -124,6 +137,12 @@ test("pasted lines fill the rows from the focused field on, and make new ones", 
     child.children.map((field) => (field as BaseField).getValue() ?? "").join("|"),
   );
   expect(values).toEqual(["||", "x||one\ttwo", "y||z", "w||"]);
+});
+
+test("rows that are a single field take a pasted line each", () => {
+  const panel = makePanel({ items: row.items });
+  pasteRows(panel, panel.children[0], "x\ny");
+  expect(panel.children.map((field) => field.get("value"))).toEqual(["x", "y"]);
 });
 
 test("the only repeated page is replaced by a fresh one, after a question", async () => {

@@ -1,7 +1,7 @@
 import { autorun, runInAction } from "mobx";
 import { useEffect } from "react";
 import { scale } from "../../../base/numbers/scale";
-import { readLayout } from "../../../ui/components/layout/readLayout";
+import { marginsOf, readLayout } from "../../../ui/components/layout/readLayout";
 import type { MediaControl } from "../../runtime/controls";
 import { isLoading } from "../pages/watchMedia";
 import { albumSpans } from "./albumSpans";
@@ -33,12 +33,17 @@ function arrangePhotos(panel: DynamicPanel, width: number): void {
   const spans = albumSpans(photos, columns, width / columns);
   runInAction(() => {
     for (const [at, photo] of photos.entries()) {
-      const room = (spans[at] * width) / columns;
-      panel.children[at].set({
+      const row = panel.children[at];
+      const room = (spans[at] * width) / columns - marginsOf(row).width;
+      row.set({
         colspan: photo ? spans[at] : pattern?.colspan,
         width: photo && room,
       });
-      if (photo) images[at]?.set({ ...scale(photo.naturalWidth, photo.naturalHeight, room, height) });
+      const size = photo && scale(photo.naturalWidth, photo.naturalHeight, room, height);
+      images[at]?.set({
+        width: size?.width ?? photoPattern.width,
+        height: size?.height ?? photoPattern.height,
+      });
     }
   });
 }

@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import type { Component } from "../../Component";
 import { readGridOptions } from "./gridLayout";
-import { readLayout, readSpacing } from "./readLayout";
+import { marginsOf, readLayout, readSpacing } from "./readLayout";
 
 const ALIGNED: Readonly<Record<string, string>> = {
   begin: "flex-start",
@@ -37,13 +37,15 @@ export function arrange(container: Component): CSSProperties {
   }
 }
 
-/** Without a number of columns there are as many as the first item's width allows. */
+/** The width of a table's columns where it has as many as fit: that of its first item, if that has one. */
+export function fittedColumnWidth({ children: [first] }: Component): number | undefined {
+  return typeof first?.width === "number" ? first.width + marginsOf(first).width : undefined;
+}
+
 function tableColumns(container: Component, columns: unknown): string {
   if (columns) return `repeat(${columns}, auto)`;
-  const width = container.children[0]?.width;
-  return typeof width === "number"
-    ? `repeat(auto-fill, ${width}px)`
-    : `repeat(${container.children.length}, auto)`;
+  const width = fittedColumnWidth(container);
+  return width ? `repeat(auto-fill, ${width}px)` : `repeat(${container.children.length}, auto)`;
 }
 
 /** The styles that place a component within its container. */

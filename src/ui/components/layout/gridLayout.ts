@@ -50,6 +50,23 @@ export function spansInForce(options: GridOptions, colspans: readonly number[], 
   });
 }
 
+/** The heights of lines that have a fixed one: more where a child is set to be higher. */
+export function lineHeights(
+  rowSize: number,
+  columns: number,
+  spans: readonly number[],
+  heights: readonly number[],
+): number[] {
+  const lines: number[] = [];
+  let used = columns;
+  for (const [at, span] of spans.entries()) {
+    const isNewLine = used + span > columns;
+    used = isNewLine ? span : used + span;
+    lines.push(Math.max((isNewLine ? undefined : lines.pop()) ?? rowSize, heights[at]));
+  }
+  return lines;
+}
+
 /** The columns' definition for the style sheet. */
 export function columnTracks(
   options: GridOptions,

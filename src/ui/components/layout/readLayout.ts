@@ -1,3 +1,4 @@
+import type { Size } from "../../../base/numbers/scale";
 import type { Component, Settings } from "../../Component";
 
 /** How a container places what it holds, as templates and screens say it. */
@@ -12,9 +13,21 @@ export function readLayout(container: Component | undefined): Layout {
   return { type: "auto", ...(layout as Settings | undefined) };
 }
 
+/** What a component's margins add to its width and its height, in pixels. */
+export function marginsOf(component: Component): Size {
+  const sides = String(component.get("margin") ?? "")
+    .trim()
+    .split(/\s+/);
+  const [top, right = top, bottom = top, left = right] = sides.map((side) => Number.parseFloat(side) || 0);
+  return { width: left + right, height: top + bottom };
+}
+
 /** Pixel values of a margin or padding, "20 10", for a style sheet. */
 export function readSpacing(spacing: unknown): string | number | undefined {
   if (typeof spacing === "number") return spacing;
   if (typeof spacing !== "string" || !spacing.trim()) return undefined;
-  return spacing.trim().replace(/(^|\s)(-?\d+(?:\.\d+)?)(?=\s|$)/g, "$1$2px");
+  return spacing
+    .trim()
+    .replace(/\s+%/g, "%")
+    .replace(/(^|\s)(-?\d+(?:\.\d+)?)(?=\s|$)/g, "$1$2px");
 }
