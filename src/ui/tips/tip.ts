@@ -3,7 +3,8 @@ import { clock, type Timer } from "../../base/dates/clock";
 import { windowStack } from "../windows/WindowStack";
 
 const delay = 400;
-const tappedFor = 3000;
+/** How long a tapped tip stays, in milliseconds: it may cover what is tapped next, but has to be read. */
+const tappedFor = { least: 700, perCharacter: 70, most: 7000 };
 
 /** The one tip of the page: what it belongs to, and what it says there at this moment. */
 class Tip {
@@ -65,7 +66,9 @@ class Tip {
     const element = withTip(target);
     if (pointerType !== "touch" || !element) return;
     this.#showUnlessOpened(element, 50, () => {
-      this.#timer = clock.setTimeout(() => this.hide(), tappedFor);
+      const { least, perCharacter, most } = tappedFor;
+      const reading = (this.content?.value.length ?? 0) * perCharacter;
+      this.#timer = clock.setTimeout(() => this.hide(), Math.min(Math.max(reading, least), most));
     });
   }
 
