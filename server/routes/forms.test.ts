@@ -109,7 +109,7 @@ test("documents are really looked for", async () => {
     [`template=${inspectionId}&fieldValues=lot:many`, 0],
     [`template=${inspectionId}&fieldValues=order:A--Z`, 0],
     [`template=${inspectionId}&fieldValues=date:${day(1)}--${day(0)}`, 2],
-    [`template=${inspectionId}&fieldValues=findings.severity:&search=FO-102`, 1],
+    [`template=${inspectionId}&fieldValues=result:&search=FO-102`, 1],
     [`start=${dates[2]}&end=${dates[1]}`, 1],
     ["locked=true", 0],
   ];
