@@ -255,3 +255,26 @@ test("a view without order or filter is live, too", () => {
   stop();
   expect(counts).toEqual([0, 1, 2]);
 });
+
+test("records that read late answer, change and reload like all others", () => {
+  class Late extends record(
+    { id: text(), name: text("none"), size: int(0, { from: "box.size" }), ids: list<string>() },
+    { readsLate: true },
+  ) {}
+  const lates = new Collection(Late);
+  lates.loadData([
+    { id: "a", name: null, box: { size: 2 } },
+    { id: "b", name: "B" },
+  ]);
+  const [a, b] = lates.records;
+  const names: string[] = [];
+  const stop = autorun(() => void names.push(b.name));
+  expect([a.name, a.size, a.isChanged, lates.find("a")]).toEqual(["none", 2, false, a]);
+  expect(a.ids).toBe(a.ids);
+
+  a.set({ name: "A" });
+  lates.loadData([{ id: "a" }, { id: "b", name: "New" }]);
+  stop();
+  expect(a.toStored()).toEqual({ id: "a", name: "A", size: 0, ids: [] });
+  expect(names).toEqual(["B", "New"]);
+});

@@ -21,6 +21,8 @@ export interface RecordSettings {
   shared: boolean;
   /** In a tree, the member that lists a record's children. */
   children: string;
+  /** Loaded data are kept as they came until more than a plain value is asked for. Nobody may change them meanwhile. */
+  readsLate: boolean;
 }
 
 /** Whoever holds a record and must hear of its changes. */
@@ -54,6 +56,7 @@ export class Entity {
     update: "changed",
     shared: false,
     children: "children",
+    readsLate: false,
   };
 
   /** Identity within this page. Rows, selection and editors hang on it; the id can change or be empty. */
@@ -63,25 +66,28 @@ export class Entity {
   declare readonly settable: object;
   declare readonly declared: object;
 
-  // A list makes thousands of records at once, and few of them are ever drawn or changed: these two are made on demand.
+  // A list makes thousands of records at once, and few of them are ever drawn or changed: these are made on demand.
   #madeAtom: IAtom | undefined;
   #madeUnsaved: UnsavedChanges | undefined;
-  readonly #values: Values;
+  #madeValues: Values | undefined;
+  /** What was loaded, until the values are made of it. */
+  #unread: Readonly<Values> | undefined;
   #owned: OwnedRecords | undefined;
   #holders: readonly RecordHolder[] = noHolders;
   #isNew = true;
 
   constructor(data?: Values) {
-    const { fixed, others } = startOf(this.#fields);
-    // A spread that meets many classes of records is several times slower.
-    this.#values = Object.assign({}, fixed);
     if (data === toBeLoaded) return;
-    for (const [name, field] of data ? storedFields(this.#fields) : others) {
+    for (const [name, field] of data ? storedFields(this.#fields) : startOf(this.#fields).others) {
       const value = data?.[name] === undefined ? field.initial() : data[name];
       if (field.owned) this.#put(name, value);
       else this.#values[name] = value;
     }
     if (data) for (const name of this.#undeclaredIn(data)) this.#values[name] = data[name];
+  }
+
+  get #values(): Values {
+    return this.#madeValues ?? this.#makeValues();
   }
 
   get #atom(): IAtom {
@@ -128,7 +134,10 @@ export class Entity {
   get(name: string): unknown {
     if (_isComputingDerivation()) this.#atom.reportObserved();
     const field = this.#fields[name];
-    return field && "derive" in field ? field.derive(this as never) : this.#values[name];
+    if (field && "derive" in field) return field.derive(this as never);
+    const data = this.#unread;
+    const isPlain = data && field?.isFixed && !field.read;
+    return isPlain ? readField(field, rawValue(name, field, data), data) : this.#values[name];
   }
 
   /** What was last loaded or saved of a field. */
@@ -188,15 +197,8 @@ export class Entity {
   /** Like `load`, for a record that was made just now: there is nothing to compare with, and nobody to tell. */
   loadFirst(data: Readonly<Values>): void {
     this.#isNew = false;
-    const values = this.#values;
-    for (const [name, field] of storedFields(this.#fields)) {
-      const raw = rawValue(name, field, data);
-      if (raw === undefined) {
-        if (!field.isFixed && values[name] === undefined) values[name] = field.initial();
-      } else if (field.owned) this.#loadField(name, field, raw, data);
-      else values[name] = readField(field, raw, data);
-    }
-    for (const name of this.#undeclaredIn(data)) values[name] = data[name];
+    if (this.#settings.readsLate && !this.#madeValues) this.#unread = data;
+    else this.#readFirst(data);
   }
 
   /** What is handed to a storage now: `commit` takes it when the storage has it. */
@@ -293,6 +295,27 @@ export class Entity {
 
   releasedBy(holder: RecordHolder): void {
     this.#holders = this.#holders.filter((other) => other !== holder);
+  }
+
+  #makeValues(): Values {
+    const data = this.#unread;
+    this.#unread = undefined;
+    // A spread that meets many classes of records is several times slower.
+    this.#madeValues = Object.assign<Values, Values>({}, startOf(this.#fields).fixed);
+    if (data) this.#readFirst(data);
+    return this.#madeValues;
+  }
+
+  #readFirst(data: Readonly<Values>): void {
+    const values = this.#values;
+    for (const [name, field] of storedFields(this.#fields)) {
+      const raw = rawValue(name, field, data);
+      if (raw === undefined) {
+        if (!field.isFixed && values[name] === undefined) values[name] = field.initial();
+      } else if (field.owned) this.#loadField(name, field, raw, data);
+      else values[name] = readField(field, raw, data);
+    }
+    for (const name of this.#undeclaredIn(data)) values[name] = data[name];
   }
 
   /** Whether a value may be set, and differs from the present one. */

@@ -5,6 +5,10 @@ export class RecordIndex<R extends Entity> {
   readonly #byId = new Map<string, R>();
   readonly #ids = new Map<R, string>();
 
+  constructor(records: readonly R[]) {
+    for (const record of records) this.put(record);
+  }
+
   find(id: string): R | undefined {
     return this.#byId.get(id);
   }

@@ -1,4 +1,4 @@
-import { compareShallow, computed, observable, runInAction } from "mobx";
+import { compareShallow, computed, observable, runInAction, untracked } from "mobx";
 import { Emitter } from "../events/Emitter";
 import type { CollectionEvents } from "./CollectionEvents";
 import type { Entity, Reason, RecordHolder } from "./Entity";
@@ -21,7 +21,8 @@ export class RecordList<R extends Entity> implements RecordHolder {
   readonly #viewOptions: RecordListOptions<R>;
   #view: View<R> | undefined;
   readonly #records = observable.array<R>([], { deep: false });
-  readonly #index = new RecordIndex<R>();
+  /** Made when the first record is looked up: a long list is often only shown. */
+  #index: RecordIndex<R> | undefined;
   /** The list as last loaded or saved, once it differs from that without having been written. */
   #savedList: readonly R[] | undefined;
   #batches = 0;
@@ -57,7 +58,9 @@ export class RecordList<R extends Entity> implements RecordHolder {
   /** Looks among all records. */
   find(id: string | undefined): R | undefined {
     void this.#records.length; // whoever asks hears of additions and removals
-    return id === undefined ? undefined : this.#index.find(id);
+    if (id === undefined) return undefined;
+    this.#index ??= untracked(() => new RecordIndex(this.#records));
+    return this.#index.find(id);
   }
 
   findBy<K extends keyof R>(name: K, value: R[K]): R | undefined {
@@ -67,6 +70,12 @@ export class RecordList<R extends Entity> implements RecordHolder {
   /** A record's place among all records, whatever is shown and in which order; -1 for none. */
   indexOf(record: R): number {
     return this.#places.get(record) ?? -1;
+  }
+
+  /** Those of the records that it holds. */
+  heldOf(records: readonly R[]): R[] {
+    void this.#records.length; // whoever asks hears of additions and removals
+    return records.filter(({ holders }) => holders.includes(this));
   }
 
   // Kept while nobody observes it, too: formulas ask for the place of row after row.
@@ -179,7 +188,8 @@ export class RecordList<R extends Entity> implements RecordHolder {
   /** Other records come in place of those that there are. Nothing counts as added or removed. */
   protected replaceAll(records: readonly R[]): void {
     const kept = new Set(records);
-    for (const record of this.#records) if (!kept.has(record)) this.#release(record);
+    this.#index = undefined;
+    for (const record of this.#records.slice()) if (!kept.has(record)) this.#release(record);
     this.#records.replace([...kept]);
     for (const record of kept) this.#take(record);
     this.#savedList = undefined;
@@ -197,17 +207,18 @@ export class RecordList<R extends Entity> implements RecordHolder {
 
   #take(record: R): void {
     record.heldBy(this);
-    this.#index.put(record);
+    this.#index?.put(record);
     share(record);
   }
 
   #release(record: R): void {
     record.releasedBy(this);
-    this.#index.delete(record);
+    this.#index?.delete(record);
   }
 
   /** A record that has just got its id may have come by a load, too: the one that the user sees stays. */
   #idChanged(record: R, reason: Reason): void {
+    this.#index ??= new RecordIndex(this.#records.filter((other) => other !== record));
     const twin = this.#index.put(record);
     if (twin && reason === "load") {
       this.#records.remove(twin);

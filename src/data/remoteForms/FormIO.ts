@@ -32,7 +32,7 @@ export class FormIO extends record(
     /** It is listed among documents that show thumbnails. */
     thumbnailVisible: flag(false, fromServer),
   },
-  {},
+  { readsLate: true }, // a search brings up to 10,000, of which few are ever drawn
   AbstractForm,
 ) {
   /** Reads one document as the server would list it. */

@@ -23,6 +23,8 @@ export interface RecordSource<R extends Entity> {
   batch?<T>(work: () => T): T;
   /** A record's place, among its siblings where it is a tree. */
   indexOf?(record: R): number;
+  /** Those of the records that it holds: quicker than asking for the place of each. */
+  heldOf?(records: readonly R[]): R[];
   /** Gives records another place. */
   move?(records: readonly R[], index: number): void;
 }
@@ -78,8 +80,9 @@ export class Rows<R extends Entity> {
   // A map, because `has` of an observable set wakes every reader at any change, that of a map only the key's.
   /** Groups that are not as all of them start: closed, or open. */
   readonly #turnedGroups = observable.map<string, true>();
-  readonly #recordRows = new WeakMap<R, RecordRow<R>>();
-  #knownGroupRows = new Map<string, GroupRow<R> | SummaryRow<R>>();
+  #lastRows: readonly Row<R>[] = [];
+  /** While rows are arranged: the last ones by key. One that hasn't changed stays the same object, and stays drawn. */
+  readonly #known = new Map<string, Row<R>>();
 
   constructor(readonly settings: RowsSettings<R>) {
     this.source = settings.source;
@@ -92,10 +95,14 @@ export class Rows<R extends Entity> {
     const sorters = this.settings.arrangedBySource ? [] : this.sorters;
     const turned = new Set(this.#turnedGroups.keys());
     return untracked(() => {
+      for (const row of this.#lastRows) this.#known.set(row.key, row);
       const rows = grouping
         ? this.#groupRows(level, sorters, grouping, turned)
         : this.#levelRows(level, sorters, 0, "");
-      return draft ? [...rows, this.#rowOf(draft, 0, "", undefined)] : rows;
+      if (draft) rows.push(this.#rowOf(draft, 0, "", undefined));
+      this.#known.clear();
+      this.#lastRows = rows;
+      return rows;
     });
   }
 
@@ -126,6 +133,11 @@ export class Rows<R extends Entity> {
   shownOf(records: readonly R[]): R[] {
     const places = this.#places;
     return records.filter(({ key }) => places.has(key));
+  }
+
+  /** Those of the records that the source holds, whatever is shown. */
+  listedOf(records: readonly R[]): R[] {
+    return this.source.heldOf?.(records) ?? records.filter((record) => this.sourceIndexOf(record) >= 0);
   }
 
   /** A record's place in the source, whatever is shown; -1 for one that the source doesn't hold. */
@@ -228,6 +240,7 @@ export class Rows<R extends Entity> {
     depth: number,
     above: string,
   ): Row<R>[] {
+    if (!this.tree && !sorters.length) return records.map((record) => this.#rowOf(record, 0, "", undefined));
     const places = sortByKeys(records.length, keys, sorters);
     if (!this.tree) return places.map((place) => this.#rowOf(records[place], 0, "", undefined));
     return places.flatMap((place, index) => {
@@ -254,37 +267,31 @@ export class Rows<R extends Entity> {
       if (group) group.members.push(records[place]);
       else groups.set(key, { value: values[place], members: [records[place]] });
     }
-    const kept = new Map<string, GroupRow<R> | SummaryRow<R>>();
     const found = [...groups];
     const order = sortByKeys(found.length, [found.map(([, { value }]) => value)], [grouping]);
-    const rows = order.flatMap((place): Row<R>[] => {
+    return order.flatMap((place): Row<R>[] => {
       const [key, { value, members }] = found[place];
       const isOpen = turned.has(key) === Boolean(grouping.startsClosed);
       const head = this.#keptRow({ kind: "group", key, value, records: members, isOpen });
       const summary = this.#keptRow({ kind: "summary", key: `summary-${key}`, records: members });
-      kept.set(head.key, head).set(summary.key, summary);
       const below = isOpen ? members.map((record) => this.#rowOf(record, 0, "", undefined)) : [];
       return [head, ...below, ...(grouping.summaries ? [summary] : [])];
     });
-    this.#knownGroupRows = kept;
-    return rows;
   }
 
-  /** The same object as long as nothing about the row changed, so that a drawn row stays as it is. */
   #rowOf(record: R, depth: number, lines: string, branch: Branch<R> | undefined): RecordRow<R> {
-    const known = this.#recordRows.get(record);
+    // Even in an empty map, the first look-up of a key takes its time.
+    const known = this.#known.size ? this.#known.get(record.key) : undefined;
     const isLeaf = !branch;
     const isOpen = branch?.isOpen ?? false;
-    const isSame = known?.depth === depth && known.lines === lines;
+    const isSame = known?.kind === "record" && known.depth === depth && known.lines === lines;
     if (isSame && known.isLeaf === isLeaf && known.isOpen === isOpen) return known;
-    const row: RecordRow<R> = { kind: "record", key: record.key, record, depth, isLeaf, isOpen, lines };
-    this.#recordRows.set(record, row);
-    return row;
+    return { kind: "record", key: record.key, record, depth, isLeaf, isOpen, lines };
   }
 
   #keptRow<T extends GroupRow<R> | SummaryRow<R>>(row: T): T {
-    const known = this.#knownGroupRows.get(row.key);
-    if (known?.kind !== row.kind || known.records.length !== row.records.length) return row;
+    const known = this.#known.get(row.key);
+    if (!known || known.kind === "record" || known.records.length !== row.records.length) return row;
     if (known.kind === "group" && row.kind === "group" && known.isOpen !== row.isOpen) return row;
     return known.records.every((record, index) => record === row.records[index]) ? (known as T) : row;
   }

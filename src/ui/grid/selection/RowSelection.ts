@@ -183,7 +183,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     const rows = this.grid?.rows;
     const keeps = this.settings.keeps ?? (rows?.tree ? "listed" : "shown");
     if (!rows || keeps === "all") return records;
-    if (keeps === "listed") return records.filter((record) => rows.sourceIndexOf(record) >= 0);
+    if (keeps === "listed") return rows.listedOf(records);
     return records.length ? rows.shownOf(records) : records;
   }
 

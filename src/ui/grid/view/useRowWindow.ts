@@ -1,4 +1,5 @@
 import {
+  defaultKeyExtractor,
   defaultRangeExtractor,
   elementScroll,
   observeElementOffset,
@@ -19,7 +20,7 @@ import type { GridView, RowPlace } from "../GridView";
 /** Rows beyond the edges of the view that are drawn, too. */
 const overscan = 6;
 
-type Scrolled = Virtualizer<Element, HTMLDivElement, string>;
+type Scrolled = Virtualizer<Element, HTMLDivElement, string | number>;
 
 /** The rows to draw: those in view, and the one that is edited. */
 export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
@@ -31,8 +32,9 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   const { fullHeight, drawsAll } = grid.settings;
   const { isMeasured } = grid;
   const rowHeight = grid.settings.estimatedRowHeight ?? grid.rowHeight;
+  const keyAt = useCallback((index: number) => all[index].key, [all]);
 
-  const virtualizer = useVirtualizer<Element, HTMLDivElement, string>({
+  const virtualizer = useVirtualizer<Element, HTMLDivElement, string | number>({
     count: all.length,
     overscan,
     scrollMargin: margin,
@@ -47,7 +49,8 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     scrollToFn: fullHeight ? scrollIfElsewhere : elementScroll,
     estimateSize: () => rowHeight,
     initialOffset: () => (fullHeight ? 0 : (grid.leftAtPlace?.index ?? 0) * rowHeight),
-    getItemKey: useCallback((index: number) => all[index].key, [all]),
+    // Only measured heights have to follow their rows.
+    getItemKey: isMeasured ? keyAt : defaultKeyExtractor,
     rangeExtractor: useCallback(
       (range: Range) => {
         // Not tracked: where an edit begins, its row is in view, and stays drawn when the range changes.
@@ -73,7 +76,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   }
   const items = virtualizer
     .getVirtualItems()
-    .map(({ index, key, start }) => ({ index, key, top: start - virtualizer.options.scrollMargin }));
+    .map(({ index, start }) => ({ index, key: keyAt(index), top: start - virtualizer.options.scrollMargin }));
   return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
 }
 
