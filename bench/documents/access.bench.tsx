@@ -11,6 +11,7 @@ import { type Grant, mergeGrants, withAccess } from "../../src/documents/access/
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
 import { draw } from "../../src/ui/testing/draw";
+import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 
 const users = Array.from({ length: 200 }, (_, n) => ({
@@ -65,6 +66,7 @@ function now(work: () => unknown): number {
 
 test("the access manager for 100 documents with 200 people each", async () => {
   await page.viewport(1024, 1300);
+  await document.fonts.load("1rem FontAwesome", "\uf078");
   UserProfiles.loadData(users);
   const open = (grid: GridModel<FormAccessMember>) => now(() => draw(screen(grid))) + now(() => draw());
   await compare("Open", {

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { memo, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { test, vi } from "vitest";
 import { Account } from "../../src/core/session/Account";
@@ -47,6 +47,7 @@ test("the rows of a table of 1,000 rows and 15 columns", async () => {
 });
 
 test("one template dragged among 500 in 40 groups", async () => {
+  await document.fonts.load("1rem FontAwesome", "\uf078");
   vi.stubGlobal("fetch", async () => answer({}));
   const pages = [
     {
@@ -73,35 +74,24 @@ test("one template dragged among 500 in 40 groups", async () => {
   rows.openGroups(() => true);
   const hide = show(<Grid grid={tab.grid} />);
   const plain = createRoot(document.body.appendChild(document.createElement("div")));
-  let listed = Templates.records.map(({ name, group, index }) => ({ name, group, index }));
-  const drag = (from: number) => () =>
-    drawNow(
-      () =>
-        void templateOrder.move(rows.records, {
-          template: rows.records[from],
-          target: rows.records[0],
-          position: "before",
-        }),
-    );
+  let listed = Templates.records.map(({ name, group = "", index }) => ({ name, group, index }));
+  const drawn = document.querySelectorAll(".grid-slot").length;
 
-  await compare("Drag a template", {
-    "plain React": () => {
-      listed = [listed[499], ...listed.slice(0, 499)].map((template, index) => ({ ...template, index }));
-      const lines = listed.slice(0, 24).map(({ name, group, index }) => (
-        <div key={name} style={{ display: "flex" }}>
-          {[name, group, "↑", "⚒", `+${index}`].map((text) => (
-            <div key={text} style={{ width: 120, height: 33 }}>
-              {text}
-            </div>
-          ))}
-        </div>
-      ));
-      JSON.stringify(listed);
-      drawNow(() => plain.render(lines));
-    },
-    "within its group": drag(9),
-    "from the end to the top, so that all are numbered anew": drag(499),
-  });
+  const drags = { "within its group": 9, "from the end to the top, so that all are numbered anew": 499 };
+  for (const [way, from] of Object.entries(drags))
+    await compare(`Drag a template ${way}`, {
+      "plain React, which stores nothing": () => {
+        const order = [listed[from], ...listed.toSpliced(from, 1)];
+        listed = order.map((template, index) => ({ ...template, index }));
+        JSON.stringify(listed);
+        drawNow(() => plain.render(<PlainTemplates templates={listed.slice(0, drawn)} />));
+      },
+      "templates tab": () => {
+        const { records } = rows;
+        const move = { template: records[from], target: records[0], position: "before" } as const;
+        drawNow(() => void templateOrder.move(records, move));
+      },
+    });
   hide();
   plain.unmount();
   tab.end();
@@ -132,6 +122,31 @@ test("a batch of 100 new documents with 100 values each, from a server that take
   );
   localStorage.clear();
 });
+
+/** The visible rows as the tab shows them, with its styles, but with nothing else than React. */
+function PlainTemplates({ templates }: { templates: { name: string; group: string }[] }) {
+  return (
+    <div className="vexo-grid" style={{ height: 600 }}>
+      {templates.map(({ name, group }) => (
+        <PlainTemplate key={name} name={name} group={group} />
+      ))}
+    </div>
+  );
+}
+
+const PlainTemplate = memo(({ name, group }: { name: string; group: string }) => (
+  <div className="grid-row" style={{ gridTemplateColumns: "1fr 170px 50px 60px", flex: "0 0 33px" }}>
+    <div className="grid-cell">{name}</div>
+    <div className="grid-cell">{group}</div>
+    {["\uf0ad", "\uf067"].map((glyph) => (
+      <div key={glyph} className="grid-cell">
+        <button type="button" className="grid-action glyph">
+          {glyph}
+        </button>
+      </div>
+    ))}
+  </div>
+));
 
 /** Draws content in a box of 600 px. Returns the function that takes it away. */
 function show(content: ReactNode): () => void {

@@ -18,8 +18,9 @@ export function mirrorTemplates(collection: Collection<Template>): void {
   events.on("add", (templates, _index, reason) => {
     if (reason !== "load") tellEach(templates, (service, summary) => service.addTemplate(summary));
   });
-  events.on("update", (template, _names, reason) => {
-    if (reason === "commit" && template.templateId)
+  events.on("update", (template, names, reason) => {
+    const isOnlyMoved = names.length === 1 && names[0] === "index"; // one drag can number hundreds anew
+    if (reason === "commit" && template.templateId && !isOnlyMoved)
       tellEach([template], (service, summary) => service.updateTemplate(summary));
   });
   events.on("remove", (templates) => {

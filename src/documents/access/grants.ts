@@ -74,7 +74,9 @@ export function permittedUsers(before: readonly string[], held: ReadonlyMap<stri
   });
 }
 
-function merge(grants: readonly Grant[], documents: number) {
+function merge(all: readonly Grant[], documents: number) {
+  // Most documents grant the same, and reading a date takes long.
+  const grants = all.filter((grant, index) => index === 0 || !hasSameTerms(grant, all[index - 1]));
   const isSame = (read: (grant: Grant) => unknown) => {
     const first = read(grants[0]);
     return grants.every((grant) => read(grant) === first);
@@ -88,8 +90,12 @@ function merge(grants: readonly Grant[], documents: number) {
     edit: grants.every((grant) => grant.edit),
     endDate: leastBy(endOf).endDate ?? null,
     endCount: leastBy(countOf).endCount ?? null,
-    applyToAll: isAlike && grants.length === documents ? APPLIED : VARIES,
+    applyToAll: isAlike && all.length === documents ? APPLIED : VARIES,
   };
+}
+
+function hasSameTerms(a: Grant, b: Grant): boolean {
+  return a.view === b.view && a.edit === b.edit && a.endDate === b.endDate && a.endCount === b.endCount;
 }
 
 function endOf({ endDate }: Grant): number {

@@ -16,12 +16,15 @@ export interface FormEntry {
   readonly sortDate?: string;
 }
 
-interface FormTileProps {
-  form: FormEntry;
-  checked: boolean;
+export interface TileHandlers {
   onClick(event: MouseEvent, form: FormEntry): void;
   onCheckboxChange(checked: boolean, form: FormEntry): void;
   onEllipsisButtonClick(event: MouseEvent, form: FormEntry): void;
+}
+
+interface FormTileProps extends TileHandlers {
+  form: FormEntry;
+  checked: boolean;
 }
 
 /** One document as a card. Its box and its menu button lie beside the button that opens it, so they never do. */

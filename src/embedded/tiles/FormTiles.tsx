@@ -1,7 +1,16 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type MouseEvent, useCallback, useLayoutEffect, useRef, useState } from "react";
+import {
+  createContext,
+  type MouseEvent,
+  memo,
+  use,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { watchBoxes } from "../../ui/panels/watchBoxes";
-import { type FormEntry, FormTile } from "./FormTile";
+import { type FormEntry, FormTile, type TileHandlers } from "./FormTile";
 import "./tiles.css";
 
 export interface FormTilesProps {
@@ -22,8 +31,12 @@ const LEAST_WIDTH_ON_PHONES = 150;
 /** A row of cards with the gap above it. */
 const ROW_HEIGHT = 284;
 
+/** Handed past the rows: a tick changes nothing in them but one card. */
+const Selected = createContext<readonly FormEntry[]>([]);
+
 /** Documents as cards. Only the rows near the view are drawn. */
 export function FormTiles(props: FormTilesProps) {
+  const onCheckboxChange = useCheckboxChange(props);
   const scroller = useRef<HTMLDivElement>(null);
   const [perRow, setPerRow] = useState(0);
   useLayoutEffect(() => {
@@ -35,14 +48,34 @@ export function FormTiles(props: FormTilesProps) {
   }, []);
   return (
     <div ref={scroller} className="grid-outer-container">
-      {scroller.current && perRow > 0 && <Rows {...props} scroller={scroller.current} perRow={perRow} />}
+      {scroller.current && perRow > 0 && (
+        <Selected value={props.selectedForms}>
+          <Rows
+            scroller={scroller.current}
+            perRow={perRow}
+            forms={props.forms}
+            initialScrollY={props.initialScrollY}
+            onClick={props.onFormTileClick}
+            onCheckboxChange={onCheckboxChange}
+            onEllipsisButtonClick={props.onEllipsisButtonClick}
+          />
+        </Selected>
+      )}
     </div>
   );
 }
 
-function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLElement; perRow: number }) {
-  const { forms, selectedForms, initialScrollY } = props;
-  const onCheckboxChange = useCheckboxChange(props);
+interface CardsProps extends TileHandlers {
+  forms: readonly FormEntry[];
+}
+
+interface RowsProps extends CardsProps {
+  scroller: HTMLElement;
+  perRow: number;
+  initialScrollY: number | undefined;
+}
+
+const Rows = memo(function Rows({ scroller, perRow, initialScrollY, forms, ...handlers }: RowsProps) {
   const virtualizer = useVirtualizer({
     count: Math.ceil(forms.length / perRow),
     getScrollElement: () => scroller,
@@ -62,18 +95,23 @@ function Rows({ scroller, perRow, ...props }: FormTilesProps & { scroller: HTMLE
   };
   return (
     <ul className="form-tiles" aria-label="Documents" style={style}>
-      {forms.slice(first * perRow, (first + rows.length) * perRow).map((form) => (
-        <FormTile
-          key={form.formId}
-          form={form}
-          checked={selectedForms.includes(form)}
-          onClick={props.onFormTileClick}
-          onCheckboxChange={onCheckboxChange}
-          onEllipsisButtonClick={props.onEllipsisButtonClick}
-        />
-      ))}
+      <Cards {...handlers} forms={forms.slice(first * perRow, (first + rows.length) * perRow)} />
     </ul>
   );
+});
+
+function Cards({ forms, onClick, onCheckboxChange, onEllipsisButtonClick }: CardsProps) {
+  const selected = use(Selected);
+  return forms.map((form) => (
+    <FormTile
+      key={form.formId}
+      form={form}
+      checked={selected.includes(form)}
+      onClick={onClick}
+      onCheckboxChange={onCheckboxChange}
+      onEllipsisButtonClick={onEllipsisButtonClick}
+    />
+  ));
 }
 
 /** Stays the same function while the selection changes, so that a tick redraws one tile. */

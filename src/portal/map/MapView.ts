@@ -198,9 +198,12 @@ export abstract class MapView<R extends Located> {
 
   #stateOf(cluster: Cluster): ClusterState {
     const pins = cluster.containedPushpins;
-    const isSelected = (pin: Pin) => this.selection.isSelected(this.recordOf(pin));
-    if (this.isZoomOnly(cluster) || !pins.some(isSelected)) return "none";
-    return pins.every(isSelected) ? "all" : "some";
+    // From the selection's side: it holds a few records, a cluster thousands.
+    const selected = this.selection.records
+      .flatMap((record) => this.getNode(record))
+      .filter((pin) => pins.includes(pin));
+    if (this.isZoomOnly(cluster) || !selected.length) return "none";
+    return selected.length === pins.length ? "all" : "some";
   }
 
   /** Draws the records' pins again, and the clusters whose state has changed with them. */

@@ -23,7 +23,7 @@ export class TemplateOrder {
     order.splice(order.indexOf(target) + (position === "after" ? 1 : 0), 0, template);
     Templates.batch(() => {
       template.set({ group: target.groupDefault });
-      for (const [index, each] of order.entries()) each.set({ index });
+      for (const [index, each] of order.entries()) if (each.index !== index) each.set({ index });
     });
     if (template.phantom) return;
     this.#waiting = order

@@ -56,10 +56,13 @@ export class TemplatesController extends ViewController {
   search(term: string): void {
     const matches = templateSearch(term);
     this.searchTerm = term;
-    this.grid.rows.filters.set("search", ({ name, groupDefault, templateId }) =>
+    const { rows } = this.grid;
+    rows.filters.delete("search");
+    if (!term.trim()) return;
+    rows.filters.set("search", ({ name, groupDefault, templateId }) =>
       matches(name, groupDefault, templateId),
     );
-    if (term.trim()) this.grid.rows.openGroups(() => true);
+    rows.openGroups(() => true);
   }
 
   refresh = () => this.attempt(() => ResourceService.syncTemplates());
