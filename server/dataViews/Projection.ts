@@ -1,3 +1,4 @@
+import { compareValues } from "../../src/base/records/compareValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -63,14 +64,21 @@ export class Projection {
     const { templateId, data, files, tags } = form.content;
     const restriction = access.restrictionOf(form);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
+    const undotted = new Map<string, { key: string; value: unknown }[]>();
     const fill = (key: string, read: () => unknown) => {
       const names = this.#names.get(templateId)?.get(removeKeyIndices(key));
       if (!names || restriction.isOutOfSight(key)) return;
-      for (const name of names) row[withIndicesOf(key, name)] = read();
+      for (const name of names) {
+        const entry = { key, value: read() };
+        if (name.includes(".")) row[withIndicesOf(key, name)] = entry.value;
+        else if (undotted.has(name)) undotted.get(name)?.push(entry);
+        else undotted.set(name, [entry]);
+      }
     };
     for (const { k, v } of data) fill(k, () => v);
     for (const { key, fileId, property = "src" } of files)
       if (addressOf && fileId && property === "src") fill(key, () => addressOf(fileId));
+    for (const [name, entries] of undotted) row[name] = gathered(entries);
     return row;
   }
 
@@ -78,6 +86,12 @@ export class Projection {
     const tag = this.store.tags.get(tagId);
     return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
   }
+}
+
+/** A field without a list of its own that is filled from a repeated part holds all its values, in the rows' order. */
+function gathered(entries: { key: string; value: unknown }[]): unknown {
+  if (entries.length === 1) return entries[0].value;
+  return entries.sort((a, b) => compareValues(a.key, b.key)).map(({ value }) => value);
 }
 
 /** Definitions may write "Items.Qty"; rows and columns say "items.qty". */
@@ -91,7 +105,6 @@ function fieldName(name: string): string {
  */
 function withIndicesOf(key: string, name: string): string {
   const depth = name.split(".").length - 1;
-  if (depth === 0) return name;
   const indices = key
     .split(".")
     .filter((part) => /^\d+$/.test(part))

@@ -55,7 +55,8 @@ export function sortRows<Row extends Readonly<Item>>(
 /** At least one value, if only a missing one. */
 function valuesOf(row: Readonly<Item>, field: string): unknown[] {
   const keys = field.includes(".") ? Object.keys(row).filter((key) => removeKeyIndices(key) === field) : [];
-  return keys.length ? keys.map((key) => row[key]) : [row[field]];
+  const values = keys.length ? keys.map((key) => row[key]) : [row[field]].flat();
+  return values.length ? values : [undefined];
 }
 
 function isOrdered(less: unknown, more: unknown): boolean {

@@ -15,6 +15,7 @@ beforeAll(async () => {
     Day: "date",
     Accepted: "accepted",
     Photo: "overview",
+    Pieces: "findings.pieces",
     "Items.Pieces": "findings.pieces",
     "Items.Steps.Text": "findings.actions.action",
   };
@@ -37,6 +38,7 @@ test("a view lays documents out as flat or nested rows, under its own names", as
       _id: inspection.formId,
       order: "FO-10231",
       photo: expect.stringContaining("signature="),
+      pieces: [7, 2],
       "items.1.pieces": 2,
       "items.0.steps.1.text": "Check all jackets of the lot",
     },
@@ -67,10 +69,11 @@ test("the server sorts, filters and pages", async () => {
     value: unknown,
     holds: (row: Record<string, unknown>) => unknown,
   ][] = [
+    ["pieces", "Eq", 2, ({ pieces }) => [pieces].flat().includes(2)],
     ["order", "Like", "o-1023", ({ order }) => String(order).includes("1023")],
     ["order", "In", ["FO-10231", "none"], ({ order }) => order === "FO-10231"],
     ["items.pieces", "Eq", 2, ({ _id }) => _id === inspection.formId],
-    ["items.pieces", "Lt", 2, (row) => row["items.0.pieces"] === 1],
+    ["items.pieces", "Lt", 2, ({ pieces }) => [pieces].flat().includes(1)],
     ["day", "Gt", day, (row) => String(row.day) > String(day)],
     ["accepted", "==", false, ({ accepted }) => !accepted],
     ["accepted", "Ne", null, ({ accepted }) => accepted !== undefined],

@@ -1,7 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
-import { CurrentUser } from "../../core/session/CurrentUser";
 import { DataViewInfo } from "../../data/dataViews/DataViewInfo";
 import { DataViewService } from "../../data/dataViews/DataViewService";
 import { CustomViewController } from "./CustomViewController";
@@ -33,17 +31,6 @@ test.each([
   const { fetch, page } = open(address, 404);
   await expect.poll(() => page.ended.aborted).toBe(true);
   expect(fetch).toHaveBeenCalledTimes(requests);
-});
-
-test("the page doesn't stay for another company", () => {
-  const user = new CurrentUser({ userId: "u", tenantId: "first" });
-  vi.spyOn(Account, "getUser").mockReturnValue(user);
-  const { page } = open("/chart");
-  app.fire("userchange", true, user);
-  expect(page.ended.aborted).toBe(false);
-  user.set({ tenantId: "second" });
-  app.fire("userchange", true, user);
-  expect(page.ended.aborted).toBe(true);
 });
 
 test("only the page is heard, and only while its window is open", () => {

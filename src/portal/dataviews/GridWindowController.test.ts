@@ -91,6 +91,29 @@ test.each([
   expect(grid.columns.shown[0].settings.cellStyle?.(5, grid.rows.records[0])).toEqual(style);
 });
 
+test.each([
+  [{ dataIndex: "shop", xtype: "numbercol", format: "0.00" }, "1.5", "1.50"],
+  [{ dataIndex: "shop", xtype: "datecol", format: "d.m.Y" }, "2025-03-01", "01.03.2025"],
+  [{ dataIndex: "shop", xtype: "timecol", format: "g:i A" }, "15:05", "3:05 PM"],
+  [{ dataIndex: "shop", xtype: "checkcol" }, "false", "No"],
+  [{ dataIndex: "shop", xtype: "listcol", renderer: "uppercase" }, "red", "RED"],
+  [{ dataIndex: "day", xtype: "numbercol" }, ["2025-03-01", "2025-03-02"], "01 Mar 2025, 02 Mar 2025"],
+])("the column %j shows %j", async (column, value, text) => {
+  const { grid } = await open({ columns: [column] });
+  expect(grid.columns.shown[0].textOf(new RowRecord({ [column.dataIndex]: value }))).toBe(text);
+});
+
+test("tags sort by their number, then by the first name; rows that tell of none come last", async () => {
+  const { grid } = await open({ columns: [], showTags: true });
+  const lists = [undefined, ["b"], ["a", "z"], [], ["a"]];
+  const records = lists.map(
+    (names, id) => new RowRecord({ id, _formTags: names?.map((name) => ({ name })) }),
+  );
+  grid.rows.source = { records };
+  grid.sort(grid.columns.shown[0], "ASC");
+  expect(grid.rows.records.map(({ row }) => row.id)).toEqual([3, 4, 1, 2, 0]);
+});
+
 test("inline values pass a filter when one of them does", async () => {
   const { grid } = await open({ columns: [{ dataIndex: "items.qty", inline: true }] });
   grid.filters.set(grid.columns.shown[0], "gt", 4);

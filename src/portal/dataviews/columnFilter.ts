@@ -18,7 +18,7 @@ export function columnFilter(
   const { type = fieldType } = filter;
   if (type !== "list") {
     const kind = standardKinds.find((each) => each === type);
-    return kind && column.inline && !isTql ? forAnyValue(filterKinds[kind]) : (kind ?? false);
+    return kind && !isTql ? forAnyValue(filterKinds[kind]) : (kind ?? false);
   }
 
   const among = filterKinds.list.in;
@@ -32,11 +32,14 @@ export function filtersByUserList({ filter }: DataViewColumn): boolean {
   return typeof filter === "object" && filter?.list?.type === "user";
 }
 
-/** A cell of inline values passes when one of them does, as on the server. */
+/** A cell of several values passes when one of them does, as on the server. */
 function forAnyValue(kind: FilterKind): FilterKind {
   const widen = (operator: FilterOperator): FilterOperator => ({
     ...operator,
-    accepts: (values, ...rest) => [values].flat().some((value) => operator.accepts(value, ...rest)),
+    accepts: (held, ...rest) =>
+      Array.isArray(held)
+        ? held.some((value) => operator.accepts(value, ...rest))
+        : operator.accepts(held, ...rest),
   });
   return Object.fromEntries(Object.entries(kind).map(([name, operator]) => [name, widen(operator)]));
 }

@@ -1,3 +1,5 @@
+import { Children } from "react";
+import { readDate } from "../../base/dates/dates";
 import { plainNumber, roundTo } from "../../base/numbers/numberFormat";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
@@ -5,7 +7,10 @@ import { AppMath } from "../../forms/calculation/AppMath";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
 import { dateColumn } from "../../ui/grid/columns/kinds/dateColumn";
+import { infoColumn } from "../../ui/grid/columns/kinds/infoColumn";
 import { numberColumn } from "../../ui/grid/columns/kinds/numberColumn";
+import { timeColumn } from "../../ui/grid/columns/kinds/timeColumn";
+import { triCheckColumn } from "../../ui/grid/columns/kinds/triCheckColumn";
 import { listContains } from "../../ui/grid/filters/listContains";
 import { type Badge, Badges, colorOf, Thumbnail } from "./cells";
 import { columnFilter } from "./columnFilter";
@@ -23,12 +28,19 @@ export interface Layout {
 
 const natural = new Intl.Collator("en", { numeric: true, sensitivity: "base" });
 
-/** The types of fields that a column's own kind stands for. */
+/** The types of values that a column's own kind stands for. All other kinds show texts. */
 const typesByKind = new Map([
+  ["checkcol", "boolean"],
   ["checkcolumn", "boolean"],
   ["booleancolumn", "boolean"],
+  ["datecol", "date"],
   ["datecolumn", "date"],
+  ["numbercol", "number"],
   ["numbercolumn", "number"],
+  ["timecol", "time"],
+  ["infocol", "info"],
+  ["countercol", "counter"],
+  ["vexo-tricheckcolumn", "tristate"],
 ]);
 const typesWithColumn = ["boolean", "date", "number", "file"];
 
@@ -57,7 +69,10 @@ export function dataViewColumns(layout: Layout, records: readonly RowRecord[]): 
 
 /** Reads a field of a record as its type says, whatever the document has stored. */
 export function readerOf(name: string, { fields }: Layout): (record: RowRecord) => unknown {
-  const type = fields.find((field) => field.name === name)?.type;
+  return typedReader(name, fields.find((field) => field.name === name)?.type);
+}
+
+function typedReader(name: string, type: string | undefined): (record: RowRecord) => unknown {
   if (type === "number") return ({ row }) => asNumber(row[name]);
   if (type === "boolean") return ({ row }) => asFlag(row[name]);
   return ({ row }) => row[name];
@@ -67,17 +82,20 @@ function columnOf(column: DataViewColumn, layout: Layout): Settings {
   const { dataIndex = "", text, width, flex, hidden, sortable, sorter, styles } = column;
   const field = layout.fields.find(({ name }) => name === dataIndex);
   const type = field?.type ?? "";
-  const kind = column.inline ? inlineColumn() : kindOf(column, type);
+  const shownAs = typesWithColumn.includes(type) ? type : typesByKind.get(column.xtype ?? "");
+  const kind = column.inline ? inlineColumn() : withLists(kindOf(column, shownAs));
+  const value = typedReader(dataIndex, shownAs);
   const sortField = typeof sorter === "string" ? sorter : sorter?.property;
   const color = styles?.bgColor;
   return {
     ...(width || flex ? { width, flex } : { flex: 1 }),
     minWidth: width ? undefined : 120,
     ...kind,
+    ...(!column.inline && { sortValue: (record) => sortKeyOf(value(record), shownAs) }),
     ...(sortField && { sortValue: readerOf(sortField, layout), compare: undefined }),
     ...(layout.gridView.groupField && !layout.isTql && summaryOf(column, kind, layout)),
     dataIndex,
-    value: readerOf(dataIndex, layout),
+    value,
     text: text || dataIndex,
     align: column.align ?? kind.align,
     hidden,
@@ -88,19 +106,24 @@ function columnOf(column: DataViewColumn, layout: Layout): Settings {
   };
 }
 
-function kindOf(
-  { dataIndex, format, xtype = "", renderer = "" }: DataViewColumn,
-  fieldType: string,
-): Settings {
-  switch (typesWithColumn.includes(fieldType) ? fieldType : typesByKind.get(xtype)) {
+function kindOf({ format, renderer = "" }: DataViewColumn, type: string | undefined): Settings {
+  switch (type) {
     case "boolean": {
       const { width, ...check } = checkColumn<RowRecord>({ readOnly: true });
       return { ...check, toText: (value) => (value === undefined ? "" : value ? "Yes" : "No") };
     }
     case "date":
-      return dateColumn({ dataIndex, format });
+      return dateColumn({ format });
     case "number":
       return numberColumn({ format });
+    case "time":
+      return timeColumn({ format });
+    case "info":
+      return infoColumn();
+    case "counter":
+      return { render: (_value, record, { grid }) => grid.rows.numberOf(record) };
+    case "tristate":
+      return triCheckColumn({ readOnly: true });
     case "file":
       return {
         width: 80,
@@ -113,6 +136,27 @@ function kindOf(
       return { toText: change ? (value) => change(textOf(value)) : textOf, compare: compareAsTexts };
     }
   }
+}
+
+/** A field that is filled from a repeated part can hold several values: they stand side by side. */
+function withLists({ toText = textOf, render, ...kind }: Settings): Settings {
+  return {
+    ...kind,
+    toText: (value, record) =>
+      Array.isArray(value) ? value.map((each) => toText(each, record)).join(", ") : toText(value, record),
+    render:
+      render &&
+      ((value, record, cell) =>
+        Array.isArray(value) && value.length
+          ? Children.toArray(value.map((each) => render(each, record, cell)))
+          : render(value, record, cell)),
+  };
+}
+
+/** Of several values the first counts, as on the server. */
+function sortKeyOf(value: unknown, type: string | undefined): unknown {
+  const first = Array.isArray(value) ? value[0] : value;
+  return type === "date" ? readDate(first)?.getTime() : first;
 }
 
 function inlineColumn(): Settings {
@@ -140,7 +184,10 @@ function tagsColumn(records: readonly RowRecord[], isTql: boolean): Settings {
     cellClass: () => "badges-column",
     render: (tags) => <Badges kind="tag" entries={listOf<Badge>(tags)} />,
     sortable: !isTql,
-    compare: (a: Badge[], b: Badge[]) => a.length - b.length || compareAsTexts(a[0].name, b[0].name),
+    // Not the list itself: an empty one would come last in both directions, and is to be the shortest.
+    sortValue: ({ row: { _formTags: tags } }) =>
+      Array.isArray(tags) ? `${tags.length}: ${tags[0]?.name ?? ""}` : undefined,
+    compare: compareAsTexts,
     filter: !isTql && listContains({ idField: "tagId", options: [...names].map(([v, t]) => ({ v, t })) }),
   };
 }
@@ -158,7 +205,7 @@ function summaryOf(
   const show = (result: unknown) => (format && kind.toText?.(result)) || textOf(result);
   return {
     summaryType: (_values, records) => {
-      const data = new Map(inputs.map(({ key, read }) => [key, { value: records.map(read) }]));
+      const data = new Map(inputs.map(({ key, read }) => [key, { value: records.flatMap(read) }]));
       const result = AppMath.run(summary, data, "summary").get("summary");
       return typeof result === "number" ? withoutNoise(result) : result;
     },
@@ -186,11 +233,12 @@ function listOf<T>(value: unknown): readonly T[] {
 }
 
 function asNumber(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(asNumber);
   return typeof value === "string" && !isEmpty(value) && Number.isFinite(Number(value))
     ? Number(value)
     : value;
 }
 
 function asFlag(value: unknown): unknown {
-  return Array.isArray(value) ? value : value === true || value === "true" || Number(value) === 1;
+  return Array.isArray(value) ? value.map(asFlag) : value === true || value === "true" || Number(value) === 1;
 }

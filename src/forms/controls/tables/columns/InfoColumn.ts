@@ -1,22 +1,14 @@
 import { registerType } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
+import { infoColumn } from "../../../../ui/grid/columns/kinds/infoColumn";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
-import { Sign } from "../../../../ui/grid/view/Sign";
 import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
-/** A question mark whose tip says what the cell holds. */
+/** Shows what repeaters, formulas or default data have put into its cells as a tip. */
 export class InfoColumn extends TableColumn {
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
-    return {
-      ...common,
-      align: common.align ?? "center",
-      filter: false,
-      readOnly: true,
-      render: (value) => (value ? <Sign code="circle-question" /> : ""),
-      cellClass: (value) => (value ? "infocol" : undefined),
-      cellTip: (value) => (value ? String(value) : undefined),
-    };
+    return infoColumn(common);
   }
 }
 
