@@ -36,8 +36,8 @@ export class FormExports {
 
   /** Of the ticked documents; without any, of all that the list stands for. */
   getExcel({ flat }: { flat: boolean }): void {
-    const { selected, loader, search } = this.browser;
-    const forms = selected.length || !loader.showsLinked ? selected : FormsRemote.records;
+    const { selected, search } = this.browser;
+    const forms = selected.length ? selected : this.#beyondSearch;
     if (forms.length > MOST_IN_EXCEL) {
       UI.ghostMsg("Select 1-1000 documents. Use Excel data connection for more documents.");
       return;
@@ -74,6 +74,13 @@ export class FormExports {
     });
   }
 
+  /** The documents that are shown in place of those of the search: related or linked ones. */
+  get #beyondSearch(): readonly FormIO[] {
+    const { tree, loader } = this.browser;
+    if (tree.isShown) return tree.nodes;
+    return loader.showsLinked ? FormsRemote.records : [];
+  }
+
   #exportEach({ body, ...job }: Omit<ExportJob, "description">): void {
     const jobs = this.#selectedUpTo(100)?.map(({ formId, title }) => ({
       ...job,
@@ -104,5 +111,5 @@ async function sendEmail(
 }
 
 function idsOf(forms: readonly FormIO[]): string[] {
-  return forms.flatMap(({ formId }) => formId ?? []);
+  return [...new Set(forms.flatMap(({ formId }) => formId ?? []))]; // a tree can list a document twice
 }

@@ -58,6 +58,6 @@ export class MapLink {
 
   onPinClick(form: FormIO): void {
     this.highlightMap = form;
-    this.browser.current.grid.reveal(form);
+    this.browser.current.grid.reveal(form, "auto", true);
   }
 }

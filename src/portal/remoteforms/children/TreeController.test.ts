@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { FormsRemote } from "../../../data/remoteForms/FormsRemote";
 import { FormsRemoteChildren } from "../../../data/remoteForms/FormsRemoteChildren";
 import { found, id, setUpPortal } from "../../testing/setUpPortal";
@@ -27,6 +27,10 @@ test("the tree shows parents above its document, shares edits with the list, and
   await (await last(treeOf(1))).answer({ children: [node(8, node(9, node(1)))] });
   const [row, inTree] = [FormsRemote.find(id(1)), FormsRemoteChildren.find(id(1))];
   expect([browser.total, browser.map.mapStore.length, browser.map.highlightMap]).toEqual([3, 3, inTree]);
+
+  const jobs = vi.spyOn(browser.actions.exports, "openDownloads").mockReturnValue();
+  browser.actions.exports.getExcel({ flat: false });
+  expect(jobs.mock.calls[0][0]?.[0].body).toEqual({ formQuery: null, formIds: [8, 9, 1].map(id) });
 
   inTree?.set({ title: "Renamed" }, "edit");
   row?.load({ watching: true, leaf: false });
