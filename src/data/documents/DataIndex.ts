@@ -46,7 +46,7 @@ export class DataIndex {
 
   /** In the order of the list. A key without a row index stands for all rows, or for the given outermost ones. */
   findAll(key: string, wanted: Wanted, outerRows?: readonly number[]): DataEntry[] {
-    const parts = key.split(".").map(readPart);
+    const parts = partsOf(key);
     const last = parts.pop() ?? "";
     const isPattern = standsForAllRows(key);
     let owners = [this.#root];
@@ -79,11 +79,12 @@ export class DataIndex {
 
   /** Removes the first entry of a key. */
   remove(key: string): void {
-    const entry = this.find(key);
-    if (!entry) return;
-    this.entries.splice(this.entries.indexOf(entry), 1);
+    const branch = descend(this.#root, key, childOf);
+    if (!branch?.entry) return;
+    this.entries.splice(this.entries.indexOf(branch.entry), 1);
     this.#count -= 1;
-    takeOut(this.#root, key.split(".").map(readPart));
+    Object.assign(branch, branch.twin ?? new Branch(), { below: branch.below });
+    prune(this.#root, partsOf(key));
   }
 
   /** Gives the entries of the rows under a path like "tbl." other keys, or removes them. */
@@ -93,13 +94,14 @@ export class DataIndex {
     const moved = new Map<Part, Branch>();
     const dropped: Branch[] = [];
     for (const [part, branch] of owner.below) {
-      const next = (isRow(part, branch) ? move(part) : undefined) ?? part;
+      const next = (typeof part === "number" ? move(part) : undefined) ?? part;
       if (next === false) collect(branch, dropped);
       else moved.set(next, branch);
       if (next !== false && next !== part) rename(branch, path + next);
     }
     owner.below = moved;
     this.#drop(dropped);
+    prune(this.#root, partsOf(path.slice(0, -1)));
   }
 
   #drop(branches: readonly Branch[]): void {
@@ -130,17 +132,26 @@ function descend(root: Branch, key: string, step: typeof childOf): Branch | unde
   for (let start = 0; branch && start <= key.length; ) {
     const dot = key.indexOf(".", start);
     const end = dot < 0 ? key.length : dot;
-    branch = step(branch, readPart(key.slice(start, end)));
+    branch = step(branch, readPart(key, start, end));
     start = end + 1;
   }
   return branch;
 }
 
+function partsOf(key: string): Part[] {
+  return key.split(".").map((part) => readPart(part));
+}
+
 /** Only a number as a row is written counts as one: "01" is a name. */
-function readPart(text: string): Part {
-  if (text.charCodeAt(0) > 57) return text;
-  const row = Number(text);
-  return Number.isSafeInteger(row) && row >= 0 && String(row) === text ? row : text;
+function readPart(key: string, start = 0, end = key.length): Part {
+  const length = end - start;
+  const mayBeRow = length === 1 || (length > 1 && length < 16 && key[start] !== "0");
+  let row = mayBeRow ? 0 : Number.NaN;
+  for (let at = start; at < end && row >= 0; at += 1) {
+    const digit = key.charCodeAt(at) - 48;
+    row = digit >= 0 && digit <= 9 ? row * 10 + digit : Number.NaN;
+  }
+  return row >= 0 ? row : key.slice(start, end);
 }
 
 function childOf(branch: Branch, part: Part): Branch | undefined {
@@ -194,11 +205,10 @@ function rename(branch: Branch, key: string): void {
   });
 }
 
-/** Branches that are left empty go, too: their rows don't count any more. */
-function takeOut(owner: Branch, [part, ...rest]: readonly Part[]): void {
+/** Removes the branches on the way to a key that are left empty: their rows don't count any more. */
+function prune(owner: Branch, [part, ...rest]: readonly Part[]): void {
   const branch = childOf(owner, part);
   if (!branch) return;
-  if (rest.length > 0) takeOut(branch, rest);
-  else Object.assign(branch, branch.twin ?? new Branch(), { below: branch.below });
+  if (rest.length > 0) prune(branch, rest);
   if (!branch.entry && !branch.below?.size) owner.below?.delete(part);
 }

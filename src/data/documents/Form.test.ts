@@ -124,6 +124,20 @@ test("a row is deleted, and those below move up, each value once", () => {
   expect(form.countData("tbl")).toBe(10);
 });
 
+test("a row that has lost its last value doesn't count, however the value went", () => {
+  const form = formWith("tbl.0.a=0 tbl.1.inner.0.a=1 tbl.2.a=2 tbl.2.a=conflict");
+  form.removeRecord("tbl.2.a");
+  expect([form.getValue("tbl.2.a"), form.countData("tbl")]).toEqual(["conflict", 3]);
+  form.removeRecord("tbl.2.a");
+  expect(form.countData("tbl")).toBe(2);
+  form.keyOperation("tbl.1.inner.", () => false);
+  expect([form.countData("tbl"), form.anyData("tbl.1."), written(form.data)]).toEqual([
+    1,
+    false,
+    "tbl.0.a=0",
+  ]);
+});
+
 test("removing a key takes its sub-keys and all below it, with the files when asked", () => {
   const form = new Form({
     data: entries("a=1 a-display=2 a.0.b=3 ab=4"),

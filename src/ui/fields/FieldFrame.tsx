@@ -24,7 +24,12 @@ export function fieldFrame(
   const { fieldLabel, labelAlign, activeErrors, msgTarget } = field;
   const isInvalid = activeErrors.length > 0;
   const error = activeErrors.join("\n");
-  const classes = ["field", labelAlign === "top" && "field-label-above", isInvalid && "invalid-field"];
+  const classes = [
+    "field",
+    labelAlign === "top" && "field-label-above",
+    isInvalid && "invalid-field",
+    field.isDisabled && "field-disabled",
+  ];
   return (
     <div
       ref={field.drawnAs}

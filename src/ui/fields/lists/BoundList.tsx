@@ -92,6 +92,7 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
       {...lineRole(field, row)}
       className={classNames(
         "bound-list-item",
+        (field.isTreeCombo || field.multiSelect || field.drawItem) && "in-parts",
         isHighlighted && "highlighted",
         isChosen && "chosen",
         !field.isChoosable(item) && "parent",

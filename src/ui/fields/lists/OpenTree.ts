@@ -70,8 +70,10 @@ export class OpenTree extends OpenList {
 function find(items: readonly ListItem[], passes: Test, found: Found = { passing: [], around: [] }): Found {
   for (const item of items) {
     if (passes(item)) found.passing.push(item);
+    const children = childrenOf(item);
+    if (children.length === 0) continue;
     const before = found.passing.length;
-    find(childrenOf(item), passes, found);
+    find(children, passes, found);
     if (found.passing.length > before) found.around.push(item);
   }
   return found;

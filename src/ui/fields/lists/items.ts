@@ -23,7 +23,7 @@ export function valueIn(item: ListItem, name: string): unknown {
 }
 
 export function childrenOf(item: ListItem): readonly ListItem[] {
-  const children = valueIn(item, "items");
+  const children = item instanceof Entity ? item.get("items") : item.items;
   return Array.isArray(children) ? children : noItems;
 }
 
