@@ -50,6 +50,6 @@ test("the last good answer about a data view stays at hand, until the user chang
   await choose.getByRole("button", { name: "Switch Account" }).click();
   await page.getByText("You successfully switched to").waitFor();
   await vexo.stopServer();
-  expect(await ask()).toBe("failed");
+  await expect.poll(ask).toBe("failed");
   await vexo.startAgain();
 });

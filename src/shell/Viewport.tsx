@@ -32,7 +32,7 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
           key={content.id}
           alias={content.alias}
           inputs={content.inputs}
-          parent={viewport}
+          parent={viewport.stage}
           onError={viewport.contentFailed}
         />
       )}

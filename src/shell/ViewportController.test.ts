@@ -54,7 +54,6 @@ beforeEach(async () => {
   vi.clearAllMocks();
 });
 
-vi.mock("../ui/painted", () => ({ painted: async () => {} }));
 vi.stubGlobal("navigator", { onLine: true });
 vi.stubGlobal("document", { title: "" });
 

@@ -1,5 +1,6 @@
 import { action, autorun, observable, observableRef, reaction, runInAction } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
+import { deviceOwner } from "../base/page/deviceOwner";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
@@ -16,7 +17,6 @@ import { FileService } from "../data/files/FileService";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { ResourceService } from "../data/resources/ResourceService";
 import { notice } from "../ui/boxes/notice";
-import { painted } from "../ui/painted";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
@@ -29,13 +29,18 @@ type Content = { id: number } & {
 }[keyof Screens];
 let lastId = 0;
 
+/** The parent of what the viewport shows for one user: ending it ends those screens, drawn or not. */
+class Stage extends ViewController {}
+
 /** Keeps what the whole application knows of its user, and shows the portal, one form or the designer. */
 export class ViewportController extends ViewController {
   override readonly model = new ViewportModel();
   @observableRef accessor content: Content | undefined;
   /** What the device keeps, or the embedded layer, couldn't be read. */
   @observable accessor hasFailed = false;
+  stage = new Stage(undefined, this);
   #update = Promise.resolve();
+  #isListening = false;
   #forms: FormSwitch | undefined;
 
   async init(): Promise<void> {
@@ -84,7 +89,7 @@ export class ViewportController extends ViewController {
   updateUserState(signedIn: boolean): Promise<void> {
     this.model.userUpdates += 1;
     const hasLeft = this.model.userIsLoggedIn && Account.getUser()?.hasLeft;
-    const startsAnew = this.content !== undefined && (hasLeft || isNewOwner());
+    const startsAnew = this.#isListening && (hasLeft || isNewOwner());
     if (startsAnew) this.#endScreens();
     this.#update = this.#update
       .catch(() => undefined)
@@ -122,6 +127,7 @@ export class ViewportController extends ViewController {
 
   /** At once: nothing that the former user has begun may go on under the next one's session. */
   #endScreens(): void {
+    deviceOwner.isLeaving = isNewOwner();
     endAllScreens();
     this.clear();
     notice.fade();
@@ -130,7 +136,8 @@ export class ViewportController extends ViewController {
 
   async #startAnew(signedIn: boolean): Promise<void> {
     try {
-      await painted(); // screens end when they leave the page, and store what they hold
+      this.stage.end(); // now, not when React takes them off the page: by then the device may be the next user's
+      this.stage = new Stage(undefined, this);
       await this.#forms?.abandon();
       await this.#updateUserState(signedIn);
     } finally {
@@ -160,6 +167,7 @@ export class ViewportController extends ViewController {
   }
 
   #listen(): void {
+    this.#isListening = true;
     const options = { signal: this.ended };
     const followConnection = action(() => {
       this.model.isOnline = navigator.onLine;

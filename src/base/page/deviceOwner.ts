@@ -13,14 +13,13 @@ export const deviceOwner = {
     return owner;
   },
 
-  /** Another tab has changed over already. */
-  get isOutdated(): boolean {
-    return deviceOwner.current !== (localStorage.getItem(key) ?? deviceOwner.current);
-  },
+  /** Another account has signed in, and this tab has yet to change over. */
+  isLeaving: false,
 
   /** Returns whether this is the first tab to change over. */
   changeTo(next: string): boolean {
     owner = next;
+    deviceOwner.isLeaving = false;
     if (localStorage.getItem(key) === next) return false;
     localStorage.setItem(key, next);
     return true;

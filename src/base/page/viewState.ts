@@ -14,7 +14,7 @@ export const viewState = {
   },
 
   save(id: string, state: unknown): void {
-    if (deviceOwner.isOutdated) return; // the next owner would find it
+    if (deviceOwner.isLeaving) return; // the next owner would find it
     try {
       localStorage.setItem(prefix + id, JSON.stringify(markDates(state)));
     } catch {
