@@ -80,13 +80,13 @@ export interface Grant extends Item {
   endCount?: number | null;
 }
 
-export interface Share extends Item {
+interface Share extends Item {
   tenantId: string;
   locked: boolean;
 }
 
 /** The one partner that a document is exchanged with. Only one of the two sides can edit it at a time. */
-export interface PartnerLink {
+interface PartnerLink {
   partnerId: string;
   holderId: string;
 }

@@ -15,27 +15,17 @@ export interface Upload {
   bytes: Buffer;
 }
 
-interface Parts {
-  files: Upload[];
-  fields: Record<string, string>;
-}
-
 /** Devices send files of up to this size. */
 export const mostFileBytes = 100 * megabyte;
 const mostBytesAtOnce = 3 * mostFileBytes;
 
-const received = new WeakMap<FastifyRequest, Parts>();
+const received = new WeakMap<FastifyRequest, Upload[]>();
 
 /** The files of a multipart request. */
 export function readUploads(request: FastifyRequest): Upload[] {
-  const parts = received.get(request);
-  if (!parts) throw new Refusal(400, "The request holds no files.");
-  return parts.files;
-}
-
-/** What a multipart request holds beside its files. */
-export function readFields(request: FastifyRequest): Record<string, string | undefined> {
-  return received.get(request)?.fields ?? {};
+  const files = received.get(request);
+  if (!files) throw new Refusal(400, "The request holds no files.");
+  return files;
 }
 
 /** Takes in a signed-in user's files before the request's transaction begins: a slow line holds up nobody else. */
@@ -43,7 +33,7 @@ export function receiveUploads(app: FastifyInstance): void {
   app.addHook("preHandler", async (request) => {
     const { open, streamsFiles } = request.routeOptions.config;
     if (!request.isMultipart() || open || streamsFiles) return;
-    received.set(request, await readParts(request).catch(refuseUnreadable));
+    received.set(request, await readFiles(request).catch(refuseUnreadable));
   });
 }
 
@@ -52,14 +42,13 @@ export function refuseUnreadable(error: unknown): never {
   throw Object(error).statusCode ? error : new Refusal(400, "The files didn't arrive whole.");
 }
 
-async function readParts(request: FastifyRequest): Promise<Parts> {
+async function readFiles(request: FastifyRequest): Promise<Upload[]> {
   const files: Upload[] = [];
-  const fields: Record<string, string> = {};
   for await (const part of request.parts({ limits: { fileSize: mostFileBytes, fields: 50 } })) {
-    if (part.type === "field") fields[part.fieldname] = String(part.value);
-    else files.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
+    if (part.type === "field") continue;
+    files.push({ name: part.filename, type: part.mimetype, bytes: await part.toBuffer() });
     if (files.reduce((sum, { bytes }) => sum + bytes.length, 0) > mostBytesAtOnce)
       throw new Refusal(413, "These files are too large to be sent at once.");
   }
-  return { files, fields };
+  return files;
 }

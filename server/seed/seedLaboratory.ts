@@ -156,7 +156,7 @@ function tested(): Values {
 }
 
 function measured(): Values {
-  // For each point: the specification of size 32, and what each larger size adds to it.
+  // For each point: the nominal measure of size 32, and what each larger size adds to it.
   const grading = [
     [16.5, 1],
     [20.5, 1],

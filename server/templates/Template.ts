@@ -61,7 +61,7 @@ export interface MergeRule {
   primaryKeys?: string[];
 }
 
-export interface MergeSettings extends MergeRelation {
+interface MergeSettings extends MergeRelation {
   /** 1 for documents of the same template, 2 for those of all others; or the sum. */
   target: number;
 }

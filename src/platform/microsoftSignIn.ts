@@ -14,7 +14,7 @@ export interface SignInClient {
   signOut(): Promise<void>;
 }
 
-export interface SignInResult {
+interface SignInResult {
   idToken: string;
 }
 

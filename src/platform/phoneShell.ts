@@ -39,7 +39,7 @@ export interface DeviceFiles {
 }
 
 /** Answers nothing when the user gives up. */
-export interface DeviceCamera {
+interface DeviceCamera {
   /** Where the picture lies on the device. The edition for Windows answers its content as base64 text. */
   takePicture(settings: PictureSettings): Promise<string | undefined>;
   /** The path of a video that the user chooses. */
@@ -70,7 +70,7 @@ export interface DeviceAlbum {
   compress(picture: AlbumPicture): Promise<string>;
 }
 
-export interface AlbumLimits {
+interface AlbumLimits {
   /** 100: pictures only. */
   selectMode: number;
   maxSelectCount: number;
@@ -84,7 +84,7 @@ export interface AlbumPicture {
   quality?: number;
 }
 
-export interface BarcodeScanner {
+interface BarcodeScanner {
   scan(settings: { showTorchButton: boolean }): Promise<ScannedCode>;
 }
 
@@ -95,19 +95,19 @@ export interface ScannedCode {
   cancelled?: boolean;
 }
 
-export interface ContactPicker {
+interface ContactPicker {
   /** Lets the user choose one contact. Nothing when they give up. */
   pick(): Promise<{ emails?: readonly { value: string }[] | null } | undefined>;
 }
 
-export interface MicrosoftSignInPlugin {
+interface MicrosoftSignInPlugin {
   initialise(settings: MicrosoftSignInSettings): Promise<void>;
   /** Lets the user choose an account. */
   signIn(): Promise<{ idToken: string }>;
   signOut(): Promise<void>;
 }
 
-export interface MicrosoftSignInSettings {
+interface MicrosoftSignInSettings {
   clientId: string;
   scopes: string[];
   authorities: { type: string; audience: string; cloudInstance: string; default: boolean }[];

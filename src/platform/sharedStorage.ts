@@ -4,7 +4,7 @@ export interface SharedStorage {
   open(): Promise<SharedFolders>;
 }
 
-export interface SharedFolders {
+interface SharedFolders {
   /** Where the application keeps documents for the user: an address. */
   readonly documents: string;
   folderAt(address: string): Promise<SharedFolder>;
@@ -18,6 +18,6 @@ export interface SharedFolder {
   create(name: string): Promise<SharedFile>;
 }
 
-export interface SharedFile {
+interface SharedFile {
   write(content: Blob): Promise<void>;
 }

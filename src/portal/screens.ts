@@ -10,7 +10,7 @@ import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
 import type { MapInputs } from "./map/RemoteFormsMapController";
-import * as portal from "./Portal";
+import Portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
 
 declare module "../ui/screens/directory" {
@@ -47,7 +47,7 @@ export const portalComponents: ComponentDirectory = {
 };
 
 export const portalScreens = {
-  portal: async () => portal, // every start shows it
+  portal: async () => ({ default: Portal }), // every start shows it
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
   remoteformsmap: () => import("./map/RemoteFormsMap"),
   "vexo-portal-embeddedbi": () => import("./reports/EmbeddedBi"),

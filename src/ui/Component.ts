@@ -13,7 +13,6 @@ export {
   type ComponentTypes,
   registerType,
   type SettingsOf,
-  typeOf,
 } from "./components/types";
 
 /** Where the application steps into the life of every component. */

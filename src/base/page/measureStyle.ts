@@ -1,4 +1,7 @@
-/** A size that the element itself sets ("border-top-width: 2px" gives 2); 0 when it has none or doesn't show it. */
+/**
+ * A size that the element itself sets ("border-top-width: 2px" gives 2); 0 when it has none or doesn't show it.
+ * @public
+ */
 export function measureStyle(element: HTMLElement, property: string): number {
   const name = property.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
   const computed = Number.parseFloat(getComputedStyle(element).getPropertyValue(name));

@@ -6,7 +6,7 @@ import type { FieldTable } from "./fieldTable";
 type Any = any;
 type AnyField = Field<Any> | Derived<Any>;
 
-export type StoredValues<F> = {
+type StoredValues<F> = {
   [K in keyof F as F[K] extends Field<Any> ? K : never]: F[K] extends Field<infer T> ? T : never;
 };
 type DerivedValues<F> = {

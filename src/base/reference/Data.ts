@@ -11,7 +11,7 @@ import {
 } from "./samplingTables";
 
 /** A row of a built-in list: its text and, where the list has them, its value. */
-export interface ListItem {
+interface ListItem {
   t: string;
   v?: string;
 }

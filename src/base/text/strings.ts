@@ -45,13 +45,13 @@ export function replaceAccented<T>(value: T): T | string {
   return value.normalize("NFD").replace(COMBINING_MARKS, "");
 }
 
-/** A text with "<br>" for each line break; anything else comes back unchanged. */
+/** A text with "<br>" for each line break; anything else comes back unchanged. @public */
 export function replaceNewLine<T>(value: T): T | string {
   if (typeof value !== "string") return value;
   return value.replace(regex.newline, "<br>");
 }
 
-/** The parts of a data key: row indices as numbers, empty parts as null. */
+/** The parts of a data key: row indices as numbers, empty parts as null. @public */
 export function getNumberBasedKeyParts(key: string): (string | number | null)[] {
   return key.split(".").map((part) => {
     if (part === "") return null;

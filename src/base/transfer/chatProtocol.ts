@@ -53,7 +53,7 @@ export interface TopicReference {
   topicType: TopicType;
 }
 
-export interface ChatTopic extends TopicReference {
+interface ChatTopic extends TopicReference {
   /** Those of a task are known by their `eventId`. */
   topicDetails?: Record<string, unknown>;
 }

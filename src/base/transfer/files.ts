@@ -53,12 +53,12 @@ export function blobToDataURL(blob: Blob): Promise<string> {
   });
 }
 
-/** Calls back with the blob's bytes. A failure is reported, and nothing called. */
+/** Calls back with the blob's bytes. A failure is reported, and nothing called. @public */
 export function blobToArrayBuffer(blob: Blob, callback: (buffer: ArrayBuffer) => void): void {
   blob.arrayBuffer().then(callback, (error) => reportReadError("Blob to ArrayBuffer", error));
 }
 
-export function dataURLToArrayBuffer(dataURL: string): { buffer: ArrayBuffer; type: string } {
+function dataURLToArrayBuffer(dataURL: string): { buffer: ArrayBuffer; type: string } {
   const text = atob(dataURL.slice(dataURL.indexOf(",") + 1));
   const bytes = new Uint8Array(text.length);
   for (let position = 0; position < text.length; position++) bytes[position] = text.charCodeAt(position);

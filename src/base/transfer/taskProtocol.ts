@@ -48,7 +48,7 @@ export interface TaskType {
 }
 
 /** A status that tasks of a type can pass through. */
-export interface TaskTypeStatus {
+interface TaskTypeStatus {
   taskEventStatusId: string;
   /** The status ends the task. */
   isCompleted: boolean;

@@ -1,6 +1,7 @@
 /**
  * Sets a property through its setter ("setReadOnly" for "readOnly") or directly,
  * and lets the setter ignore every other value from then on.
+ * @public
  */
 export function lockPropertySetter(component: object, property: string, value: unknown): void {
   const name = `set${property[0].toUpperCase()}${property.slice(1)}`;

@@ -10,7 +10,7 @@ interface WatchOptions {
 
 const parameters = new Map<string | symbol, { watched: WatchedValue<unknown>; lifetime: AbortController }>();
 
-/** Keeps watched values. The unique ones can be waited for by their names. */
+/** Keeps watched values. The unique ones can be waited for by their names. @public */
 export const ValueWatcher = {
   get(name: string, { source, unique, onchange }: WatchOptions): WatchedValue<unknown> | undefined {
     if (!name) return undefined;

@@ -9,7 +9,7 @@ const uploadEvery = 300_000;
 const sentAtOnce = 10;
 
 /** The failures that this device has yet to tell the server. They outlive the page. */
-export class ErrorLog {
+class ErrorLog {
   readonly records = new Collection(ClientError, {
     id: "Errors",
     storage: new LocalStorage<ClientError>("Errors", { quiet: true }),

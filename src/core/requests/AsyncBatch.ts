@@ -1,6 +1,6 @@
 import { clock } from "../../base/dates/clock";
 
-/** Calls back once everything that it has handed out has been called, and its creator is done. */
+/** Calls back once everything that it has handed out has been called, and its creator is done. @public */
 export class AsyncBatch {
   /** To be called by the creator, after the last `add`. */
   readonly syncRun: () => void;

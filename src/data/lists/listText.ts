@@ -52,7 +52,7 @@ export function buildListTreeStructure(
   return result;
 }
 
-export function getImportedListItem(cells: readonly string[], dataIndexes: readonly string[]): StoredItem {
+function getImportedListItem(cells: readonly string[], dataIndexes: readonly string[]): StoredItem {
   const filled = dataIndexes.flatMap((name, index) => (cells[index] ? [[name, cells[index]]] : []));
   return { id: autoId(), ...Object.fromEntries(filled) };
 }
@@ -64,7 +64,7 @@ export function arrayToChunks<T>(list: readonly T[], size: number): T[][] {
 }
 
 /** The rows of all last items below this one; each begins with the cells of the items above. */
-export function getTreeListItemPath(
+function getTreeListItemPath(
   item: Item,
   dataIndexes: readonly string[],
   path: readonly unknown[] = [],
@@ -74,7 +74,7 @@ export function getTreeListItemPath(
   return item.items.flatMap((child) => getTreeListItemPath(child, dataIndexes, cells));
 }
 
-export function getLeafListItemMap(item: Item, dataIndexes: readonly string[]): unknown[] {
+function getLeafListItemMap(item: Item, dataIndexes: readonly string[]): unknown[] {
   return dataIndexes.map((name) => item[name] || "");
 }
 

@@ -49,7 +49,7 @@ export function readFormula(formula: string, template: Vocabulary): FormulaPiece
 }
 
 /** Whether every brace has its partner, and none lies between two others. */
-export function isValidFormulaSyntax(text: string): boolean {
+function isValidFormulaSyntax(text: string): boolean {
   return !/[{}]/.test(text.replace(/\{[^{}]*\}/g, ""));
 }
 

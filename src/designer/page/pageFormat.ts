@@ -77,7 +77,7 @@ export function deserializePage(
 }
 
 /** Sets a value deep in an object. What is missing on the way, or is no object, becomes an empty one. */
-export function populatePathToObject(target: Members, path: string, separator: string, value: unknown): void {
+function populatePathToObject(target: Members, path: string, separator: string, value: unknown): void {
   const steps = path.split(separator);
   const last = steps.pop()!;
   let at = target;

@@ -31,7 +31,7 @@ export interface FilterItem {
   value?: FilterValue;
 }
 
-export type OperatorName =
+type OperatorName =
   | "contains"
   | "equals"
   | "is"

@@ -67,12 +67,16 @@ export function selectTaskStatusById({ taskStatuses }: Store, id = ""): TaskStat
 export const selectProfiles = ({ tenantUsers }: Store) => tenantUsers.list;
 export const selectProfilesByMemberKey = ({ tenantUsers }: Store) => tenantUsers.state.profilesDict;
 export const selectTemplates = ({ templates }: Store) => templates.list;
+/** @public */
 export const selectTagsByName = ({ tags }: Store) => byName(Object.values(tags.state.tags));
+/** @public */
 export const selectFormGroupsByName = ({ formGroups }: Store) => byName(formGroups.list);
+/** @public */
 export const selectUserRolesByName = ({ userRoles }: Store) => byName(userRoles.list);
 export const selectBusinessCategories = ({ businessCategories }: Store) => businessCategories.list;
-export const selectBusinessCategoriesById = (state: Store) => byId(selectBusinessCategories(state));
+const selectBusinessCategoriesById = (state: Store) => byId(selectBusinessCategories(state));
 
+/** The saved filters with readable dates, each with its category. @public */
 export function selectQuickFiltersForDisplay(state: Store) {
   const categories = selectBusinessCategoriesById(state);
   return state.quickFilters.list.map(({ businessCategoryId = "", ...setting }) => ({

@@ -9,7 +9,7 @@ type Leaves<Section> = {
 }[keyof Section & string];
 
 /** The dotted path of a text in the table. */
-export type MessageKey = Leaves<Messages>;
+type MessageKey = Leaves<Messages>;
 export type Translate = (key: MessageKey, values?: Readonly<Record<string, unknown>>) => string;
 
 const tables: Readonly<Record<string, Messages>> = { en };

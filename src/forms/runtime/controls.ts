@@ -55,7 +55,7 @@ export interface MeasurementControl extends Component {
   readonly isMeasurementTable: true;
   /** What is measured in each row, in order. */
   getBlocks(): readonly string[];
-  /** What a block shares its specification under, when not under its own name. */
+  /** What a block shares its nominal measures under, when not under its own name. */
   specNameOf?(block: string): string;
   getValue(): unknown;
   indexOf(record: unknown): number;

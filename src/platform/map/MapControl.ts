@@ -5,13 +5,13 @@ export interface Location {
   longitude: number;
 }
 
-export interface Point {
+interface Point {
   x: number;
   y: number;
 }
 
 /** A part of the world. Only the control looks into it. */
-export type LocationRect = object;
+type LocationRect = object;
 
 export interface PinOptions {
   /** An SVG picture, in which the control puts the pin's text in place of "{text}". */

@@ -22,7 +22,7 @@ export interface EmbeddedReport {
   setAccessToken(token: string): Promise<void>;
 }
 
-export interface ReportService {
+interface ReportService {
   embed(element: HTMLElement, configuration: EmbedConfiguration): EmbeddedReport;
   /** Throws when nothing is embedded in the element. */
   get(element: HTMLElement): EmbeddedReport;

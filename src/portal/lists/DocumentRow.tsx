@@ -125,7 +125,7 @@ export function isInvalid(form: AbstractForm): boolean {
 }
 
 /** Empty for what is no date, and for the first and last years, by which servers mean none. */
-export function sortDateText(sortDate = ""): string {
+function sortDateText(sortDate = ""): string {
   const date = readDate(sortDate);
   if (!date || date.getFullYear() <= 1 || date.getFullYear() >= 9999) return "";
   return formatDate(date, sortDate.includes("T") ? `${dateFormat}, H:i` : dateFormat);

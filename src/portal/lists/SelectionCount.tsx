@@ -36,7 +36,7 @@ export const SelectionCount = observer(({ onCheckAll, ...counts }: Counts & { on
   );
 });
 
-export function counterText({ selected, total = -1, noun, isSmallScreen }: Counts): string {
+function counterText({ selected, total = -1, noun, isSmallScreen }: Counts): string {
   if (total < 0) return selected ? `${selected}${isSmallScreen ? "" : " selected"}` : "";
   const all = shortNum(total);
   if (isSmallScreen) return selected ? `${selected} / ${all}` : `${all}`;

@@ -46,7 +46,7 @@ export const RemoteForms = observer(({ browser }: BrowserProps) => {
 });
 
 /** The list, the tiles or the illustration, and over them the related documents. */
-export const Documents = observer(({ browser }: BrowserProps) => {
+const Documents = observer(({ browser }: BrowserProps) => {
   const { model, loader, tree } = browser;
   const { illustration } = loader;
   const isLoading = FormsRemote.isLoading || tree.isLoading;

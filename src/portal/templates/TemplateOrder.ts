@@ -6,14 +6,14 @@ import { Templates } from "../../data/templates/Templates";
 
 type Place = Pick<Template, "templateId" | "group" | "index">;
 
-export interface TemplateMove {
+interface TemplateMove {
   template: Template;
   target: Template;
   position: "before" | "after";
 }
 
 /** The order of the templates. One request at a time carries it to the server, and the last order always goes out. */
-export class TemplateOrder {
+class TemplateOrder {
   #waiting: readonly Place[] | undefined;
   #isSending = false;
 

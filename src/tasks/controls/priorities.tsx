@@ -14,7 +14,7 @@ interface PriorityLevel {
 const { error, warning, info, success } = appTheme.palette;
 
 /** The highest first. */
-export const priorityLevels: readonly PriorityLevel[] = [
+const priorityLevels: readonly PriorityLevel[] = [
   { value: 4, label: "highest", glyph: "angles-up", color: error.main },
   { value: 3, label: "high", glyph: "angle-up", color: warning.main },
   { value: 2, label: "medium", glyph: "grip-lines", color: info.main },

@@ -4,7 +4,7 @@ import { Button, type ButtonLook } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import "./frames.css";
 
-export interface Action {
+interface Action {
   label: string;
   onClick?: () => unknown;
   disabled?: boolean;

@@ -26,7 +26,7 @@ export function taskTypeColumns(): DataColumn<TaskType>[] {
 }
 
 /** A template that this device lacks is called by its id. */
-export function templateName(templateId: string): string {
+function templateName(templateId: string): string {
   return store.templates.state.templates[templateId]?.name ?? templateId;
 }
 

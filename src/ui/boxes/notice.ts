@@ -5,7 +5,7 @@ import type { Icon } from "../icons";
 const shownFor = 3000;
 const fadesFor = 500;
 
-export interface Message {
+interface Message {
   markup: string;
   glyph?: Icon;
 }

@@ -1,4 +1,7 @@
-/** The names of the events that components emit, by family. A folder with events of its own adds a family. */
+/**
+ * The names of the events that components emit, by family. A folder with events of its own adds a family.
+ * @public
+ */
 export interface ComponentEventNames {
   component: "afterrender" | "destroy" | "click";
   container: "add" | "remove";

@@ -2,7 +2,7 @@ import { registerType } from "../Component";
 import { TagField } from "./TagField";
 
 /** Picks several flags, each a power of two. Its value is their sum, or null when there is none. */
-export class EnumField extends TagField {
+class EnumField extends TagField {
   protected override chosenIn(value: unknown): readonly unknown[] {
     return typeof value === "number" ? flagsOf(value) : [];
   }

@@ -14,7 +14,7 @@ const fractionSettings = {
 };
 
 /** A number that can be typed and shown as a fraction: "3/8", "1 1/2". */
-export class FractionField extends settings(fractionSettings, NumberField) {
+class FractionField extends settings(fractionSettings, NumberField) {
   protected override valueToRaw(value: unknown): string {
     return value && typeof value === "number" && !this.showDecimal
       ? fractionText(value)

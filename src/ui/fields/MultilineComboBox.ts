@@ -3,7 +3,7 @@ import { ComboBox } from "./ComboBox";
 import { growing } from "./TextArea";
 
 /** Picks from a list whose items have long texts, shown on several lines. */
-export class MultilineComboBox extends settings(growing, ComboBox) {}
+class MultilineComboBox extends settings(growing, ComboBox) {}
 
 registerType("multilinecombo", MultilineComboBox);
 

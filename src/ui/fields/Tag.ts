@@ -87,7 +87,7 @@ export class Tag extends settings(tagSettings, TagField) {
 }
 
 /** The same for a list whose items form a tree. */
-export class TreeTag extends settings({ isTreeCombo: true, triggerOnClick: false }, Tag) {
+class TreeTag extends settings({ isTreeCombo: true, triggerOnClick: false }, Tag) {
   protected override pickerKey(event: KeyboardEvent): boolean {
     const item = this.list?.highlighted;
     if (event.key !== " " || this.text || !item) return super.pickerKey(event);

@@ -14,7 +14,7 @@ export const growing = {
 };
 
 /** Text of several lines. */
-export class TextArea extends settings(growing, TextField) {
+class TextArea extends settings(growing, TextField) {
   /** Whoever is brought here goes on writing. */
   override focus(): void {
     super.focus();

@@ -3,10 +3,10 @@ import { ComboBox } from "./ComboBox";
 import { growing } from "./TextArea";
 
 /** Picks from a list whose items form a tree. */
-export class TreeCombo extends settings({ isTreeCombo: true }, ComboBox) {}
+class TreeCombo extends settings({ isTreeCombo: true }, ComboBox) {}
 
 /** The same with a text of several lines. */
-export class MultilineTreeCombo extends settings(growing, TreeCombo) {}
+class MultilineTreeCombo extends settings(growing, TreeCombo) {}
 
 registerType("vexo-treecombo", TreeCombo);
 registerType("vexo-multilinetreecombo", MultilineTreeCombo);

@@ -1,7 +1,7 @@
 import { clock, type Timer } from "../../base/dates/clock";
 import { swallowClick } from "./swallowClick";
 
-export interface Drag {
+interface Drag {
   /** How far the pointer has gone since it went down, in pixels. */
   byX: number;
   byY: number;

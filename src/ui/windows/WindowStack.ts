@@ -7,7 +7,7 @@ const lowest = 25_000;
  * Everything that lies over the page, in the order in which it was opened: what opened later lies higher.
  * It decides which of them gets Escape, which close at a press beside them, and where the focus goes.
  */
-export class WindowStack {
+class WindowStack {
   readonly #layers: Layer[] = [];
   #blocked = new Set<Element>();
   #pageFocus: HTMLElement | undefined;

@@ -3,7 +3,7 @@ import { registerType } from "../../../ui/Component";
 import { FormButton } from "./FormButton";
 
 /** Scans a code into a field, with the phone application's scanner. */
-export class BarcodeButton extends FormButton {
+class BarcodeButton extends FormButton {
   override get isInert(): boolean {
     return !Info.phoneShell || super.isInert;
   }

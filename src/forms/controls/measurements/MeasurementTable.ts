@@ -27,7 +27,7 @@ const measurementSettings = {
   outTolFactor: 1,
   /** One tolerance for both directions. */
   singleTolerance: false,
-  /** Finds in a block's name what it shares its specification under, such as the size of "M | red". */
+  /** Finds in a block's name what it shares its nominal measures under, such as the size of "M | red". */
   blockSpecRegex: optional<string>(),
   /** Measurement points are chosen from a list of the template. */
   mpList: optional<string>(),
@@ -49,7 +49,7 @@ interface Sample {
 
 type Row = Readonly<Settings>;
 
-/** A measuring chart: points with their tolerances, and for each size its specification and a value for each sample. */
+/** A measuring chart: points with their tolerances, and for each size its nominal measure and a value for each sample. */
 export class MeasurementTable extends settings(measurementSettings, BlockTable) implements CopyingControl {
   override readonly itemsName = "sizes";
   /** Steps for the value that was pressed last, while they are offered. */

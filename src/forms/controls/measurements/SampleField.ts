@@ -19,7 +19,7 @@ const sampleSettings = {
 };
 
 /** What was found in a sample: a number, or one of the two other outcomes. */
-export class SampleField extends settings(sampleSettings, ComboBox) {
+class SampleField extends settings(sampleSettings, ComboBox) {
   override pick(item: ListItem): void {
     super.pick(item);
     this.afterPick?.();

@@ -60,7 +60,7 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
   ];
 }
 
-/** A block's specification, and its values from `start` up to `end`. */
+/** A block's nominal measure, and its values from `start` up to `end`. */
 export function blockColumnsOf(table: MeasurementTable, { block, start, end }: BlockPart): Column[] {
   const specKey = table.getSpecKey(block);
   const values = Array.from({ length: end - start }, (_, place) =>

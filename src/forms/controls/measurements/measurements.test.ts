@@ -62,7 +62,7 @@ test("a cell is stored under the place of its block, and defective samples are c
   expect(stored()).toMatchObject({ "0.sizes.1.measurements.1._": 0.51, defectiveCount: 2, sampleCount: 6 });
 });
 
-test("blocks share a specification by a part of their names, also with the block that is named so itself", () => {
+test("blocks share a nominal measure by a part of their names, also with the block that is named so itself", () => {
   const rows = [measured("Chest", { M: [], "M | red": [], L: [] })];
   const { table, stored } = open<MeasurementTable>("measurementtable", rows, { blockSpecRegex: "^(.*) \\|" });
   table.source.records[0].set({ [table.getSpecKey("M | red")]: 12 });
@@ -75,7 +75,7 @@ test.each([
   ["beyond it", {}, [0.51, -0.51], [true, true]],
   ["with a factor", { outTolFactor: 2 }, [1, 1.01], [false, true]],
   [
-    "measured against a specification",
+    "measured against a nominal measure",
     { absoluteValues: true },
     [10.5, 9.5, 10.51, 9.49],
     [false, false, true, true],

@@ -6,7 +6,7 @@ import { storedIcon } from "../../../ui/icons";
 import type { MenuEntry } from "../../../ui/menus/MenuEntry";
 
 /** The icons that a filter can have: their stored codes, and their names. */
-export const filterIcons: Readonly<Record<string, string>> = {
+const filterIcons: Readonly<Record<string, string>> = {
   f07a: "shopping-cart",
   f5f3: "file-certificate",
   f03d: "video",

@@ -1,7 +1,7 @@
 import type { Entity } from "../../../base/records/Entity";
 
 /** Works out a summary from the values of a column. */
-export type SummaryFunction<R extends Entity = never> = (
+type SummaryFunction<R extends Entity = never> = (
   values: readonly unknown[],
   records: readonly R[],
 ) => unknown;

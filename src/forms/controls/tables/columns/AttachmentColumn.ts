@@ -4,7 +4,7 @@ import type { TableRow } from "../TableRow";
 import { ButtonColumn } from "./ButtonColumn";
 
 /** Files attached to single cells. A cell holds how many there are. */
-export class AttachmentColumn extends ButtonColumn {
+class AttachmentColumn extends ButtonColumn {
   override read(row: TableRow): unknown {
     return Number(this.buttonFor(row).get("inputCount")) || null;
   }

@@ -6,7 +6,7 @@ import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
 /** Boxes that are checked in their cells. */
-export class CheckColumn extends TableColumn {
+class CheckColumn extends TableColumn {
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return checkColumn({
       ...common,

@@ -5,7 +5,7 @@ import { makeColumns } from "./makeColumns";
 import { TableColumn } from "./TableColumn";
 
 /** A header over several columns. */
-export class ColumnGroup extends settings({ columns: [] as readonly Settings[] }, TableColumn) {
+class ColumnGroup extends settings({ columns: [] as readonly Settings[] }, TableColumn) {
   #below: readonly TableColumn[] = [];
 
   override init(): void {

@@ -18,7 +18,7 @@ const counterSettings = {
 };
 
 /** Numbers the rows as the document has them, whatever is shown and in which order. */
-export class CounterColumn extends settings(counterSettings, TableColumn) {
+class CounterColumn extends settings(counterSettings, TableColumn) {
   #isUnsaved = false;
 
   override init(): void {

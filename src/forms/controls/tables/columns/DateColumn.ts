@@ -9,7 +9,7 @@ import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
 /** Days. A cell holds them as documents do: "2024-05-31". */
-export class DateColumn extends settings({ format: optional<string>() }, TableColumn) {
+class DateColumn extends settings({ format: optional<string>() }, TableColumn) {
   override changesFor(value: unknown, row: TableRow): Settings {
     const date = readDate(value);
     return super.changesFor(date && formatDate(date, "Y-m-d"), row);

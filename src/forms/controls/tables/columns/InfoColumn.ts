@@ -6,7 +6,7 @@ import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
 /** Shows what repeaters, formulas or default data have put into its cells as a tip. */
-export class InfoColumn extends TableColumn {
+class InfoColumn extends TableColumn {
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return infoColumn(common);
   }

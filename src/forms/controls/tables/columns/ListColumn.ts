@@ -13,7 +13,7 @@ import { TableColumn } from "./TableColumn";
  * Values chosen from a list, which the form gives to the column's field as it does to any list field. A row holds
  * the value, and beside it the text that it was chosen or stored with: the list may not have it any more.
  */
-export class ListColumn extends TableColumn {
+class ListColumn extends TableColumn {
   get list(): ComboBox {
     return this.field as ComboBox;
   }

@@ -19,7 +19,7 @@ const numberSettings = {
   hideTrigger: true,
 };
 
-export class NumberColumn extends settings(numberSettings, TableColumn) {
+class NumberColumn extends settings(numberSettings, TableColumn) {
   /** The template's format, else one that shows the column's decimal places with the user's separator. */
   getFormat(): string {
     const { format, decimalPrecision } = this;

@@ -2,7 +2,7 @@ import { type Component, registerType, type Settings } from "../../../../ui/Comp
 import { ButtonColumn } from "./ButtonColumn";
 
 /** Jumps to a part of the form that belongs to the row. Events: buttonrender, buttonclick (column, button). */
-export class ShortcutColumn extends ButtonColumn {
+class ShortcutColumn extends ButtonColumn {
   protected override get button(): Settings & { xtype: string } {
     return { xtype: "shortcut", icon: this.get("icon") };
   }

@@ -8,7 +8,7 @@ import { TableColumn } from "./TableColumn";
 const typedLineBreak = /<br\s*\/?>/gi;
 
 /** Texts. Whoever can't type a line break writes "<br>". */
-export class TextColumn extends TableColumn {
+class TextColumn extends TableColumn {
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
     return textColumn({
       ...common,

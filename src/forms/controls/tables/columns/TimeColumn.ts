@@ -7,7 +7,7 @@ import type { TableRow } from "../TableRow";
 import { TableColumn } from "./TableColumn";
 
 /** Times of day. A cell holds them as documents do: "09:30". */
-export class TimeColumn extends settings({ format: optional<string>() }, TableColumn) {
+class TimeColumn extends settings({ format: optional<string>() }, TableColumn) {
   override changesFor(value: unknown, row: TableRow): Settings {
     return super.changesFor(readTime(value, this.format) ?? value, row);
   }
