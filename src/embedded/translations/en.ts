@@ -27,6 +27,7 @@ export const en = {
     loading: "Loading",
     reorder: "Drag to reorder",
   },
+  mask: { saving: "Saving..." },
   dialog: { deletion: { actions: { primary: "Yes, delete", secondary: "Cancel" } } },
   drawer: {
     "create-button-label": "Create",

@@ -34,6 +34,11 @@ export class FormModel<Values extends object> {
     return this.isDirty && !this.isSubmitting && !Object.values(this.errors).some(Boolean);
   }
 
+  /** For the mask over the fields: the editor closes after the save, and would take along what was typed meanwhile. */
+  get maskText(): string | undefined {
+    return this.isSubmitting ? t("mask.saving") : undefined;
+  }
+
   /** Ties a field to one of the values. */
   field<Name extends keyof Values>(name: Name): FieldProps<Values[Name]> {
     return {

@@ -1,3 +1,4 @@
+import { capitalized } from "../../base/text/strings";
 import type { Option } from "../../embedded/controls/SelectField";
 import { Glyph } from "../../ui/Glyph";
 import type { Icon } from "../../ui/icons";
@@ -44,8 +45,4 @@ export function priorityOptions<Key extends "value" | "label">(key: Key): Option
       </span>
     ),
   }));
-}
-
-function capitalized(label: string): string {
-  return label.charAt(0).toUpperCase() + label.slice(1);
 }

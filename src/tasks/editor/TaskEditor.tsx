@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useId } from "react";
 import { useTranslate } from "../../embedded/translations/useTranslate";
+import { Mask } from "../../ui/windows/Mask";
 import { ActionBar, DialogContent, DialogHeader } from "../frames/dialogPieces";
 import { useUnsavedProgress } from "../frames/UnsavedProgressContext";
 import "./editor.css";
@@ -30,6 +31,7 @@ export const TaskEditor = observer(({ editor, additionalHeaderButtons }: TaskEdi
         ) : (
           <TaskEditorForm editor={editor} formId={formId} />
         )}
+        <Mask text={editor.form.maskText} />
       </DialogContent>
       <TaskEditorActions editor={editor} formId={formId} />
     </div>

@@ -15,7 +15,7 @@ import { useSettingsList } from "./SettingsGrid";
 /** The categories that the company's saved navigation filters belong to. */
 export const BusinessCategoriesSettings = observer(() => {
   const list = useSettingsList(() => new CategoriesList());
-  if (list.edited) return <CategoryEditor record={list.edited.record} onBackToGrid={list.backToGrid} />;
+  if (list.edited) return <CategoryEditor {...list.edited} />;
   return <BusinessCategoriesPage list={list} />;
 });
 

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type FormEvent, type ReactNode, useId } from "react";
 import type { New } from "../../embedded/records/taskSettings";
 import { useTranslate } from "../../embedded/translations/useTranslate";
+import { Mask } from "../../ui/windows/Mask";
 import type { FormModel } from "../controls/FormModel";
 import { SettingsEditorFrame } from "../frames/SettingsEditorFrame";
 import { showConfirmDialog } from "../frames/showConfirmDialog";
@@ -65,6 +66,7 @@ export const SettingEditor = observer(function SettingEditor<T extends Setting, 
     >
       <form id={formId} noValidate onSubmit={submit}>
         {children}
+        <Mask text={form.maskText} />
       </form>
     </SettingsEditorFrame>
   );

@@ -6,6 +6,7 @@ import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { LoadState } from "../../embedded/store/Slice";
 import { selectIsSignedIn } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
+import type { EditorProps } from "./SettingEditor";
 import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
 
 interface SettingsListSettings<T extends Setting> {
@@ -20,8 +21,8 @@ interface SettingsListSettings<T extends Setting> {
 /** A page of the settings: its records in a grid with a search by name, or one of them in the editor. */
 export class SettingsList<T extends Setting> {
   @observable accessor search = "";
-  /** While the editor is shown: its record, or none for a new one. */
-  @observableRef accessor edited: { record: T | undefined } | undefined;
+  /** There while the editor is shown. */
+  @observableRef accessor edited: EditorProps<T> | undefined;
   @observable accessor loadState: LoadState = "loading";
   readonly grid: DataGridModel<T>;
 
@@ -56,7 +57,12 @@ export class SettingsList<T extends Setting> {
 
   @action
   edit(record?: T): void {
-    this.edited = { record };
+    // A save or a deletion that ends late must not close the editor that was opened meanwhile.
+    const edited: EditorProps<T> = {
+      record,
+      onBackToGrid: () => this.edited === edited && this.#backToGrid(),
+    };
+    this.edited = edited;
     this.retry();
   }
 
@@ -64,10 +70,11 @@ export class SettingsList<T extends Setting> {
     if (this.loadState === "failed") void this.#load();
   };
 
-  backToGrid = action(() => {
+  @action
+  #backToGrid(): void {
     this.edited = undefined;
     this.search = "";
-  });
+  }
 
   @computed get #rows(): readonly T[] {
     const matches = searchFor(this.search);

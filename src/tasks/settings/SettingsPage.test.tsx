@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { answerRequests } from "../../core/testing/answerRequests";
 import { AppRoot } from "../../embedded/AppRoot";
+import { onPageEvent } from "../../embedded/EventName";
 import { resetStore, store } from "../../embedded/store/store";
 import { draw } from "../../ui/testing/draw";
 import { TaskTypeIcons } from "../controls/TaskTypeIcons";
@@ -104,6 +105,32 @@ test("another page that the portal asks for waits for the answer to the page's o
   await button("Task Statuses").click();
   await button("Yes, cancel").click();
   await expect.element(page.getByRole("heading", { name: "Task Statuses" })).toBeVisible();
+});
+
+test("nothing can be typed into an editor that is being saved, and its late end leaves the next editor open", async () => {
+  await drawSettings();
+  const name = page.getByLabelText("Task Type name*");
+  await name.fill("Visits");
+  await expect.element(button("Update")).toBeEnabled();
+  const answer = Promise.withResolvers<void>();
+  const answerAtOnce = fetch;
+  vi.stubGlobal("fetch", (address: string, init: RequestInit) =>
+    answer.promise.then(() => answerAtOnce(address, init)),
+  );
+  const told = vi.fn();
+  onTestFinished(onPageEvent("triggerGhostMessage", told));
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Saving...")).toBeVisible();
+  await userEvent.keyboard(" abroad");
+  await expect.element(name).toHaveValue("Visits");
+
+  await button("Cancel").click();
+  await button("Yes, cancel").click();
+  await button("New").click();
+  answer.resolve();
+  await expect.poll(() => told).toHaveBeenCalled();
+  await name.fill("Audit");
+  await expect.element(button("Create")).toBeEnabled();
 });
 
 test("the order of categories is sent with every id, whatever a search hides; refused, the rows are as before", async () => {

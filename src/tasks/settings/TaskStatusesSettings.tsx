@@ -38,7 +38,7 @@ export const TaskStatusesSettings = observer(() => {
         rowHeight: 52,
       }),
   );
-  if (list.edited) return <TaskStatusEditor record={list.edited.record} onBackToGrid={list.backToGrid} />;
+  if (list.edited) return <TaskStatusEditor {...list.edited} />;
   return <SettingsGrid list={list} title={t("task-statuses.title.plural")} />;
 });
 

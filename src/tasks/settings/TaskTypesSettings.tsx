@@ -25,8 +25,8 @@ export const TaskTypesSettings = observer(() => {
         rowHeight: "auto",
       }),
   );
-  const { edited, loadState, backToGrid } = list;
+  const { edited, loadState } = list;
   if (!edited) return <SettingsGrid list={list} title={t("task-types.title.plural")} />;
   const hasStatuses = loadState === "loaded" && store.taskStatuses.state.isTaskStatusesCollectionLoaded;
-  return <TaskTypeEditor record={edited.record} hasStatuses={hasStatuses} onBackToGrid={backToGrid} />;
+  return <TaskTypeEditor {...edited} hasStatuses={hasStatuses} />;
 });

@@ -1,5 +1,6 @@
 import { action, computed, observable, observableRef } from "mobx";
 import type { ReactNode } from "react";
+import { groupBy } from "../../../base/values/groupBy";
 import { type Day, sundayOf } from "../days";
 
 export interface Resource {
@@ -149,13 +150,7 @@ export class TimelineModel<R extends Resource = Resource> {
   }
 
   @computed get #barsByResource(): ReadonlyMap<string, Bar[]> {
-    const bars = new Map<string, Bar[]>();
-    for (const bar of this.source.bars()) {
-      const others = bars.get(bar.resourceId);
-      if (others) others.push(bar);
-      else bars.set(bar.resourceId, [bar]);
-    }
-    return bars;
+    return groupBy(this.source.bars(), ({ resourceId }) => resourceId);
   }
 
   #stepAt(day: number): Day {
