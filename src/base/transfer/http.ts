@@ -1,5 +1,6 @@
 import { clock } from "../dates/clock";
 import { raise } from "../events/raise";
+import { Turns } from "./Turns";
 
 export interface RequestOptions {
   url: string;
@@ -52,13 +53,15 @@ export class RequestError extends Error {
 /** What the application adds to every request, and who hears of every failed one. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
-  /** In whose name a request goes out. When that is somebody else by the time of the answer, nobody gets it. */
+  /** In whose name a request goes out. Once that is somebody else, it isn't sent any more, and nobody gets its answer. */
   sender?(options: RequestOptions): string | undefined;
   failed?(answer: Answer, options: RequestOptions): void;
 }
 
 const defaultTimeout = 30_000;
 const hooks: RequestHooks = {};
+/** Thousands of requests at once block the page while they start, and the browser fails them by itself. */
+const turns = new Turns(32);
 
 export function hookRequests(next: RequestHooks): void {
   Object.assign(hooks, next);
@@ -66,11 +69,15 @@ export function hookRequests(next: RequestHooks): void {
 
 /** Sends a request with the application's hooks; rejects with a `RequestError` unless the answer is a success. */
 export async function send(options: RequestOptions): Promise<Answer> {
-  const headers = new Headers(options.headers);
-  hooks.before?.(options, headers);
   const sender = hooks.sender?.(options);
-  const answer = await sendPlain(options, headers);
-  if (hooks.sender?.(options) !== sender) return Promise.reject();
+  const isSameSender = () => hooks.sender?.(options) === sender;
+  const answer = await turns.take(async () => {
+    if (!isSameSender()) return undefined;
+    const headers = new Headers(options.headers);
+    hooks.before?.(options, headers);
+    return sendPlain(options, headers);
+  });
+  if (!answer || !isSameSender()) return Promise.reject();
   if (answer.status >= 200 && answer.status < 300) return answer;
   throw failure(answer, options);
 }

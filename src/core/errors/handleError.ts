@@ -2,6 +2,7 @@ import { clock } from "../../base/dates/clock";
 import type { ErrorReport } from "../../base/events/raise";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
 import { RequestError } from "../../base/transfer/http";
+import { isSaid } from "../../ui/boxes/messageBox";
 import { UI } from "../../ui/UI";
 import { Account } from "../session/Account";
 import { Info } from "../settings/Info";
@@ -18,18 +19,18 @@ const outdated =
 const notices: Record<number, (message: string) => void> = {
   0: () => UI.ghostMsg("No internet connection. Are you online?"),
   200: () => UI.ghostMsg("The network answered in place of the server. Are you online?"),
-  400: (message) => UI.alert("Bad Request", message),
+  400: (message) => alertOnce("Bad Request", message),
   401: () => {
     UI.ghostMsg("Signed out or wrong credentials.");
     Account.setLoggedout();
   },
-  403: (message) => UI.alert("Forbidden", message || "Please contact your administrator."),
+  403: (message) => alertOnce("Forbidden", message || "Please contact your administrator."),
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
-  409: (message) => UI.alert("Conflict", isShort(message) ? message : outdated),
+  409: (message) => alertOnce("Conflict", isShort(message) ? message : outdated),
   413: () => UI.ghostMsg("Payload too large."),
   423: () => UI.ghostMsg("Resource is locked or read-only."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),
-  502: () => UI.alert("Bad Internet Gateway", "Please check your network."),
+  502: () => alertOnce("Bad Internet Gateway", "Please check your network."),
 };
 
 /** Of these, only the caller needs to know. */
@@ -52,6 +53,11 @@ export function wasShown(error: unknown): boolean {
 /** A success that is reported held something else than what was asked for. */
 function noticeFor(status: number): ((message: string) => void) | undefined {
   return notices[status > 200 && status < 300 ? 200 : status];
+}
+
+/** A thousand requests of a batch may fail for one reason. */
+function alertOnce(title: string, message: string): void {
+  if (!isSaid(title, message)) void UI.alert(title, message);
 }
 
 function isShort(message: string): boolean {

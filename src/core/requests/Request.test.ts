@@ -44,6 +44,21 @@ test("a batch tells how each request ended; failures are reported unless they ar
   expect(raised).toHaveBeenCalledOnce();
 });
 
+test("of very many requests some wait for their turn, and aren't sent in another user's name", async () => {
+  storedUser.replace({ tenantId: "T1", userId: "U1" });
+  const sent = answerRequests({ a: { body: 1 }, b: "offline" });
+  const many = Array.from({ length: 200 }, (_, index) => ({ url: index % 2 ? "a" : "b" }));
+  const first = Request.batch(many);
+  const atOnce = sent.length;
+  await first;
+  expect([atOnce < 100, sent.length]).toEqual([true, 200]);
+
+  const second = Request.batch(many);
+  storedUser.replace({ tenantId: "T1", userId: "U2" });
+  expect((await second).every(({ status }) => status === "rejected")).toBe(true);
+  expect(sent).toHaveLength(200 + atOnce);
+});
+
 test("only our own server hears who asks", async () => {
   storedUser.replace({ tenantId: "T1", partnerId: "P1" });
   const sent = answerRequests({ tag: {}, print: {} });

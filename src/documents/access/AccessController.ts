@@ -15,9 +15,6 @@ export interface AccessInputs {
   form: readonly FormIO[];
 }
 
-/** Browsers fail requests by themselves when thousands wait. */
-const MOST_AT_ONCE = 200;
-
 /** Lets single users in to one or many documents. Nothing is sent before "Save and Close". */
 export class AccessController extends ViewController<AccessInputs> {
   readonly forms = [...this.inputs.form];
@@ -74,14 +71,9 @@ export class AccessController extends ViewController<AccessInputs> {
   /** Returns the changes that have failed. */
   #send(changes: readonly AccessChange[]): Promise<AccessChange[]> {
     return this.underMask(async () => {
-      const failed: AccessChange[] = [];
-      for (let start = 0; start < changes.length; start += MOST_AT_ONCE) {
-        const part = changes.slice(start, start + MOST_AT_ONCE);
-        const outcomes = await Request.batch(part.map(requestFor));
-        failed.push(...part.filter((_, index) => outcomes[index].status === "rejected"));
-        this.#note(part.filter((_, index) => outcomes[index].status === "fulfilled"));
-      }
-      return failed;
+      const outcomes = await Request.batch(changes.map(requestFor));
+      this.#note(changes.filter((_, index) => outcomes[index].status === "fulfilled"));
+      return changes.filter((_, index) => outcomes[index].status === "rejected");
     }, this.savingText);
   }
 

@@ -3,7 +3,7 @@ import { Button, type ButtonLook } from "../buttons/Button";
 import { Field } from "../fields/Field";
 import type { Icon } from "../icons";
 import { Markup } from "../Markup";
-import { openView } from "../screens/openWindows";
+import { openView, openWindows } from "../screens/openWindows";
 import { ViewController } from "../screens/ViewController";
 import { view } from "../screens/view";
 import { Window } from "../windows/Window";
@@ -98,6 +98,14 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
     </Window>
   );
 });
+
+/** Whether an open box says just this. */
+export function isSaid(title: string, message: string): boolean {
+  return openWindows.some(
+    ({ controller: box }) =>
+      box instanceof MessageBoxController && box.inputs.title === title && box.inputs.message === message,
+  );
+}
 
 /** Shows a message box above everything, and answers how it was closed. */
 export async function messageBox(settings: BoxSettings): Promise<BoxAnswer> {
