@@ -111,6 +111,7 @@ async function buildTemplate(page: Page): Promise<void> {
   await dialog.getByText("Carriers").click();
   await add("Number");
   await typeInto(page, property(page, "Label"), "Total");
+  await typeInto(page, property(page, "Decimal Precision"), "2");
   await add("Photo");
   await toolbox.evaluate((element) => element.scrollTo(0, element.scrollHeight));
   await toolbox.getByText("Grouping").waitFor();
