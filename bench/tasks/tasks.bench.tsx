@@ -146,7 +146,10 @@ test("a picker of 5,000 people", async () => {
   const openList = async (picker: ReactNode) => {
     const view = await open(<div style={{ width: 400 }}>{picker}</div>);
     const input = view.element.querySelector("input") as HTMLInputElement;
-    await drawNow(() => input.click());
+    await drawNow(() => {
+      input.focus(); // as a user's click does
+      input.click();
+    });
     return { view, input };
   };
   const plain = () => openList(<PlainPicker />);

@@ -20,7 +20,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
     count: rows.length,
     getScrollElement: () => scroller.current,
     estimateSize: () => (isMobile ? 40 : 28),
-    overscan: 8,
+    overscan: 3,
     paddingStart: 4,
     paddingEnd: 4,
     initialRect: { width: 0, height: 500 },
