@@ -40,7 +40,10 @@ export async function seedForms(
   const lotusAudit = await add({
     author: admin,
     template: audit,
-    pictures: [["departments.1.photo", "sewing-line.svg"]],
+    pictures: [
+      ["departments.0.photo", "cutting-table.svg"],
+      ["departments.1.photo", "sewing-line.svg"],
+    ],
     values: {
       ...suppliers.lotus,
       date: day(-95),
@@ -73,6 +76,7 @@ export async function seedForms(
       summary:
         "A tidy factory with a team that knows its machines. Maintenance of line 3 is to be caught up.",
       rate: 0.085,
+      terms: "Payment 45 days after shipment. Rework is at the factory's cost.",
     },
   });
   await add({
@@ -198,6 +202,7 @@ export async function seedForms(
       "cartons-count-sum": 50,
       "cartons-pieces-sum": 1200,
       shipped: 100,
+      worstSpot: "Left sleeve",
       result: "Rejected",
       rejected: true,
       reason: "Seven open seams in a sample of 80, where five are allowed.",

@@ -22,6 +22,7 @@ export function seedUsers(store: Store, { outfitter, office, maker }: Companies,
     userName: "admin@vexo.example",
     name: "Ingrid Solberg",
     title: "Head of Quality",
+    country: "NO",
     roles: ["Admin"],
   });
   const inspector = user({

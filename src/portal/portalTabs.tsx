@@ -59,9 +59,13 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
     "vexo-portal-orvane": {
       text: "Orvane",
       isShown: portal.inherited("enableKryl") && isDesk,
-      // Its package is delivered apart; without it, the tab stays empty.
-      content: hasPackage("vexo-pkg-kryl") && (
+      content: hasPackage("vexo-pkg-kryl") ? (
         <Screen alias="vexo-pkg-kryl" inputs={{ requestLogin }} parent={portal} />
+      ) : (
+        <div className="vexo-illustrated-placeholder">
+          <h2 className="header">Orvane is not installed</h2>
+          <p className="sub-header">This module for product compliance guidance is delivered separately.</p>
+        </div>
       ),
     },
     // The menu of tools leads to it. Its button is there only while it is shown.

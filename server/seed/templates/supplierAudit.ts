@@ -122,7 +122,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
               {
                 xtype: "page",
                 caption: "{Counter}. {departments.name}",
-                layout: layouts.page,
+                layout: layouts.innerPage,
                 items: [
                   {
                     xtype: "textfield",
@@ -175,6 +175,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
                     label: "Photo",
                     width: 380,
                     height: 285,
+                    margin: "12 0 0",
                   },
                 ],
               },

@@ -34,6 +34,7 @@ export default view(AccountController, (account: AccountController) => (
     width={width}
     fullScreen={pageSize.width < width}
     onClose={() => account.close()}
+    submitsOnEnter
     buttons={
       <Button
         look="primary"

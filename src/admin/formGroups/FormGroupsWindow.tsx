@@ -9,11 +9,7 @@ export default view(FormGroupsController, (groups: FormGroupsController) => (
     grid={groups.grid}
     buttons={
       groups.isAdminUser && (
-        <Button
-          pressed={groups.adminViewEnabled}
-          style={{ marginLeft: "auto" }}
-          onClick={groups.toggleAdminView}
-        >
+        <Button pressed={groups.adminViewEnabled} onClick={groups.toggleAdminView}>
           Admin View
         </Button>
       )

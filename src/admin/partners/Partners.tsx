@@ -25,11 +25,6 @@ export default view(PartnersController, (partners: PartnersController) => {
       }
       buttons={
         <>
-          <span className="space" />
-          <Button glyph="user-plus" look="primary" onClick={partners.invite}>
-            Invite New Partner
-          </Button>
-          <span className="space" />
           {isService && (
             <IconButton
               glyph="ellipsis-vertical"
@@ -48,6 +43,10 @@ export default view(PartnersController, (partners: PartnersController) => {
               ]}
             />
           )}
+          <span className="space" />
+          <Button glyph="user-plus" look="primary" onClick={partners.invite}>
+            Invite New Partner
+          </Button>
         </>
       }
     >

@@ -18,6 +18,13 @@ export default view(AccessController, (access: AccessController) => {
       grid={grid}
       buttons={
         <>
+          <Button
+            glyph="folder-open"
+            disabled={!storesLoaded}
+            onClick={({ currentTarget }) => access.manageResources(currentTarget)}
+          >
+            Manage Resources
+          </Button>
           {workspaceId !== undefined && (
             <Field
               type="textfield"
@@ -29,18 +36,12 @@ export default view(AccessController, (access: AccessController) => {
               field={saveWhenDone}
             />
           )}
-          <Button glyph="minus" disabled={!storesLoaded || !grid.selected} onClick={access.deleteAccess}>
+          <span className="space" />
+          <Button glyph="trash-can" disabled={!storesLoaded || !grid.selected} onClick={access.deleteAccess}>
             Delete Access
           </Button>
           <Button glyph="plus" look="primary" disabled={!storesLoaded} onClick={access.addAccess}>
             Add Access
-          </Button>
-          <Button
-            glyph="folder-open"
-            disabled={!storesLoaded}
-            onClick={({ currentTarget }) => access.manageResources(currentTarget)}
-          >
-            Manage Resources
           </Button>
         </>
       }

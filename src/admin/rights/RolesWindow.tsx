@@ -12,7 +12,7 @@ export default view(RolesController, ({ grid, addRole, removeRole }: RolesContro
     grid={grid}
     buttons={
       <>
-        <Button glyph="minus" disabled={!grid.selected} onClick={removeRole}>
+        <Button glyph="trash-can" disabled={!grid.selected} onClick={removeRole}>
           Delete Role
         </Button>
         <Button glyph="plus" look="primary" onClick={addRole}>

@@ -26,20 +26,19 @@ export default view(UsersController, (users: UsersController) => (
         <Button glyph="users" onClick={users.openRoles}>
           Manage User Roles
         </Button>
-        <span className="space" />
-        <Button glyph="minus" disabled={!users.grid.selected} onClick={users.removeUsers}>
-          Delete User
-        </Button>
-        <Button glyph="plus" look="primary" onClick={users.addUser}>
-          Add User
-        </Button>
-        <span className="space" />
         <Field
           type="checkbox"
           boxLabel="Show Deleted Users"
           value={users.showsDeleted}
           onChange={users.showDeleted}
         />
+        <span className="space" />
+        <Button glyph="trash-can" disabled={!users.grid.selected} onClick={users.removeUsers}>
+          Delete User
+        </Button>
+        <Button glyph="plus" look="primary" onClick={users.addUser}>
+          Add User
+        </Button>
       </>
     }
   />

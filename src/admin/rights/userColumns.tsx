@@ -32,7 +32,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       text: "Email*",
       dataIndex: "email",
       flex: 3,
-      minWidth: 180,
+      minWidth: 200,
       emptyCellText: "Enter Email...",
       validate: email,
       editor: { vtype: "email" },

@@ -11,10 +11,11 @@ export default view(TenantsController, (accounts: TenantsController) => (
     bar={<SearchField hint="Search" onSearch={accounts.search} />}
     buttons={
       <>
+        <Button onClick={accounts.loadDetails}>Load More Details</Button>
+        <span className="space" />
         <Button glyph="plus" onClick={() => accounts.createAccount()}>
           Create Account
         </Button>
-        <span className="space" />
         <Button
           glyph="arrow-right-to-bracket"
           look="primary"
@@ -23,8 +24,6 @@ export default view(TenantsController, (accounts: TenantsController) => (
         >
           Go To
         </Button>
-        <span className="space" />
-        <Button onClick={accounts.loadDetails}>Load More Details</Button>
       </>
     }
   />

@@ -11,7 +11,7 @@ export default view(TagsController, ({ grid, addTag, removeTag }: TagsController
     bar={<SearchField hint="Name, group, templates, roles, users" onSearch={(term) => grid.search(term)} />}
     buttons={
       <>
-        <Button glyph="minus" disabled={!grid.selected} onClick={removeTag}>
+        <Button glyph="trash-can" disabled={!grid.selected} onClick={removeTag}>
           Delete Tag
         </Button>
         <Button glyph="plus" look="primary" onClick={addTag}>

@@ -12,6 +12,7 @@ import { delayUnits, numberFormats, type UserModel } from "./UserModel";
 import "./user.css";
 
 const photoSize = 100;
+const phoneWidth = 480;
 const reminder = "Unread Notifications Email Reminder";
 
 export default view(UserController, (own: UserController) => (
@@ -20,7 +21,9 @@ export default view(UserController, (own: UserController) => (
     className="user-settings"
     width={320}
     height={Math.min(780, pageSize.height)}
+    fullScreen={pageSize.width < phoneWidth}
     onClose={() => own.close()}
+    submitsOnEnter
     buttons={
       <Button look="primary" disabled={!own.settings?.user.isChanged || own.isBusy} onClick={own.save}>
         Save

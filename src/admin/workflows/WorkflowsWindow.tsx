@@ -72,7 +72,7 @@ const WorkflowsOfType = observer(({ workflows }: Props) => {
       <div className="workflow-list">
         <Grid key={type} grid={grid} label={title} />
         <footer className="window-foot">
-          <Button glyph="minus" disabled={!workflows.mayDelete} onClick={workflows.removeWorkflow}>
+          <Button glyph="trash-can" disabled={!workflows.mayDelete} onClick={workflows.removeWorkflow}>
             Delete Workflow
           </Button>
           <Button glyph="plus" look="primary" onClick={workflows.addWorkflow}>

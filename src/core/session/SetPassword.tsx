@@ -12,6 +12,7 @@ export default view(SetPasswordController, (window: SetPasswordController) => (
     title="Create New Password"
     width={320}
     onClose={() => window.close()}
+    submitsOnEnter
     buttons={
       <Button look="primary" disabled={!window.maySubmit} onClick={window.submit}>
         Submit

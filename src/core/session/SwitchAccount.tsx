@@ -10,6 +10,7 @@ export default view(SwitchAccountController, (account: SwitchAccountController) 
     title="Switch Account"
     width={450}
     onClose={() => account.close()}
+    submitsOnEnter
     buttons={
       <Button look="primary" disabled={!account.enableSwitchButton} onClick={account.switchAccount}>
         Switch Account

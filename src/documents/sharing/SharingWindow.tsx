@@ -18,6 +18,12 @@ export default view(SharingController, (sharing) => (
     onClose={() => sharing.close()}
     buttons={
       <>
+        {sharing.canInvitePartner && (
+          <Button glyph="user-plus" disabled={sharing.isBusy} onClick={sharing.invitePartner}>
+            Invite New Partner
+          </Button>
+        )}
+        <span className="space" />
         <Button
           look="primary"
           disabled={sharing.isBusy || !sharing.hasUserChanges}
@@ -25,12 +31,6 @@ export default view(SharingController, (sharing) => (
         >
           Confirm
         </Button>
-        <span className="space" />
-        {sharing.canInvitePartner && (
-          <Button glyph="user-plus" disabled={sharing.isBusy} onClick={sharing.invitePartner}>
-            Invite New Partner
-          </Button>
-        )}
       </>
     }
   >

@@ -55,7 +55,7 @@ const TickAll = observer(({ window, tick, label }: TickAllProps) => {
       disabled={isBarred}
       onClick={() => editing.tickAll(tick, !isAll)}
     >
-      <CheckMark checked={isAll} disabled={isBarred} />
+      <CheckMark checked={isAll} disabled={isBarred} label="All rows" />
     </button>
   );
 });

@@ -13,6 +13,7 @@ export default view(PrintLabelController, (dialog: PrintLabelController) => (
     width={320}
     origin={dialog.inputs.origin}
     onClose={() => dialog.close()}
+    submitsOnEnter
     buttons={
       <Button look="primary" disabled={!dialog.canPrint} onClick={dialog.print}>
         Print

@@ -27,7 +27,14 @@ const FormPanel = observer(({ panel }: { panel: PanelController }) => {
   const isSmallScreen = width > 0 && width < SMALL_SCREEN && mode !== "design";
   const hasProperties = mode === "enabled" || mode === "disabled";
   return (
-    <section ref={setElement} className={classNames("vexo-formpanel", isSmallScreen && "small-screen")}>
+    <section
+      ref={setElement}
+      className={classNames(
+        "vexo-formpanel",
+        isSmallScreen && "small-screen",
+        mode === "disabled" && "reading",
+      )}
+    >
       <NavigationBar panel={panel} width={width} isSmallScreen={isSmallScreen} />
       <div ref={mode === "design" ? panel.design.drawnIn : undefined} className="form-body">
         {hasProperties ? (

@@ -12,11 +12,11 @@ export default view(FieldSearchController, (search) => (
     grid={search.values?.grid}
     buttons={
       <>
+        <Button glyph="xmark" onClick={() => search.removeAllFilters()}>
+          Clear Filters
+        </Button>
         <Button look="primary" disabled={!search.values} onClick={search.applyFiltersAndClose}>
           Apply Filters
-        </Button>
-        <Button look="danger" glyph="xmark" onClick={() => search.removeAllFilters()}>
-          Clear Filters
         </Button>
       </>
     }

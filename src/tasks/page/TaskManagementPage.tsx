@@ -135,7 +135,12 @@ const TaskEditorDrawer = observer(({ page }: PageProps) => {
     />
   );
   return (
-    <Drawer open={isDrawerOpen} width={isEnlarged ? 640 : 420} label={t("tasks.title.singular")}>
+    <Drawer
+      open={isDrawerOpen}
+      width={isEnlarged ? 640 : 420}
+      label={t("tasks.title.singular")}
+      onEscape={() => editor?.askToClose()}
+    >
       {editor && <TaskEditor key={editor.key} editor={editor} additionalHeaderButtons={enlarge} />}
     </Drawer>
   );

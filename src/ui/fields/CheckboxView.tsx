@@ -9,18 +9,19 @@ drawComponents(TriCheckbox, (field) => drawBox(field, field.indeterminate));
 function drawBox(field: Checkbox, indeterminate = false) {
   const { boxLabel, tooltip, fieldLabel } = field;
   const isTipHere = tooltip && !fieldLabel;
+  const isRadio = field instanceof Radio;
   const box = (
     <label className="check-box" data-tip={isTipHere ? tooltip : undefined}>
       <input
         {...inputProps(field)}
-        type={field instanceof Radio ? "radio" : "checkbox"}
-        name={field instanceof Radio ? field.owner?.id : field.name}
+        type={isRadio ? "radio" : "checkbox"}
+        name={isRadio ? field.owner?.id : field.name}
         className={undefined}
         ref={(input) => {
           if (input) input.indeterminate = indeterminate;
         }}
         checked={Boolean(field.value)}
-        aria-readonly={field.isReadOnly || undefined}
+        {...(field.isReadOnly && { [isRadio ? "aria-disabled" : "aria-readonly"]: true })}
         onChange={() => field.toggle()}
       />
       {boxLabel && (

@@ -1,6 +1,7 @@
 import { observer } from "mobx-react-lite";
 import {
   type CSSProperties,
+  type KeyboardEvent,
   type ReactElement,
   type ReactNode,
   useContext,
@@ -35,8 +36,10 @@ export interface WindowProps extends FrameSettings {
   tools?: ReactNode;
   /** Stands in place of the header, and closes the window itself. The title is only read aloud then. */
   toolbar?: ReactNode;
-  /** Buttons at the foot. */
+  /** Buttons at the foot, the main one last. What only leads elsewhere comes first, before a "space". */
   buttons?: ReactNode;
+  /** Enter in a field presses the main button. */
+  submitsOnEnter?: boolean;
   /** What lies beneath can't be reached while it is open. */
   modal?: boolean;
   /** Without it, there is no close tool and Escape does nothing. */
@@ -99,6 +102,7 @@ export const Window = observer((props: WindowProps) => {
           aria-label={toolbar ? String(props.title) : undefined}
           className={classNames("window", frame.isFull && "full", className)}
           style={frame.style}
+          onKeyDown={props.submitsOnEnter ? pressMainButton : undefined}
         >
           {toolbar ?? <Header {...props} titleId={titleId} frame={frame} />}
           <div className="window-body" style={props.bodyStyle}>
@@ -113,6 +117,17 @@ export const Window = observer((props: WindowProps) => {
     document.body,
   );
 });
+
+function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {
+  if (key !== "Enter" || nativeEvent.defaultPrevented || nativeEvent.isComposing) return;
+  if (!(target instanceof HTMLInputElement) || !currentTarget.contains(target)) return;
+  // Lists and grids have their own use for the key.
+  if (target.closest("[aria-expanded=true], .vexo-grid")) return;
+  // The key has just handed over what was typed: the button may be enabled only once that is drawn.
+  queueMicrotask(() =>
+    currentTarget.querySelector<HTMLElement>(".window-foot .vexo-button-contained-primary")?.click(),
+  );
+}
 
 interface HeaderProps extends WindowProps {
   titleId: string;

@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Button } from "../buttons/Button";
+import { Field } from "../fields/Field";
 import { FloatingPanel } from "../panels/FloatingPanel";
 import { draw } from "../testing/draw";
 import { Mask } from "./Mask";
@@ -55,6 +56,34 @@ test("Escape closes the topmost window, and the focus goes back to the one below
   await userEvent.keyboard("{Escape}");
   await expect.poll(() => open.size).toBe(0);
   await expect.element(button("Open Outer")).toHaveFocus();
+});
+
+test("Enter in a field presses the main button with what was just typed, unless it picks from a list", async () => {
+  const values = observable({ name: "", size: "" });
+  const saved = vi.fn();
+  const Settings = observer(() => (
+    <Window
+      title="Settings"
+      submitsOnEnter
+      buttons={
+        <Button look="primary" disabled={!values.name} onClick={() => saved({ ...values })}>
+          Save
+        </Button>
+      }
+    >
+      <Field type="textfield" label="Name" bind={[values, "name"]} />
+      <Field type="combo" label="Size" items={[{ t: "Large" }]} bind={[values, "size"]} />
+    </Window>
+  ));
+  show(<Settings />);
+  await userEvent.type(page.getByLabelText("Name"), "{Enter}Ada{Enter}");
+  await expect.poll(() => saved.mock.calls).toEqual([[{ name: "Ada", size: "" }]]);
+
+  await userEvent.type(page.getByRole("combobox"), "La");
+  await expect.element(page.getByRole("option", { name: "Large" })).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => values.size).toBe("Large");
+  expect(saved).toHaveBeenCalledOnce();
 });
 
 test("a window that is gone at once leaves Escape and the focus to the one below", async () => {

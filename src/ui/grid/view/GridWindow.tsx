@@ -16,7 +16,7 @@ interface GridWindowProps<R extends Entity> extends WindowProps {
   bar?: ReactNode;
 }
 
-/** A screen's window that is one grid, with its buttons centered below. Without a width, it fills the page. */
+/** A screen's window that is one grid. Without a width, it fills the page. */
 export function GridWindow<R extends Entity>({
   grid,
   bar,

@@ -38,7 +38,7 @@ const TickAll = observer(function TickAll<R extends Entity>({ selection }: { sel
       aria-label="Select all"
       onClick={() => (all ? selection.clear() : selection.selectAll())}
     >
-      <CheckMark checked={all} />
+      <CheckMark checked={all} label="All rows" />
     </button>
   );
 });
