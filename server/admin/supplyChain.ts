@@ -1,3 +1,4 @@
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Partnership } from "../store/records.ts";
@@ -14,12 +15,7 @@ export interface ChainLink {
  * it comes, by its id. So nobody learns a customer's other suppliers, or a supplier's other customers.
  */
 export function supplyChain(store: Store, ownId: string): Map<string, ChainLink> {
-  const invitedBy = new Map<string, Partnership[]>();
-  for (const partnership of store.partnerships.all()) {
-    const others = invitedBy.get(partnership.tenantId);
-    if (others) others.push(partnership);
-    else invitedBy.set(partnership.tenantId, [partnership]);
-  }
+  const invitedBy = groupBy(store.partnerships.all(), ({ tenantId }) => tenantId);
 
   const chain = new Map<string, ChainLink>();
   for (const [partnerId, partnership] of partnershipsOf(store, ownId))

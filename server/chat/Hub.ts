@@ -1,5 +1,6 @@
 import type { WebSocket } from "@fastify/websocket";
 import type { FastifyRequest } from "fastify";
+import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { type HubMessage, heartbeatInterval } from "../../src/platform/hub/hubProtocol.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -115,9 +116,5 @@ async function answer<Events>(
 }
 
 function readCall(text: string): Record<string, unknown> {
-  try {
-    return Object(JSON.parse(text));
-  } catch {
-    return {};
-  }
+  return Object(tryParseJson(text));
 }

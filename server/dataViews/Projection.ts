@@ -1,5 +1,6 @@
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { addToGroup } from "../../src/base/values/groupBy.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { Item } from "../store/Collection.ts";
@@ -25,8 +26,7 @@ export class Projection {
   ) {
     for (const { templateId, keys } of view.projection?.templateProjections ?? []) {
       const names = this.#names.get(templateId) ?? new Map<string, string[]>();
-      for (const [name, key] of Object.entries(keys))
-        names.set(key, [...(names.get(key) ?? []), fieldName(name)]);
+      for (const [name, key] of Object.entries(keys)) addToGroup(names, key, fieldName(name));
       this.#names.set(templateId, names);
     }
   }

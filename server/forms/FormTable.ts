@@ -1,4 +1,5 @@
-import { removeKeyIndices, replaceAccented } from "../../src/base/text/strings.ts";
+import { searchable } from "../../src/base/text/searchFor.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
 import { allOf, among, type Sql, sql } from "../store/sql.ts";
@@ -165,5 +166,5 @@ function glob(pattern: string): string {
 
 /** SQLite ends a text at its first NUL. */
 function plain(text: string): string {
-  return replaceAccented(text).toLowerCase().replaceAll("\0", " ").replaceAll(filler, " ");
+  return searchable(text).replaceAll("\0", " ").replaceAll(filler, " ");
 }

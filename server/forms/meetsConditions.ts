@@ -1,5 +1,6 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
 import type { FormContent } from "./Form.ts";
 
@@ -43,8 +44,8 @@ function testFor(form: FormContent, symbol: string, wanted: unknown): (value: un
 }
 
 function holds(value: unknown, symbol: string, wanted: unknown): Verdict {
-  if (symbol === ":") return wanted === null ? isEmpty(value) : isSame(value, wanted);
-  if (isEmpty(value) || isEmpty(wanted)) return false;
+  if (symbol === ":") return wanted === null ? isBlank(value) : isSame(value, wanted);
+  if (isBlank(value) || isBlank(wanted)) return false;
   const order = compare(value, wanted);
   if (Number.isNaN(order)) return undefined;
   if (order === 0) return symbol.endsWith("=");
@@ -65,13 +66,9 @@ function compare(one: unknown, other: unknown): number {
 }
 
 function numberIn(value: unknown): number {
-  return isEmpty(value) || typeof value === "boolean" ? Number.NaN : Number(value);
+  return isBlank(value) || typeof value === "boolean" ? Number.NaN : Number(value);
 }
 
 function dayOf(value: unknown): string | undefined {
   return /^\d{4}-\d\d-\d\d/.exec(String(value))?.[0];
-}
-
-function isEmpty(value: unknown): boolean {
-  return value === null || value === undefined || value === "";
 }

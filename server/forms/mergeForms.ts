@@ -1,6 +1,7 @@
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
+import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { DataEntry, FileRef, FormContent } from "./Form.ts";
@@ -105,7 +106,7 @@ function joinRows(data: DataEntry[], rules: MergeRule[]): DataEntry[] {
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
 function combine(data: DataEntry[], rules: MergeRule[]): DataEntry[] {
   const values = new Map<string, unknown[]>();
-  for (const { k, v } of data) values.set(k, [...(values.get(k) ?? []), v]);
+  for (const { k, v } of data) addToGroup(values, k, v);
   return [...values].flatMap(([k, all]) => combined(all, ruleFor(k, rules)).map((v) => ({ k, v })));
 }
 

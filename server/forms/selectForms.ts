@@ -1,4 +1,5 @@
 import { type Static, Type } from "typebox";
+import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -68,7 +69,7 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
     const type = fields.find((field) => field.key === key)?.type;
     const fits = values.onField(key, hasFieldValue(store.forms, key, wanted || "*", type));
     const field = key.replace(/-display$/, "");
-    byField.set(field, [...(byField.get(field) ?? []), wanted ? fits : not(fits)]);
+    addToGroup(byField, field, wanted ? fits : not(fits));
   }
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }

@@ -1,6 +1,7 @@
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
+import { sharesDivider } from "../templates/visibleTemplates.ts";
 
 /** An uploaded report. It keeps its id and its name when its content is replaced. */
 export interface Report extends Owned {
@@ -40,7 +41,7 @@ export function rightsTo(store: Store, caller: Caller, { fileId, tenantId }: Rep
 }
 
 function grants({ authorizeAll, userIds, userRoleIds, divs }: ReportAccess, { user }: Caller): boolean {
-  if (divs.length && user.divs.length && !divs.some((name) => user.divs.includes(name))) return false;
+  if (!sharesDivider(divs, user.divs)) return false;
   return (
     authorizeAll || userIds.includes(user.userId) || userRoleIds.some((id) => user.userRoleIds.includes(id))
   );

@@ -14,6 +14,7 @@ import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
+import { sharesDivider } from "../templates/visibleTemplates.ts";
 
 const listItem = Type.Cyclic(
   { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
@@ -136,10 +137,7 @@ function changed(list: List, sent: Static<typeof sentList>): List {
 }
 
 function isFor({ divs, tenantId }: List, caller: Caller): boolean {
-  const own = caller.user.divs;
-  return (
-    tenantId !== caller.tenantId || !divs.length || !own.length || divs.some((name) => own.includes(name))
-  );
+  return tenantId !== caller.tenantId || sharesDivider(divs, caller.user.divs);
 }
 
 function shown({ tenantId, creationKey, ...list }: List): Item {

@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { type RunningServer, startServer } from "../startServer.ts";
 import type { AnswerOrder } from "./orderedAnswers.ts";
 
@@ -89,7 +90,7 @@ export class TestClient {
     const cookie = response.headers.get("set-cookie");
     if (cookie) this.#cookie = cookie.split(";")[0];
     const text = await response.text();
-    return { status: response.status, text, headers: response.headers, json: parse(text) };
+    return { status: response.status, text, headers: response.headers, json: tryParseJson(text) };
   }
 }
 
@@ -103,12 +104,4 @@ export interface Answer {
 
 function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | FormData {
   return body instanceof Uint8Array || body instanceof FormData;
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -2,6 +2,7 @@ import dayjs from "dayjs";
 import utc from "dayjs/plugin/utc";
 import { clock } from "../base/dates/clock";
 import { dayLength, readTaskTime, taskTime } from "../base/transfer/taskProtocol";
+import { isBlank } from "../base/values/isEmpty";
 
 dayjs.extend(utc);
 
@@ -14,12 +15,12 @@ const displayFormat = "D MMM YYYY";
 export function toApiDateTime(value: Moment, shiftMidnight?: boolean): string;
 export function toApiDateTime(value: Moment | undefined, shiftMidnight?: boolean): string | undefined;
 export function toApiDateTime(value: Moment | undefined, shiftMidnight = true): string | undefined {
-  return isGiven(value) ? moveMidnight(value, shiftMidnight ? 1 : 0) : undefined;
+  return isBlank(value) ? undefined : moveMidnight(value, shiftMidnight ? 1 : 0);
 }
 
 /** The due date that users see: a task that ends at midnight is due the day before. */
 export function fromApiEndDate(value: Moment | undefined): string | undefined {
-  return isGiven(value) ? moveMidnight(value, -1) : undefined;
+  return isBlank(value) ? undefined : moveMidnight(value, -1);
 }
 
 export function toDisplayTask<T extends { endAt?: string }>(task: T): T {
@@ -28,16 +29,16 @@ export function toDisplayTask<T extends { endAt?: string }>(task: T): T {
 
 /** In the device's time, in which a text without a zone is read, too. */
 export function formatDisplayDate(value: Moment | undefined): string {
-  return isGiven(value) ? dayjs(value).format(displayFormat) : "";
+  return isBlank(value) ? "" : dayjs(value).format(displayFormat);
 }
 
 export function formatDisplayDateTime(value: Moment | undefined): string {
-  return isGiven(value) ? dayjs(value).format(`${displayFormat}, HH:mm`) : "";
+  return isBlank(value) ? "" : dayjs(value).format(`${displayFormat}, HH:mm`);
 }
 
 /** The UTC day of a moment: tasks are planned in days that are the same everywhere. */
 export function formatUtcDate(value: Moment | undefined, format = displayFormat): string {
-  return isGiven(value) ? dayjs.utc(value).format(format) : "";
+  return isBlank(value) ? "" : dayjs.utc(value).format(format);
 }
 
 export function todayUtcStart(): string {
@@ -49,8 +50,4 @@ function moveMidnight(value: Moment, days: number): string {
   const time = typeof value === "string" ? readTaskTime(value) : Number(value);
   const isMidnight = time - Math.floor(time / dayLength) * dayLength < 60_000;
   return Number.isNaN(time) ? "" : taskTime(isMidnight ? time + days * dayLength : time);
-}
-
-function isGiven(value: Moment | undefined | null): value is Moment {
-  return value !== undefined && value !== null && value !== "";
 }

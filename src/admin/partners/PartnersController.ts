@@ -6,6 +6,7 @@ import { Config } from "../../core/settings/Config";
 import { ManagePartner } from "../../data/partners/ManagePartner";
 import type { Named } from "../../ui/grid/columns/Names";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
+import { saveFile } from "../../ui/saveFile";
 import { type AnyController, ViewController } from "../../ui/screens";
 import type { DetailsInputs } from "./DetailsController";
 import { partnerColumns } from "./partnerColumns";
@@ -65,13 +66,7 @@ export class PartnersController extends ViewController {
       this.grid.columns.find("firstUploadAt")?.change({ hidden: false });
   };
 
-  /** The server answers with a file, so the page stays. */
-  downloadTransactions = () => {
-    const link = document.createElement("a");
-    link.href = `${Config.apiUrl}partner/billing/transactions`;
-    link.download = "";
-    link.click();
-  };
+  downloadTransactions = () => saveFile(`${Config.apiUrl}partner/billing/transactions`);
 
   /** The mask covers the whole window: no other partner can be chosen before the answer has come. */
   async #save(partner: ManagePartner, changed: ManagePartner): Promise<void> {

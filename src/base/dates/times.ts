@@ -1,3 +1,4 @@
+import { counted } from "../text/counted";
 import { clock } from "./clock";
 
 const MINUTE = 60_000;
@@ -19,6 +20,5 @@ export function humanReadableDateDiff(milliseconds: number): string {
 }
 
 function ago(amount: number, unit: string): string {
-  const count = Math.floor(amount);
-  return `${count} ${unit}${count > 1 ? "s" : ""} ago`;
+  return `${counted(Math.floor(amount), unit)} ago`;
 }

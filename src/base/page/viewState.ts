@@ -1,5 +1,6 @@
 import { compareStructural, reaction } from "mobx";
 import { decodeJson } from "../transfer/http";
+import { isObject } from "../values/isObject";
 import { deviceOwner } from "./deviceOwner";
 
 const prefix = "vexo-state-";
@@ -41,8 +42,7 @@ function markDates(value: unknown): unknown {
 }
 
 function restoreDates(value: unknown): unknown {
-  if (typeof value === "object" && value !== null && dateMark in value)
-    return new Date(Number(value[dateMark]));
+  if (isObject(value) && dateMark in value) return new Date(Number(value[dateMark]));
   return mapMembers(value, restoreDates);
 }
 

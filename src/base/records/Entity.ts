@@ -1,5 +1,6 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
 import { copyDeep } from "../values/copyDeep";
+import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
 import type { Field } from "./fields";
 import { errorsOf, type FieldTable, isEqual, rawValue, readField, startOf, storedFields } from "./fieldTable";
@@ -111,7 +112,7 @@ export class Entity {
   /** The id that storage and server know the record by; none for a record that they haven't seen. */
   getId(): string | undefined {
     const id = this.get(this.#settings.id);
-    return id === undefined || id === null || id === "" ? undefined : String(id);
+    return isBlank(id) ? undefined : String(id);
   }
 
   /** Neither storage nor server has the record. */

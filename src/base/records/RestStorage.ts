@@ -1,5 +1,6 @@
 import { RequestError, type RequestOptions, sendForJson } from "../transfer/http";
 import { nanoId } from "../values/ids";
+import { isObject } from "../values/isObject";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 
@@ -101,14 +102,14 @@ export class RestStorage<R extends Entity> implements Storage<R> {
       accepts: (body) => this.#isStored(record, body),
     });
     record.commit(sent);
-    if (isRow(answer)) record.load(answer);
+    if (isObject(answer)) record.load(answer);
   }
 
   /** The answer is the stored record, with its id where it has one. */
   #isStored(record: R, answer: unknown): boolean {
     const { settings, fields } = record.constructor as typeof Entity;
     const hasId = settings.id in fields && this.settings.idInPath !== false;
-    return isRow(answer) && (!hasId || (answer[settings.id] ?? "") !== "");
+    return isObject(answer) && (!hasId || (answer[settings.id] ?? "") !== "");
   }
 
   #pageParams({ start = 0, limit }: ReadRequest): Row {
@@ -124,7 +125,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
 
   #readAnswer(answer: unknown): ReadAnswer {
     const { root = "", total = "total", reshape } = this.settings;
-    const refused = isRow(answer) && String(answer.success) === "false";
+    const refused = isObject(answer) && String(answer.success) === "false";
     if (refused) throw new Error(`No list came from ${this.url}`);
     const rows = listOf(root && !Array.isArray(answer) ? memberOf(answer, root) : answer);
     const count = Number.parseInt(String(memberOf(answer, total)), 10);
@@ -136,15 +137,11 @@ export class RestStorage<R extends Entity> implements Storage<R> {
 }
 
 function memberOf(answer: unknown, path: string): unknown {
-  return path.split(".").reduce((value, name) => (isRow(value) ? value[name] : undefined), answer);
+  return path.split(".").reduce((value, name) => (isObject(value) ? value[name] : undefined), answer);
 }
 
 /** A single record may come by itself. */
 function listOf(value: unknown): Row[] {
   if (Array.isArray(value)) return value;
-  return isRow(value) ? [value] : [];
-}
-
-function isRow(value: unknown): value is Row {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
+  return isObject(value) ? [value] : [];
 }

@@ -1,4 +1,5 @@
 import { computed, observable, observableRef } from "mobx";
+import { groupBy } from "../values/groupBy";
 import { Collection } from "./Collection";
 import type { Entity, Reason } from "./Entity";
 import { loaded } from "./records";
@@ -147,15 +148,10 @@ export class TreeCollection<R extends Entity> extends Collection<R> {
   @computed({ keepAlive: true }) get #children(): ReadonlyMap<R | undefined, readonly R[]> {
     void this.#shape;
     const nodes = new Set(this.list);
-    const children = new Map<R | undefined, R[]>();
-    for (const node of nodes) {
+    return groupBy(nodes, (node) => {
       const parent = this.#parents.get(node);
-      const listed = parent && nodes.has(parent) ? parent : undefined;
-      const siblings = children.get(listed);
-      if (siblings) siblings.push(node);
-      else children.set(listed, [node]);
-    }
-    return children;
+      return parent && nodes.has(parent) ? parent : undefined;
+    });
   }
 
   #setParent(node: R, parent: R | undefined): void {

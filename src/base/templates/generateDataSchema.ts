@@ -1,3 +1,4 @@
+import { isBlank } from "../values/isEmpty";
 import { controlType, type StoredValue } from "./controlTypes";
 import type { CustomField, DataFieldProperties, KeyMapRow, ListBinding } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
@@ -168,11 +169,7 @@ function extraFieldsOf(component: PageComponent, context: SchemaContext): Custom
 
 /** What a field is filled with by itself, as far as it is set. */
 export function getDataFieldProperties({ autofill, autofillPrefix }: PageComponent): DataFieldProperties {
-  return { ...(isSet(autofill) && { autofill }), ...(isSet(autofillPrefix) && { autofillPrefix }) };
-}
-
-function isSet(value: unknown): boolean {
-  return value !== undefined && value !== null && value !== "";
+  return { ...(!isBlank(autofill) && { autofill }), ...(!isBlank(autofillPrefix) && { autofillPrefix }) };
 }
 
 /** The data type of a component that stores one plain value. */

@@ -1,3 +1,4 @@
+import { groupBy } from "../values/groupBy";
 import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
 import type { CustomField, KeyMapRow, ListBinding, Repeater } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
@@ -16,8 +17,7 @@ export function rebuildDataSchema(
   customFieldsOf: (itemId: string | undefined) => readonly CustomField[] = () => [],
 ): { keyMap: KeyMapRow[]; repeaters: Repeater[] } {
   const before = new Map(keyMap.map((row) => [row.key, row]));
-  const bound = new Map<string | undefined, ListBinding[]>();
-  for (const list of lists) bound.set(list.key, [...(bound.get(list.key) ?? []), list]);
+  const bound = groupBy(lists, (list): string | undefined => list.key);
   const context: SchemaContext = {
     rowOf: (key) => before.get(key),
     listsOf: (itemId) => bound.get(itemId) ?? [],

@@ -1,3 +1,5 @@
+import { memoize } from "../values/memoize";
+
 const EMAIL_NAME = "[A-Za-z0-9!#$%&'*+/=?^_`{|}~-]+";
 const DOMAIN_LABEL = "[A-Za-z0-9](?:[A-Za-z0-9-]{0,61}[A-Za-z0-9])?";
 
@@ -37,7 +39,7 @@ const ROW_INDEX = /^\d+$/;
 const COMBINING_MARKS = /[\u0300-\u036f]/g;
 const MOST_PATTERNS_KEPT = 20_000;
 
-const nestedPatterns = new Map<string, RegExp>();
+const nestedPattern = memoize((stem) => new RegExp(`^${stem}(?:$|[.-])`), MOST_PATTERNS_KEPT);
 
 /** A text without accents, for searches; anything else comes back unchanged. */
 export function replaceAccented<T>(value: T): T | string {
@@ -59,6 +61,11 @@ export function getNumberBasedKeyParts(key: string): (string | number | null)[] 
   });
 }
 
+/** The text with a capital first letter. */
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
 /** The key, ready to stand inside a pattern. */
 export function escapeKeyRegex(key: string): string {
   return key.replaceAll(".", "\\.");
@@ -74,14 +81,7 @@ export function removeKeyIndices(key: string): string {
  * Without a key, the path is the whole key.
  */
 export function getKeyRegexNested(path: string, key?: string | null): RegExp {
-  const stem = nestedStem(path, key ?? null);
-  const known = nestedPatterns.get(stem);
-  if (known) return known;
-
-  const pattern = new RegExp(`^${stem}(?:$|[.-])`);
-  if (nestedPatterns.size >= MOST_PATTERNS_KEPT) nestedPatterns.clear();
-  nestedPatterns.set(stem, pattern);
-  return pattern;
+  return nestedPattern(nestedStem(path, key ?? null));
 }
 
 function nestedStem(path: string, key: string | null): string {

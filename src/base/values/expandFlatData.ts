@@ -1,3 +1,5 @@
+import { addToGroup } from "./groupBy";
+
 type Row = Readonly<Record<string, unknown>>;
 
 /** A row taken apart: its own values, and the items of its lists in their order. */
@@ -42,7 +44,7 @@ function expand(root: Row, split: (row: Row) => Parts, inlineFields: readonly st
     let makesRow = path === "";
     for (const [key, value] of own) {
       const name = path + key;
-      if (path && inlineFields.includes(name)) append(gathered, name, value);
+      if (path && inlineFields.includes(name)) addToGroup(gathered, name, value);
       else {
         values[name] = value;
         makesRow = true;
@@ -91,10 +93,4 @@ function isRow(value: unknown): value is Row {
 
 function inOrder(items: ReadonlyMap<number, Row>): Row[] {
   return [...items].sort(([a], [b]) => a - b).map(([, item]) => item);
-}
-
-function append(lists: Map<string, unknown[]>, name: string, value: unknown): void {
-  const list = lists.get(name);
-  if (list) list.push(value);
-  else lists.set(name, [value]);
 }

@@ -1,10 +1,12 @@
+import { capitalized } from "../text/strings";
+
 /**
  * Sets a property through its setter ("setReadOnly" for "readOnly") or directly,
  * and lets the setter ignore every other value from then on.
  * @public
  */
 export function lockPropertySetter(component: object, property: string, value: unknown): void {
-  const name = `set${property[0].toUpperCase()}${property.slice(1)}`;
+  const name = `set${capitalized(property)}`;
   const setter: unknown = Reflect.get(component, name);
 
   if (!callSetter(component, setter, value)) Reflect.set(component, property, value);

@@ -1,3 +1,4 @@
+import { clamp } from "../../base/numbers/clamp";
 import type { Size } from "../../base/numbers/scale";
 
 /** Width to height of a camera's tile. */
@@ -5,7 +6,7 @@ export const participantRatio = 4 / 3;
 
 export function columnsFor(tiles: number, { width, height }: Size): number {
   const root = Math.sqrt(participantRatio * tiles);
-  return Math.max(1, Math.min(tiles, width >= height ? Math.ceil(root) : Math.floor(root)));
+  return clamp(width >= height ? Math.ceil(root) : Math.floor(root), 1, tiles);
 }
 
 /** The largest picture of this ratio that fits into a tile. */

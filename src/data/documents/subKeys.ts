@@ -1,3 +1,4 @@
+import { groupBy } from "../../base/values/groupBy";
 import type { DataEntry } from "./DataEntry";
 
 /** The values of sub-keys by their suffixes: "colour-display" gives the member "display". */
@@ -7,13 +8,7 @@ export function bySuffix(entries: readonly DataEntry[]): Record<string, unknown>
 
 /** One entry for each key that has sub-keys, with their values by suffix. */
 export function groupSubKeys(entries: readonly DataEntry[]): DataEntry[] {
-  const groups = new Map<string, DataEntry[]>();
-  for (const entry of entries) {
-    const owner = entry.k.slice(0, entry.k.lastIndexOf("-"));
-    const group = groups.get(owner);
-    if (group) group.push(entry);
-    else groups.set(owner, [entry]);
-  }
+  const groups = groupBy(entries, ({ k }) => k.slice(0, k.lastIndexOf("-")));
   return [...groups].map(([k, group]) => ({ k, v: bySuffix(group) }));
 }
 

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from "react";
+import { clamp } from "../../base/numbers/clamp";
 import type { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
 import { readBlock } from "../../ui/grid/clipboard/readBlock";
@@ -69,7 +70,7 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
   /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */
   #paste(lines: readonly string[][]): false {
     const all = this.columns.shown.filter(({ settings }) => !settings.isRowHeader);
-    const first = Math.max(0, Math.min(all.indexOf(this.focus.column!), all.length - lines[0].length));
+    const first = clamp(all.indexOf(this.focus.column!), 0, all.length - lines[0].length);
     const columns = all.slice(first, first + lines[0].length);
     const { records } = this.rows;
     const start = this.selection.area?.records[0] ?? this.focus.record;

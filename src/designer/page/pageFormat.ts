@@ -1,6 +1,7 @@
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { isEmpty } from "../../base/values/isEmpty";
+import { isObject } from "../../base/values/isObject";
 import type { Template } from "../../data/templates/Template";
 import { type ComponentType, componentCatalog } from "../catalog/componentCatalog";
 import { propertyCatalog } from "../catalog/propertyCatalog";
@@ -124,8 +125,4 @@ function fromStored(name: string, value: unknown): unknown {
 
 function isPersisted(name: string): boolean {
   return propertyCatalog[name]?.persist !== false;
-}
-
-function isObject(value: unknown): value is Members {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

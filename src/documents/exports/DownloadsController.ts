@@ -3,6 +3,7 @@ import { clock, wait } from "../../base/dates/clock";
 import { reportFailure } from "../../base/events/reportFailure";
 import { RequestError } from "../../base/transfer/http";
 import { hash } from "../../base/values/ids";
+import { isObject } from "../../base/values/isObject";
 import { app } from "../../core/app";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -131,5 +132,5 @@ function isListed(job: Download): boolean {
 }
 
 function isJob(body: unknown): boolean {
-  return typeof body === "object" && body !== null && "ready" in body;
+  return isObject(body) && "ready" in body;
 }

@@ -1,4 +1,5 @@
 import { encodeParams } from "../../base/transfer/http";
+import { isBlank } from "../../base/values/isEmpty";
 import { deployment } from "../../core/settings/deployment";
 import type { Environment } from "../environment";
 import { selectCurrentUser } from "../store/selectors";
@@ -128,7 +129,7 @@ export class FetchApiService {
     return fetch(this.#addressOf(path), {
       method,
       headers: this.#headersFor(headers, token),
-      body: data === undefined || data === null || data === "" ? undefined : JSON.stringify(data),
+      body: isBlank(data) ? undefined : JSON.stringify(data),
       credentials: "include",
       priority: priority ?? "auto",
     }).catch(failWithoutAnswer);

@@ -1,10 +1,12 @@
+import { tryParseJson } from "../../base/text/tryParseJson";
+
 /** The page's local storage, with records and lists as JSON texts. */
 export class LocalStorageService {
   /** Nothing for a missing key, and for a record that can't be read any more. */
   getItem(key: string): unknown {
     const text = localStorage.getItem(key);
     if (text === null || text === "null" || text === "undefined") return undefined;
-    return /^[{[]/.test(text) ? parse(text) : text;
+    return /^[{[]/.test(text) ? tryParseJson(text) : text;
   }
 
   setItem(key: string, value: unknown): void {
@@ -13,13 +15,5 @@ export class LocalStorageService {
 
   removeItem(key: string): void {
     localStorage.removeItem(key);
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }

@@ -1,3 +1,4 @@
+import { addToGroup } from "../../base/values/groupBy";
 import type { DataEntry } from "../../data/documents/DataEntry";
 
 /** What a name stands for: one value for all rows, or the entries of a repeated key, one a row. */
@@ -44,12 +45,12 @@ export function bindRows(
     for (const { indices, value } of inRowOrder(input.records)) {
       const rowPath = pathOfRow(path, depth, indices);
       if (depth > inputDepth) {
-        append(broadcasts, rowPath, { name, value });
+        addToGroup(broadcasts, rowPath, { name, value });
         continue;
       }
       const row = rowAt(rows, rowPath + leaf);
       if (depth === inputDepth) row.set(name, value);
-      else append(row as Map<string, unknown[]>, name, value);
+      else addToGroup(row as Map<string, unknown[]>, name, value);
     }
   }
 
@@ -108,12 +109,6 @@ function rowAt(rows: Map<string, Row>, key: string): Row {
   const row: Row = new Map();
   rows.set(key, row);
   return row;
-}
-
-function append<Element>(lists: Map<string, Element[]>, key: string, element: Element): void {
-  const list = lists.get(key);
-  if (list) list.push(element);
-  else lists.set(key, [element]);
 }
 
 /** Looks up what reaches the row by the beginnings of its key, so that many rows cost no more than their number. */

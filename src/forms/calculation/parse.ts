@@ -1,3 +1,4 @@
+import { memoize } from "../../base/values/memoize";
 import { FormulaSyntaxError, type Token, tokenize } from "./tokenize";
 import type { Value } from "./values";
 
@@ -26,17 +27,11 @@ const LEVELS = [
 const PREFIXES = ["!", "-", "+"];
 const MOST_KEPT = 2000;
 
-const parsed = new Map<string, Expression | null>();
+const parseOnce = memoize(tryToParse, MOST_KEPT);
 
 /** The expression's tree, or null when it can't be read. Trees are kept, formulas run again and again. */
 export function parse(formula: string): Expression | null {
-  const known = parsed.get(formula);
-  if (known !== undefined) return known;
-
-  const tree = tryToParse(formula);
-  if (parsed.size >= MOST_KEPT) parsed.clear();
-  parsed.set(formula, tree);
-  return tree;
+  return parseOnce(formula);
 }
 
 function tryToParse(formula: string): Expression | null {

@@ -1,4 +1,5 @@
 import { computed, observable } from "mobx";
+import { groupBy } from "../../base/values/groupBy";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
@@ -89,15 +90,4 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const address = await FileService.getURL(storeId, this.ended).catch(() => undefined);
     if (address) this.addresses.set(storeId, address);
   }
-}
-
-function groupBy<T>(items: readonly T[], keyOf: (item: T) => string): Map<string, T[]> {
-  const groups = new Map<string, T[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

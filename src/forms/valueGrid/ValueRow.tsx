@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
-import { formatNumber, parseNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
+import { formatNumber, parsePastedNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { isEmpty } from "../../base/values/isEmpty";
@@ -84,13 +84,10 @@ export class ValueRow {
 /** A value in the form in which documents are searched for it; null for one that its type can't be read from. */
 export function formatValue(value: unknown, type: string): string | number | boolean | null {
   if (value === null || value === undefined) return null;
-  if (type === "number") return typeof value === "number" ? value : readNumber(String(value));
+  if (type === "number")
+    return typeof value === "number" ? value : (parsePastedNumber(String(value)) ?? null);
   if (type === "time") return readTime(value) ?? null;
   if (type !== "date") return typeof value === "number" || typeof value === "boolean" ? value : String(value);
   const date = readDate(value);
   return date ? formatDate(date, "Y-m-d") : null;
-}
-
-function readNumber(text: string): number | null {
-  return parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" }) ?? null;
 }

@@ -1,5 +1,6 @@
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { capitalized } from "../../base/text/strings";
 import type { GridView } from "../../data/dataViews/DataViewInfo";
 import { type DataViewQuery, type DataViewRow, DataViewService } from "../../data/dataViews/DataViewService";
 import type { GridModel } from "../../ui/grid/GridModel";
@@ -86,7 +87,7 @@ function filtersOf({ columns, filters }: GridModel<RowRecord>): Filters {
     const { dataIndex: field = column.id, filter } = column.settings;
     return Object.entries(filters.of(column) ?? {}).map(([operator, value]) => {
       const day = filter === "date" && readDate(value);
-      const op = filter === "boolean" ? "==" : operator[0].toUpperCase() + operator.slice(1);
+      const op = filter === "boolean" ? "==" : capitalized(operator);
       return { field, op, value: day ? formatDate(day, "Y-m-d") : value };
     });
   });

@@ -1,6 +1,7 @@
 import { Children } from "react";
 import { readDate } from "../../base/dates/dates";
 import { plainNumber, roundTo } from "../../base/numbers/numberFormat";
+import { capitalized } from "../../base/text/strings";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
 import { AppMath } from "../../forms/calculation/AppMath";
@@ -47,7 +48,7 @@ const typesWithColumn = ["boolean", "date", "number", "file"];
 const renderers = new Map<string, (text: string) => string>([
   ["uppercase", (text) => text.toUpperCase()],
   ["lowercase", (text) => text.toLowerCase()],
-  ["capitalize", (text) => text.charAt(0).toUpperCase() + text.slice(1)],
+  ["capitalize", capitalized],
   ["trim", (text) => text.trim()],
 ]);
 

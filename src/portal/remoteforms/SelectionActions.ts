@@ -1,5 +1,6 @@
 import { computed, runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
+import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { app } from "../../core/app";
 import { FormService } from "../../data/documents/FormService";
@@ -97,7 +98,7 @@ export class SelectionActions {
     ];
     if (notices.length) UI.ghostMsg(html`${notices}`); // as one: a second notice would replace the first
     if (!forms.length) return;
-    const question = `Delete ${forms.length} selected document${forms.length > 1 ? "s" : ""}?`;
+    const question = `Delete ${counted(forms.length, "selected document")}?`;
     if (await UI.confirmWarning("Confirm Delete", question)) await this.removeForms(forms);
   }
 

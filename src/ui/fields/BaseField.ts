@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { clock, type Timer } from "../../base/dates/clock";
+import { isEmpty } from "../../base/values/isEmpty";
 import { Component, optional, type Settings, settings } from "../Component";
 import { glyphOf } from "../icons";
 import type { FieldButton } from "./FieldButton";
@@ -147,8 +148,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   }
 
   get isEmpty(): boolean {
-    const { value } = this;
-    return value === undefined || value === null || value === "" || (Array.isArray(value) && !value.length);
+    return isEmpty(this.value);
   }
 
   /** The user empties the field by its button. */

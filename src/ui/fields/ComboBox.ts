@@ -1,11 +1,12 @@
 import { when } from "mobx";
 import { clock, type Timer } from "../../base/dates/clock";
 import { regex } from "../../base/text/strings";
+import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
 import { LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
-import { allOf, childrenOf, findItem, isBlank, type ListItem, valueIn } from "./lists/items";
+import { allOf, childrenOf, findItem, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
 import { scrollToField } from "./scrollToField";

@@ -10,6 +10,7 @@ import {
 } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
+import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
@@ -65,7 +66,7 @@ export class DateField extends settings(dateSettings, PickerField) {
 
   /** The date that a limit stands for: a number is a number of days from today. */
   getValidationDate(limit: unknown): Date | undefined {
-    if (limit === undefined || limit === null || limit === "") return undefined;
+    if (isBlank(limit)) return undefined;
     const days = limit instanceof Date ? Number.NaN : Number(limit);
     if (!Number.isNaN(days)) return addDays(new Date(clock.now()), days);
     return readDate(limit) ?? (typeof limit === "string" ? this.#parse(limit) : undefined);

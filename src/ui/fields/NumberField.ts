@@ -8,6 +8,7 @@ import {
   roundTo,
   separators,
 } from "../../base/numbers/numberFormat";
+import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import { isIOS, isMobile } from "./device";
 import type { FieldButton } from "./FieldButton";
@@ -56,7 +57,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    if (given === undefined || given === null || given === "") return null;
+    if (isBlank(given)) return null;
     const number =
       typeof given === "string" ? (parseNumber(given, plainMarks) ?? this.#read(given)) : Number(given);
     return number === undefined || Number.isNaN(number) ? null : number;

@@ -1,3 +1,4 @@
+import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
@@ -12,7 +13,7 @@ export class Slider extends settings(sliderSettings, BaseField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    if (given === undefined || given === null || given === "") return null;
+    if (isBlank(given)) return null;
     const value = Number(given);
     return Number.isNaN(value) ? null : Math.min(Math.max(value, this.minValue), this.maxValue);
   }

@@ -1,4 +1,5 @@
 import { when } from "mobx";
+import { isObject } from "../../base/values/isObject";
 import { registerType, settings } from "../Component";
 import type { ListItem } from "./lists/items";
 import { TagField } from "./TagField";
@@ -34,7 +35,7 @@ export class Tag extends settings(tagSettings, TagField) {
   /** Takes rows as documents hold them, and whatever else a tag field takes. */
   protected override readValue(given: unknown): unknown {
     const list = Array.isArray(given) ? given : [];
-    const isRows = list.some((row) => typeof row === "object" && row !== null && "_" in row);
+    const isRows = list.some((row) => isObject(row) && "_" in row);
     if (!isRows) return this.valueWith(super.readValue(given) as readonly unknown[]);
     return (list as readonly TagRow[]).map((row) => {
       const value = this.readChoice(row._);

@@ -1,4 +1,5 @@
 import { action, observable } from "mobx";
+import { clamp } from "../../base/numbers/clamp";
 import { viewState } from "../../base/page/viewState";
 
 interface RegionSettings {
@@ -42,7 +43,7 @@ export class Region {
   /** There may be less room than the region's own limit. */
   @action
   resize(size: number, room = Number.POSITIVE_INFINITY): void {
-    this.size = Math.round(Math.max(this.min, Math.min(size, this.max, room)));
+    this.size = Math.round(clamp(size, this.min, Math.min(this.max, room)));
   }
 
   @action

@@ -1,3 +1,5 @@
+import { clamp } from "../../base/numbers/clamp";
+
 export interface Size {
   width: number;
   height: number;
@@ -70,5 +72,5 @@ function placeAlong(
 }
 
 function slide(start: number, length: number, room: number): number {
-  return Math.max(margin, Math.min(start, room - margin - length));
+  return clamp(start, margin, room - margin - length);
 }

@@ -1,5 +1,6 @@
 import { action, computed, observable, observableRef } from "mobx";
 import { clock, type Timer } from "../../base/dates/clock";
+import { clamp } from "../../base/numbers/clamp";
 import { windowStack } from "../windows/WindowStack";
 
 const delay = 400;
@@ -68,7 +69,7 @@ class Tip {
     this.#showUnlessOpened(element, 50, () => {
       const { least, perCharacter, most } = tappedFor;
       const reading = (this.content?.value.length ?? 0) * perCharacter;
-      this.#timer = clock.setTimeout(() => this.hide(), Math.min(Math.max(reading, least), most));
+      this.#timer = clock.setTimeout(() => this.hide(), clamp(reading, least, most));
     });
   }
 

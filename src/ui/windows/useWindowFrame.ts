@@ -1,4 +1,5 @@
 import { type CSSProperties, type PointerEvent, type RefObject, type SyntheticEvent, useState } from "react";
+import { clamp } from "../../base/numbers/clamp";
 import { browserFacts } from "../../platform/browser";
 import { pageSize } from "../pageSize";
 import { startDrag } from "../startDrag";
@@ -74,11 +75,7 @@ function frameStyle(
 function withinReach(frame: Frame): Frame {
   return {
     ...frame,
-    left: between(60 - frame.width, frame.left, pageSize.width - 60),
-    top: between(0, frame.top, pageSize.height - 40),
+    left: clamp(frame.left, 60 - frame.width, pageSize.width - 60),
+    top: clamp(frame.top, 0, pageSize.height - 40),
   };
-}
-
-function between(least: number, value: number, most: number): number {
-  return Math.max(least, Math.min(value, most));
 }

@@ -1,4 +1,5 @@
 import { raise } from "../../events/raise";
+import { isBlank } from "../../values/isEmpty";
 import { Database } from "./Database";
 
 interface StoreName {
@@ -55,7 +56,7 @@ export class IndexedDB {
   }
 
   async getItem(key: unknown): Promise<unknown> {
-    if (isMissing(key)) throw new Error("Can't get item without key");
+    if (isBlank(key)) throw new Error("Can't get item without key");
     return this.#run(
       "readonly",
       async (store) => (await answerOf(store.get(String(key)), "Can't get item")) || null,
@@ -63,7 +64,7 @@ export class IndexedDB {
   }
 
   async setItem(key: unknown, value: unknown): Promise<string> {
-    if (isMissing(key)) throw new Error(`Can't save item without key: ${value}`);
+    if (isBlank(key)) throw new Error(`Can't save item without key: ${value}`);
     return this.#run("readwrite", async (store) => {
       const counting = store.count(String(key));
       const putting = store.put(value, String(key));
@@ -74,7 +75,7 @@ export class IndexedDB {
   }
 
   async removeItem(key: unknown): Promise<void> {
-    if (isMissing(key)) throw new Error("Can't delete item without key");
+    if (isBlank(key)) throw new Error("Can't delete item without key");
     await this.#run("readwrite", (store) => answerOf(store.delete(String(key)), "Can't delete item"));
   }
 
@@ -127,10 +128,6 @@ export class IndexedDB {
 
 function nameOf(id: string, database: string): string {
   return `${database}/${id}`;
-}
-
-function isMissing(key: unknown): boolean {
-  return key === undefined || key === null || key === "";
 }
 
 function answerOf<T>(request: IDBRequest<T>, failure: string): Promise<T> {

@@ -1,3 +1,4 @@
+import { isObject } from "../../../base/values/isObject";
 import { ApiError } from "../ApiError";
 import type { FetchApiService } from "../FetchApiService";
 
@@ -60,7 +61,7 @@ export function pathOf(resource: string, id: string): string {
 }
 
 function hasId(data: unknown): boolean {
-  return typeof data === "object" && data !== null && "id" in data;
+  return isObject(data) && "id" in data;
 }
 
 function isNoWebPage(_text: unknown, headers: Headers): boolean {

@@ -1,3 +1,4 @@
+import { isObject } from "../../../base/values/isObject";
 import type { LinkedForms, StoredTask, TaskQuery, TaskSummary } from "../../records/Task";
 import type { New } from "../../records/taskSettings";
 import { ApiClient, type ById, pathOf } from "./ApiClient";
@@ -18,5 +19,5 @@ export class TaskApiService extends ApiClient {
 }
 
 function hasForms(data: unknown): boolean {
-  return typeof data === "object" && data !== null && "inputForms" in data && "outputForms" in data;
+  return isObject(data) && "inputForms" in data && "outputForms" in data;
 }

@@ -1,6 +1,7 @@
 import { compareStructural, computed, observable, reaction, runInAction } from "mobx";
 import { clock, type Timer } from "../../../base/dates/clock";
 import { raise } from "../../../base/events/raise";
+import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
 import { Component, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
@@ -201,7 +202,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
       blocks: this.isTooLarge ? [] : blocks,
       sizeOf: (block) => this.sizeOf(block),
       commonSize: blockSizeByItem.size > 0 ? undefined : blockSize,
-      limit: squeezed.value && this.room ? Math.max(1, Math.min(blockSizeLimit, fitting)) : blockSizeLimit,
+      limit: squeezed.value && this.room ? clamp(fitting, 1, blockSizeLimit) : blockSizeLimit,
       room: this.room - wide.meta,
       widthOf: (size) => wide.block + size * wide.value,
     });

@@ -1,3 +1,4 @@
+import { isBlank } from "../../../base/values/isEmpty";
 import type { Column } from "../../../ui/grid/columns/Column";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import type { Area } from "../../../ui/grid/selection/Selection";
@@ -35,7 +36,7 @@ export function fillCells(grid: GridModel<BlockRow>, from: Area<BlockRow>, to: A
 
 /** Nothing fits everywhere. "ND" is a result, never a limit. */
 function fits(value: unknown, column: Column<BlockRow>): boolean {
-  if (value === null || value === undefined || value === "") return true;
+  if (isBlank(value)) return true;
   if (texts.includes(column.settings.dataIndex ?? "")) return typeof value === "string";
   return typeof value === "number" && (value !== notDetected || isValueColumn(column));
 }

@@ -1,4 +1,5 @@
 import { createAtom } from "mobx";
+import { clamp } from "../../../base/numbers/clamp";
 import { autoId } from "../../../base/values/ids";
 import { type Component, optional, type Settings, settings } from "../../../ui/Component";
 import { Container, type Item } from "../../../ui/components/Container";
@@ -87,7 +88,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     const row = this.#rowOf(child);
     if (!row) return;
     const from = this.children.indexOf(row);
-    const to = Math.max(0, Math.min(this.children.length - 1, from + offset));
+    const to = clamp(from + offset, 0, this.children.length - 1);
     if (to === from) return;
 
     this.#makeRowsFrom(Math.min(from, to));

@@ -1,3 +1,5 @@
+import { clamp } from "../../../base/numbers/clamp";
+
 /** A photo as the template and the camera made it. */
 interface Photo {
   /** The height that it is to be shown in. */
@@ -18,7 +20,7 @@ export function albumSpans(
   let used = 0;
   return photos.map((photo) => {
     const width = photo ? (photo.height * photo.naturalWidth) / photo.naturalHeight : 0;
-    const span = Math.max(1, Math.min(Math.ceil(width / columnWidth), columns - used));
+    const span = clamp(Math.ceil(width / columnWidth), 1, columns - used);
     used = (used + span) % columns;
     return span;
   });

@@ -1,3 +1,4 @@
+import { clamp } from "../../../base/numbers/clamp";
 import type { Layout } from "./readLayout";
 
 /** The options of a grid of columns, with what is missing or wrong put right. Sizes are in pixels, 0 is none. */
@@ -36,7 +37,7 @@ export function readGridOptions(layout: Layout): GridOptions {
 export function columnCount(options: GridOptions, colspans: readonly number[], width: number): number {
   const used = colspans.reduce((sum, colspan) => sum + colspan, 0);
   const wanted = Math.min(used, options.columns);
-  return options.minColWidth ? Math.max(1, Math.min(wanted, fitting(options, width))) : wanted;
+  return options.minColWidth ? clamp(wanted, 1, fitting(options, width)) : wanted;
 }
 
 /** The columns that each child takes at a width: fewer than it wants where there are fewer. */

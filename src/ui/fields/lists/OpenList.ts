@@ -1,4 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
+import { clamp } from "../../../base/numbers/clamp";
 import { findByText, type ListItem } from "./items";
 
 /** One line of an open list. */
@@ -124,7 +125,7 @@ export class OpenList {
   @action
   goTo(index: number): void {
     this.isChosenByKeys = true;
-    this.highlighted = this.rows[Math.max(0, Math.min(index, this.rows.length - 1))]?.item;
+    this.highlighted = this.rows[clamp(index, 0, this.rows.length - 1)]?.item;
   }
 
   /** Goes to the next line that starts with a character. */

@@ -13,11 +13,6 @@ export interface ItemStore {
 
 const noItems: readonly ListItem[] = [];
 
-/** No value at all: what a list field holds while nothing is chosen. */
-export function isBlank(value: unknown): boolean {
-  return value === undefined || value === null || value === "";
-}
-
 export function valueIn(item: ListItem, name: string): unknown {
   return item instanceof Entity ? item.get(name) : item[name];
 }

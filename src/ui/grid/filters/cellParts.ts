@@ -1,4 +1,5 @@
 import { isEmpty } from "../../../base/values/isEmpty";
+import { isObject } from "../../../base/values/isObject";
 
 /** What filters call an empty cell: it can be looked for like any other. */
 export const blank = "(blank)";
@@ -11,6 +12,6 @@ export function partsOf(value: unknown): readonly unknown[] {
 /** What a part is compared by: an element of a list can have its text beside its value. */
 export function comparedIn(part: unknown): unknown {
   const one = Array.isArray(part) ? part[0] : part;
-  const value = typeof one === "object" && one !== null && "_" in one ? one._ : one;
+  const value = isObject(one) && "_" in one ? one._ : one;
   return isEmpty(value) ? blank : value;
 }

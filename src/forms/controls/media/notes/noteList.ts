@@ -1,3 +1,4 @@
+import { clamp } from "../../../../base/numbers/clamp";
 import type { Size } from "../../../../base/numbers/scale";
 import type { DrawingNote } from "../../../runtime/controls";
 
@@ -41,7 +42,7 @@ export function turnNotes(notes: readonly DrawingNote[]): readonly DrawingNote[]
 
 /** A place on a side of this length, as a share of it with three decimals. */
 export function share(place: number, length: number): number {
-  return Math.round((1000 * Math.min(Math.max(place, 0), length)) / length) / 1000;
+  return Math.round((1000 * clamp(place, 0, length)) / length) / 1000;
 }
 
 /** Numbers grow: a freed one comes again only if it was the highest. */

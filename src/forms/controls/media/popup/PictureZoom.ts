@@ -1,4 +1,5 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
+import { clamp } from "../../../../base/numbers/clamp";
 import { type Size, scale } from "../../../../base/numbers/scale";
 import type { Pinch } from "../../../../ui/gestures/watchPress";
 
@@ -49,7 +50,7 @@ export class PictureZoom {
     if (!before) return;
     const { place, fitted } = this;
     const largest = fitted.width * Math.max(1, this.maxZoom(fitted));
-    const width = between(fitted.width, place.width * (sample.scale / before.scale), largest);
+    const width = clamp(place.width * (sample.scale / before.scale), fitted.width, largest);
     const ratio = width / place.width;
     this.#moveTo({
       left: sample.x - (before.x - place.left) * ratio,
@@ -102,9 +103,5 @@ export class PictureZoom {
 }
 
 function within(room: number, start: number, length: number): number {
-  return between(Math.min(0, room - length), start, Math.max(0, room - length));
-}
-
-function between(least: number, value: number, most: number): number {
-  return Math.max(least, Math.min(value, most));
+  return clamp(start, Math.min(0, room - length), Math.max(0, room - length));
 }

@@ -1,7 +1,8 @@
+import { isBlank } from "../../../../base/values/isEmpty";
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { allOf, findByText, isBlank, type ListItem } from "../../../../ui/fields/lists/items";
+import { allOf, findByText, type ListItem } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";

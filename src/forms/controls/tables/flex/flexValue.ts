@@ -1,8 +1,9 @@
+import { tryParseJson } from "../../../../base/text/tryParseJson";
 import { TableRow } from "../TableRow";
 
 /** The rows of a stored value, and how many columns they have behind the first one. */
 export function readFlexValue(text: unknown): { rows: TableRow[]; columns?: number } {
-  const value = parse(text);
+  const value = tryParseJson(String(text));
   if (!Array.isArray(value)) return { rows: [] };
   const rows = value.map((row: unknown) => (Array.isArray(row) ? row : []));
   const longest = rows.reduce((length, row) => Math.max(length, row.length), 1);
@@ -20,12 +21,4 @@ export function writeFlexValue(records: readonly TableRow[], dataCols: number): 
 function toRow([first, ...others]: readonly unknown[]): TableRow {
   const texts = others.flatMap((text, column) => (text === null ? [] : [[`c-${column}`, text]]));
   return new TableRow({ pos: first, ...Object.fromEntries(texts) });
-}
-
-function parse(text: unknown): unknown {
-  try {
-    return JSON.parse(String(text));
-  } catch {
-    return undefined;
-  }
 }

@@ -1,0 +1,8 @@
+/** The value of a JSON text; undefined when the text is no JSON. */
+export function tryParseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
