@@ -1,11 +1,8 @@
+import { HIDDEN, OPEN, restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { keyMatches, removeKeyIndices } from "../../src/base/text/strings.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
-
-const OPEN = 0;
-const LOCKED = 1;
-const HIDDEN = 2;
 
 /** A stored restriction belongs to one state of one template. */
 const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
@@ -134,11 +131,7 @@ function withNeededOpen(shownLevels: ReadonlyMap<string, number>, template: Temp
 }
 
 function levelOfName(restriction: AccessRestriction, name: string | undefined): number {
-  if (!name) return OPEN;
-  const { keys = [], isBlacklist = false, keyRestrictions = [], defaultKeyRestrictionType } = restriction;
-  if (keys.includes(name) === isBlacklist) return LOCKED;
-  const own = keyRestrictions.find(({ key }) => keyMatches(name, key));
-  return Number(own?.type ?? defaultKeyRestrictionType) || OPEN;
+  return name ? restrictionLevel(restriction, name) : OPEN;
 }
 
 function keysInUse(template: Template): string[] {

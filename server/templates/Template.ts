@@ -1,3 +1,4 @@
+import type { AccessRestriction as Restriction } from "../../src/base/templates/AccessRestriction.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { DataEntry, FileRef } from "../forms/Form.ts";
@@ -74,18 +75,7 @@ export interface MergeTemplate extends MergeRelation {
 }
 
 /** Which pages and fields are closed, and for whom. */
-export interface AccessRestriction extends Item {
-  tagIds?: string[];
-  /** Tags that lift the restriction; or true, which turns `tagIds` into such. The same goes for roles. */
-  notTagIds?: string[] | boolean;
-  userRoleIds?: string[];
-  notUserRoleIds?: string[] | boolean;
-  /** Data keys and item ids that are locked, or without `isBlacklist` the only ones that are not. */
-  keys?: string[];
-  isBlacklist?: boolean;
-  /** The type is 1 for locked, 2 for hidden. */
-  keyRestrictions?: { key: string; type?: unknown }[];
-}
+export type AccessRestriction = Restriction & Item;
 
 /** How documents are shared with partners of some categories. */
 export interface SyncSetting extends Item {

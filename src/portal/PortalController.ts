@@ -1,5 +1,5 @@
 import { action, computed, observable, reaction, runInAction, when } from "mobx";
-import { clock, type Timer } from "../base/dates/clock";
+import { Delay } from "../base/dates/Delay";
 import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
@@ -52,7 +52,7 @@ export class PortalController extends ViewController<PortalInputs> {
   readonly browser: RemoteFormsController = new RemoteFormsController(this);
   /** The document that was opened last. */
   @observable private accessor focusedFormId: string | null = null;
-  #fallback: Timer | undefined;
+  readonly #fallback = new Delay();
 
   constructor(inputs: PortalInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -184,9 +184,8 @@ export class PortalController extends ViewController<PortalInputs> {
     reaction(
       () => this.#isOnHiddenTab,
       (isHidden) => {
-        clock.clearTimeout(this.#fallback);
-        if (isHidden)
-          this.#fallback = clock.setTimeout(() => void this.switchTab(PORTAL_TAB), FALLBACK_DELAY);
+        this.#fallback.cancel();
+        if (isHidden) this.#fallback.start(() => void this.switchTab(PORTAL_TAB), FALLBACK_DELAY);
       },
       options,
     );
@@ -195,7 +194,7 @@ export class PortalController extends ViewController<PortalInputs> {
       (isShown) => void (isShown && this.browser.refreshMainGrid()),
       { ...options, fireImmediately: true },
     );
-    this.whenEnded(() => clock.clearTimeout(this.#fallback));
+    this.whenEnded(() => this.#fallback.cancel());
     this.setInherited("mayLeavePortal", this.model.mayLeaveTab);
   }
 

@@ -1,5 +1,5 @@
 import { action, compareStructural, computed, observableRef, reaction } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import { html } from "../../base/text/html";
 import { type LanguageSelection, localeMenu } from "../../data/languages/localeMenu";
@@ -39,7 +39,7 @@ export class ListItemsController extends ViewController<List> {
   readonly #loadedVersion = this.list.lastChange;
   /** What the tree gave when it was loaded or last saved. Stored items can differ from it without any edit: untrimmed texts, no ids. */
   #lastSaved: () => StoredItem[];
-  #saving: Timer | undefined;
+  readonly #saving = new Delay();
 
   constructor(list: List, parent?: AnyController) {
     super(list, parent);
@@ -137,7 +137,7 @@ export class ListItemsController extends ViewController<List> {
   /** Saves at once what is being typed, and what waits for the pause. */
   savePending(): void {
     this.grid.editing.complete();
-    if (this.#saving !== undefined) this.#saveList();
+    if (this.#saving.isPending) this.#saveList();
   }
 
   #createGrid(): GridModel<ListItem> {
@@ -200,14 +200,13 @@ export class ListItemsController extends ViewController<List> {
   }
 
   #saveSoon(): void {
-    clock.clearTimeout(this.#saving);
-    if (this.mayEdit) this.#saving = clock.setTimeout(() => this.#saveList(), saveDelay);
+    this.#saving.cancel();
+    if (this.mayEdit) this.#saving.start(() => this.#saveList(), saveDelay);
   }
 
   @action
   #saveList(): void {
-    clock.clearTimeout(this.#saving);
-    this.#saving = undefined;
+    this.#saving.cancel();
     const rows = this.tree.toRows();
     const { items, missing } = serializeItems(rows, this.#languages, this.list.customFields);
     if (missing.length) UI.ghostMsg(html`${missing.map((name) => `${name} is required.`)}`);

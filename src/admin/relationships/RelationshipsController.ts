@@ -1,5 +1,6 @@
 import { action, computed, observable, observableRef, reaction } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
 import { html } from "../../base/text/html";
 import { MergeTemplate } from "../../data/merging/MergeTemplate";
@@ -34,7 +35,7 @@ export class RelationshipsController extends ViewController {
   @observableRef accessor #rowGrid: RowGrid | undefined;
   /** The origins that stay listed without settings, by their ids; true for those that can be taken off the list. */
   readonly #newOrigins = observable.map<string | undefined, boolean>();
-  #loading: Timer | undefined;
+  readonly #loading = new Delay();
   #loadedAt = Number.NEGATIVE_INFINITY;
 
   readonly originList = choiceList<Template>({
@@ -58,7 +59,7 @@ export class RelationshipsController extends ViewController {
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
-    this.whenEnded(() => clock.clearTimeout(this.#loading));
+    this.whenEnded(() => this.#loading.cancel());
     reaction(
       () => this.relationships && !this.origins.includes(this.relationships.origin),
       (isGone) => isGone && this.#showOrigin(undefined),
@@ -188,13 +189,13 @@ export class RelationshipsController extends ViewController {
     const relationships = origin && new Relationships(origin);
     this.relationships = relationships;
     this.#edit(undefined);
-    clock.clearTimeout(this.#loading);
+    this.#loading.cancel();
     if (!relationships) return;
     this.originList.reveal(relationships.origin);
     this.#tellsLock();
     const load = () => this.#load(relationships).catch(reportFailure);
     const wait = this.#loadedAt + loadInterval - clock.now();
-    if (wait > 0) this.#loading = clock.setTimeout(load, wait);
+    if (wait > 0) this.#loading.start(load, wait);
     else void load();
   }
 

@@ -1,5 +1,6 @@
 import { action, observable, when } from "mobx";
-import { clock, type Timer, wait } from "../../base/dates/clock";
+import { wait } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
 import type { ChatState } from "../state/ChatState";
 import type { ChatFacade } from "./ChatFacade";
@@ -21,7 +22,7 @@ export class ChatSupervisor extends StatefulService {
   #changing: Promise<unknown> = Promise.resolve();
   /** The latest change, until it has been handled. */
   #unhandled: SignInChange | undefined;
-  #folding: Timer | undefined;
+  readonly #folding = new Delay();
 
   constructor(state?: ChatState, api?: ChatFacade) {
     super(state, api);
@@ -113,8 +114,7 @@ export class ChatSupervisor extends StatefulService {
   }
 
   #followAvailability(): void {
-    clock.clearTimeout(this.#folding);
-    this.#folding = clock.setTimeout(() => {
+    this.#folding.start(() => {
       (this.#chatAvailable.value ? this.connectSignal() : this.disconnectSignal()).catch(reportFailure);
     }, foldChangesFor);
   }

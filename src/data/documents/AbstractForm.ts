@@ -1,8 +1,8 @@
 import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import type { FileRef } from "../files/FileRef";
-import type { AccessRestriction } from "../templates/AccessRestriction";
 import type { AttachmentEntry } from "./AttachmentEntry";
 import type { DataEntry } from "./DataEntry";
 import { type TagInfo, tagPills } from "./tagPills";

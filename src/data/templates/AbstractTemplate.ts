@@ -1,6 +1,7 @@
 import { compareStructural } from "mobx";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import type { KeyMapRow, ListBinding, Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
@@ -8,7 +9,6 @@ import type { Translation } from "../../base/templates/translations";
 import type { AttachmentEntry } from "../documents/AttachmentEntry";
 import type { DataEntry } from "../documents/DataEntry";
 import type { FileRef } from "../files/FileRef";
-import type { AccessRestriction } from "./AccessRestriction";
 import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
 
 /** While the rule is true for one of the fields, it gets this style and these settings. */

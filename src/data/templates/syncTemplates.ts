@@ -1,4 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
+import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -8,7 +9,6 @@ import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import { idOfCopy } from "../heldFor";
-import type { AccessRestriction } from "./AccessRestriction";
 import { markTemplatesLoaded } from "./mirrorTemplates";
 import { removeLocalTemplate } from "./removeLocalTemplate";
 import { type ServerTemplate, valuesOf } from "./ServerTemplate";

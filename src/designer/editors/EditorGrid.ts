@@ -6,6 +6,7 @@ import { readBlock } from "../../ui/grid/clipboard/readBlock";
 import type { Column } from "../../ui/grid/columns/Column";
 import { RecordGrid, type RecordGridSettings } from "../../ui/grid/RecordGrid";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
+import { UI } from "../../ui/UI";
 
 interface EditorGridSettings<R extends Entity> extends RecordGridSettings<R> {
   /** Writes the rows into the template. Called once for an edit, a paste, a cut or a new order. */
@@ -46,6 +47,15 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
 
   get source(): Collection<R> {
     return this.settings.source;
+  }
+
+  /** Asks, then removes the selected rows and stores the rest. `what` names a row: "formula". */
+  async removeSelected(what: string): Promise<void> {
+    const { records } = this.selection;
+    if (records.length === 0) return UI.ghostMsg(`Select ${what}(s) to delete.`);
+    if (!(await UI.confirmWarning("Confirm Delete", `Delete selected ${what}(s)?`))) return;
+    this.source.remove(records);
+    this.settings.store();
   }
 
   /** Lets Enter open one column's cell, wherever the focus is in the row. */

@@ -1,11 +1,11 @@
 import { observable, observableRef } from "mobx";
+import { OPEN, restrictionLevel } from "../../base/templates/AccessRestriction";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { formPath } from "../../data/documents/formPath";
 import { Email } from "../../data/emails/Email";
 import { Languages } from "../../data/languages/Languages";
 import type { FormIO } from "../../data/remoteForms/FormIO";
-import type { AccessRestriction } from "../../data/templates/AccessRestriction";
 import type { Template } from "../../data/templates/Template";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { phoneShell } from "../../platform/phoneShell";
@@ -88,11 +88,5 @@ async function loadAttachments(form: FormIO): Promise<AttachmentChoice> {
 function printablePages({ pages, accessRestriction }: Template): { itemId: string; name: string }[] {
   return pages
     .map(({ itemId = "", caption }) => ({ itemId, name: String(caption ?? "") }))
-    .filter(({ itemId }) => !accessRestriction || isOpen(itemId, accessRestriction));
-}
-
-function isOpen(pageId: string, restriction: AccessRestriction): boolean {
-  const { keys = [], isBlacklist = false, keyRestrictions = [], defaultKeyRestrictionType } = restriction;
-  if (keys.includes(pageId) === isBlacklist) return false;
-  return !Number(keyRestrictions.find(({ key }) => key === pageId)?.type ?? defaultKeyRestrictionType);
+    .filter(({ itemId }) => !accessRestriction || restrictionLevel(accessRestriction, itemId) === OPEN);
 }

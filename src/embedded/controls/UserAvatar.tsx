@@ -1,6 +1,6 @@
-import { useState } from "react";
 import { initialsOf } from "../../core/session/CurrentUser";
 import { Glyph } from "../../ui/Glyph";
+import { PictureOr } from "../../ui/PictureOr";
 import { accents } from "../../ui/theme/accents";
 import "./controls.css";
 
@@ -27,7 +27,6 @@ const colors = [
 
 /** A person's photo, or else the initials on a color that the name always gets. */
 export function UserAvatar({ name, photoUrl, isCompany, tooltip, size = "medium" }: UserAvatarProps) {
-  const [brokenUrl, setBrokenUrl] = useState<string>();
   const { dark, soft } =
     colors[[...name].reduce((sum, letter) => sum + letter.charCodeAt(0), 0) % colors.length];
   const standIn = isCompany ? <Glyph code="building" /> : initialsOf(name).toUpperCase();
@@ -37,11 +36,9 @@ export function UserAvatar({ name, photoUrl, isCompany, tooltip, size = "medium"
       style={{ color: dark, background: soft }}
       {...(tooltip ? { role: "img", "aria-label": name, "data-tip": name } : { "aria-hidden": true })}
     >
-      {photoUrl && photoUrl !== brokenUrl ? (
-        <img src={photoUrl} alt="" loading="lazy" draggable={false} onError={() => setBrokenUrl(photoUrl)} />
-      ) : (
-        standIn
-      )}
+      <PictureOr src={photoUrl} loading="lazy">
+        {standIn}
+      </PictureOr>
     </span>
   );
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { dateFormat, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
@@ -7,6 +7,7 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate, templateIconOf } from "../../data/templates/findTemplate";
 import { Glyph } from "../../ui/Glyph";
 import { glyphOf, type IconName, storedIcon } from "../../ui/icons";
+import { PictureOr } from "../../ui/PictureOr";
 import { hasChat } from "./documentFacts";
 
 // The parts of a row are plain functions: the grid's row observes what they read, and draws them as one.
@@ -51,14 +52,11 @@ const statusIcons: readonly StatusIcon[] = [
 
 /** The picture in front of a document; its template's icon where it has none, or the picture can't be loaded. */
 export function Thumbnail({ form, src }: { form: AbstractForm; src: string | undefined }) {
-  const [failed, setFailed] = useState<string>();
   return (
     <span className="portal-thumbnail">
-      {src && src !== failed ? (
-        <img src={src} alt="" draggable={false} onError={() => setFailed(src)} />
-      ) : (
+      <PictureOr src={src}>
         <Glyph className="icon" code={storedIcon(templateIconOf(form)) ?? "folder"} />
-      )}
+      </PictureOr>
     </span>
   );
 }

@@ -1,4 +1,4 @@
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
 import { loadMapControl, loadMapModules } from "../../platform/map/loadMapControl";
 import type { MapControl, WorldMap } from "../../platform/map/MapControl";
@@ -35,7 +35,7 @@ export class MapHost {
   readonly #tasks: ((ready: ReadyMap) => void)[] = [];
   #ready: ReadyMap | undefined;
   #isRequested = false;
-  #start: Timer | undefined;
+  readonly #serving = new Delay();
 
   constructor(
     private readonly settings: MapHostSettings,
@@ -48,8 +48,7 @@ export class MapHost {
   ensureMap(task: (ready: ReadyMap) => void): void {
     if (this.settings.until.aborted) return;
     this.#tasks.push(task);
-    clock.clearTimeout(this.#start);
-    this.#start = clock.setTimeout(() => this.#serve().catch(reportFailure), START_DELAY);
+    this.#serving.start(() => this.#serve().catch(reportFailure), START_DELAY);
   }
 
   async #serve(): Promise<void> {
@@ -84,7 +83,7 @@ export class MapHost {
   }
 
   #end(): void {
-    clock.clearTimeout(this.#start);
+    this.#serving.cancel();
     this.#tasks.length = 0;
     this.#setRequested(false);
     this.#ready?.map.dispose();

@@ -1,5 +1,5 @@
 import { action, observable } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { Emitter } from "../../base/events/Emitter";
 import { reportFailure } from "../../base/events/reportFailure";
 import { RequestError } from "../../base/transfer/http";
@@ -34,7 +34,7 @@ export class FormsLoader {
   @observable accessor illustration: Illustration | undefined = "START_SCREEN";
   /** Linked documents are on their way: every other load is refused. */
   @observable accessor suspendLoadForms = false;
-  #delay: Timer | undefined;
+  readonly #delay = new Delay();
   #underWay: Promise<Found> | undefined;
 
   /** `signedIn` is the sign-in gate: it fails when the user turns back. */
@@ -52,8 +52,7 @@ export class FormsLoader {
 
   /** Restarts the delayed load. */
   onFilterChange(): void {
-    this.cancelDelayed();
-    this.#delay = clock.setTimeout(() => void this.loadChanged(), DELAY);
+    this.#delay.start(() => void this.loadChanged(), DELAY);
   }
 
   /** The delayed load, at once. */
@@ -64,7 +63,7 @@ export class FormsLoader {
   }
 
   cancelDelayed(): void {
-    clock.clearTimeout(this.#delay);
+    this.#delay.cancel();
   }
 
   /** Loads the search. The query that went out last is not sent again unless forced, even if it failed. */

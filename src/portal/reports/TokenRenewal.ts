@@ -1,4 +1,5 @@
-import { clock, type Timer } from "../../base/dates/clock";
+import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
 import type { EmbedConfig } from "../../data/reports/getEmbedConfig";
 
@@ -18,7 +19,7 @@ const LONGEST_TIMER = 2 ** 31 - 1;
 export class TokenRenewal {
   #dueAt = 0;
   #wasOverOnArrival = false;
-  #timer: Timer | undefined;
+  readonly #delay = new Delay();
   /** Moves on with every stop: what an earlier turn asked for is dropped. */
   #turn = 0;
 
@@ -34,13 +35,13 @@ export class TokenRenewal {
     this.stop();
     const renew = () => this.#renew().catch(reportFailure);
     const delay = this.#dueAt - clock.now();
-    if (delay > 0) this.#timer = clock.setTimeout(renew, Math.min(delay, LONGEST_TIMER));
+    if (delay > 0) this.#delay.start(renew, Math.min(delay, LONGEST_TIMER));
     else void renew();
   }
 
   stop(): void {
     this.#turn += 1;
-    clock.clearTimeout(this.#timer);
+    this.#delay.cancel();
   }
 
   /** A failure ends the renewal until the next start. */

@@ -1,5 +1,5 @@
 import { action, observable, observableRef, runInAction } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { textOperators } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
@@ -33,7 +33,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   @observable accessor isSearchActive = false;
   /** The ids in the order that the user has given them; the members are always the store's. */
   @observableRef private accessor order: readonly string[] = [];
-  #pause: Timer | undefined;
+  readonly #pause = new Delay();
 
   /** Shown while reordering: all categories, neither sorted nor filtered. */
   readonly orderGrid = new DataGridModel<BusinessCategory>({
@@ -57,8 +57,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   @action
   type(text: string): void {
     this.isSearchActive = text !== "";
-    clock.clearTimeout(this.#pause);
-    this.#pause = clock.setTimeout(() => this.setSearch(text), searchDelay);
+    this.#pause.start(() => this.setSearch(text), searchDelay);
   }
 
   override edit(record?: BusinessCategory): void {

@@ -1,5 +1,5 @@
 import { action, observable, observableRef } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import type { Icon } from "../icons";
 
 const shownFor = 3000;
@@ -14,21 +14,19 @@ interface Message {
 class Notice {
   @observableRef accessor message: Message | undefined;
   @observable accessor fading = false;
-  #timer: Timer | undefined;
+  readonly #delay = new Delay();
 
   @action
   show(message: Message): void {
-    clock.clearTimeout(this.#timer);
     this.message = message;
     this.fading = false;
-    this.#timer = clock.setTimeout(() => this.fade(), shownFor);
+    this.#delay.start(() => this.fade(), shownFor);
   }
 
   @action
   fade(): void {
-    clock.clearTimeout(this.#timer);
     this.fading = true;
-    this.#timer = clock.setTimeout(() => this.#remove(), fadesFor);
+    this.#delay.start(() => this.#remove(), fadesFor);
   }
 
   @action

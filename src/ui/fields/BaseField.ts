@@ -1,5 +1,5 @@
 import { compareStructural } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { isEmpty } from "../../base/values/isEmpty";
 import { Component, optional, type Settings, settings } from "../Component";
 import { glyphOf } from "../icons";
@@ -65,7 +65,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   initialValue: unknown;
   /** What it held when it was last loaded or saved. */
   originalValue: unknown;
-  #pause: Timer | undefined;
+  readonly #pause = new Delay();
   #changedByTyping = false;
 
   override init(): void {
@@ -87,7 +87,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     const value = this.readValue(given);
     const differs = !this.isSame(value, this.value);
     // A value that comes back from where it was reported must not take what is being typed: "1." is 1 already.
-    if (differs || !(this.hasFocus || this.#pause)) this.forgetText();
+    if (differs || !(this.hasFocus || this.#pause.isPending)) this.forgetText();
     if (!differs) return;
     this.#change(value);
     if (this.lockOnChange && !this.isEmpty) this.readOnly = true;
@@ -102,13 +102,15 @@ export class BaseField extends settings(fieldSettings, Component) {
   enterText(text: string): void {
     if (this.isReadOnly || this.isDisabled) return;
     this.typedText = text;
-    clock.clearTimeout(this.#pause);
-    this.#pause = clock.setTimeout(() => this.flush(), this.checkChangeBuffer);
+    this.#pause.start(() => this.#takeText(), this.checkChangeBuffer);
   }
 
   override flush(): void {
-    if (this.#pause === undefined) return;
-    this.#stopWaiting();
+    if (this.#pause.isPending) this.#takeText();
+  }
+
+  #takeText(): void {
+    this.#pause.cancel();
     const before = this.value;
     this.#change(this.rawToValue(this.typedText ?? ""));
     this.#changedByTyping ||= before !== this.value;
@@ -253,7 +255,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   }
 
   protected forgetText(): void {
-    this.#stopWaiting();
+    this.#pause.cancel();
     this.typedText = undefined;
   }
 
@@ -269,11 +271,6 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
     this.fire("change", this, value, before);
-  }
-
-  #stopWaiting(): void {
-    clock.clearTimeout(this.#pause);
-    this.#pause = undefined;
   }
 }
 

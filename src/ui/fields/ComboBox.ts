@@ -1,5 +1,5 @@
 import { when } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { regex } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
@@ -20,7 +20,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   list: OpenList | undefined;
   /** Texts of values that came with theirs, for lists that don't have them. */
   readonly #texts = new Map<unknown, string>();
-  #typing: Timer | undefined;
+  readonly #typing = new Delay();
   /** What was looked up last. */
   #question: { text: string } | undefined;
   /** What was typed where only the list counts, before the list was there. */
@@ -137,9 +137,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     super.enterText(text);
     if (this.typedText !== text) return;
     if (this.forceSelection && this.isListLoading && !this.query) this.#checkLater(text);
-    clock.clearTimeout(this.#typing);
+    this.#typing.cancel();
     const delay = this.queryDelay ?? (this.query ? 500 : 0);
-    if (delay) this.#typing = clock.setTimeout(() => this.doQuery(this.queryIn(text)), delay);
+    if (delay) this.#typing.start(() => this.doQuery(this.queryIn(text)), delay);
     else this.doQuery(this.queryIn(text));
   }
 
@@ -163,7 +163,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   override collapse(): void {
-    clock.clearTimeout(this.#typing);
+    this.#typing.cancel();
     super.collapse();
     this.list = undefined;
   }

@@ -1,4 +1,5 @@
-import { clock, type Timer } from "../../base/dates/clock";
+import { clock } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { optional, registerType, settings } from "../Component";
 import { type ItemStore, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
@@ -26,7 +27,7 @@ const pause = 300;
 export class HintField extends settings(hintSettings, PickerField) {
   /** What is offered, while there is anything. */
   list: OpenList | undefined;
-  #timer: Timer | undefined;
+  readonly #delay = new Delay();
   #lookedAt = Number.NEGATIVE_INFINITY;
 
   override init(): void {
@@ -72,7 +73,7 @@ export class HintField extends settings(hintSettings, PickerField) {
   }
 
   override collapse(): void {
-    clock.clearTimeout(this.#timer);
+    this.#delay.cancel();
     super.collapse();
     this.list = undefined;
   }
@@ -93,13 +94,13 @@ export class HintField extends settings(hintSettings, PickerField) {
   /** While keys follow one another fast, only some of them are looked at, and always the last one. */
   #keyUp(key: string): void {
     if (key === "ArrowDown" || key === "ArrowUp") return; // they walk through the list
-    clock.clearTimeout(this.#timer);
+    this.#delay.cancel();
     const look = () => {
       this.#lookedAt = clock.now();
       this.#offer(key);
     };
     const rest = this.#lookedAt + pause - clock.now();
-    if (rest > 0) this.#timer = clock.setTimeout(look, rest);
+    if (rest > 0) this.#delay.start(look, rest);
     else look();
   }
 

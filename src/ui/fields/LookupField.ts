@@ -1,4 +1,4 @@
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { settings } from "../Component";
 import type { FieldButton } from "./FieldButton";
 import { PickerField } from "./PickerField";
@@ -12,7 +12,7 @@ const lookupSettings = {
 
 /** A picker field that can leave the choice to a search window: it fires advancedSearchClicked (field). */
 export class LookupField extends settings(lookupSettings, PickerField) {
-  #asking: Timer | undefined;
+  readonly #asking = new Delay();
 
   override init(): void {
     if (this.isLookup) {
@@ -30,8 +30,7 @@ export class LookupField extends settings(lookupSettings, PickerField) {
   /** Asks for the search window. Two presses at once open one. */
   askForSearch(): void {
     if (this.isReadOnly || this.isDisabled) return;
-    clock.clearTimeout(this.#asking);
-    this.#asking = clock.setTimeout(() => this.fire("advancedSearchClicked", this), 1);
+    this.#asking.start(() => this.fire("advancedSearchClicked", this), 1);
   }
 
   override onTriggerClick(): void {

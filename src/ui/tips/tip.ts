@@ -1,5 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
-import { clock, type Timer } from "../../base/dates/clock";
+import { Delay } from "../../base/dates/Delay";
 import { clamp } from "../../base/numbers/clamp";
 import { windowStack } from "../windows/WindowStack";
 
@@ -11,7 +11,7 @@ const tappedFor = { least: 700, perCharacter: 70, most: 7000 };
 class Tip {
   @observableRef accessor target: Element | undefined;
   @observable accessor changes = 0;
-  #timer: Timer | undefined;
+  readonly #delay = new Delay();
   #pointed: Element | undefined;
   /** What the user pressed with last; nothing since a key was used. */
   #pressedWith: string | undefined;
@@ -44,7 +44,7 @@ class Tip {
 
   @action
   hide(): void {
-    clock.clearTimeout(this.#timer);
+    this.#delay.cancel();
     this.#observer?.disconnect();
     this.target = undefined;
   }
@@ -54,7 +54,7 @@ class Tip {
     if (pointerType === "touch" || element === this.#pointed) return;
     this.#pointed = element;
     this.hide();
-    if (element) this.#timer = clock.setTimeout(() => this.#show(element), delay);
+    if (element) this.#delay.start(() => this.#show(element), delay);
   }
 
   #press(pointerType: string | undefined): void {
@@ -69,7 +69,7 @@ class Tip {
     this.#showUnlessOpened(element, 50, () => {
       const { least, perCharacter, most } = tappedFor;
       const reading = (this.content?.value.length ?? 0) * perCharacter;
-      this.#timer = clock.setTimeout(() => this.hide(), clamp(reading, least, most));
+      this.#delay.start(() => this.hide(), clamp(reading, least, most));
     });
   }
 
@@ -83,8 +83,7 @@ class Tip {
   /** A press that has opened a list or a menu is about that: the tip would cover it. */
   #showUnlessOpened(element: Element, after: number, shown?: () => void): void {
     const before = windowStack.layers.length;
-    clock.clearTimeout(this.#timer);
-    this.#timer = clock.setTimeout(() => {
+    this.#delay.start(() => {
       if (windowStack.layers.length > before) return;
       this.#show(element);
       shown?.();

@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
+import { PictureOr } from "../../../ui/PictureOr";
 import "./markup.css";
 
 interface AvatarProps {
@@ -10,14 +11,9 @@ interface AvatarProps {
 
 /** The round picture of a person or a channel. */
 export function Avatar({ name, imageUrl, children = initialsOf(name) }: AvatarProps) {
-  const [failed, setFailed] = useState<string>();
   return (
     <span className="vexo-chat-avatar" data-tip={name} aria-hidden>
-      {imageUrl && imageUrl !== failed ? (
-        <img src={smallPicture(imageUrl)} alt="" onError={() => setFailed(imageUrl)} />
-      ) : (
-        children
-      )}
+      <PictureOr src={imageUrl ? smallPicture(imageUrl) : undefined}>{children}</PictureOr>
     </span>
   );
 }

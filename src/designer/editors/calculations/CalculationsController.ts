@@ -6,7 +6,6 @@ import { listColumn } from "../../../ui/grid/columns/kinds/listColumn";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import { type AnyController, ViewController } from "../../../ui/screens";
-import { UI } from "../../../ui/UI";
 import { pickAtOnce } from "../../properties/pickAtOnce";
 import { EditorGrid } from "../EditorGrid";
 import { fieldList } from "../fieldList";
@@ -80,12 +79,8 @@ export class CalculationsController extends ViewController<{ template: Template 
     grid.editOnEnter("formula");
   }
 
-  async removeFormula(): Promise<void> {
-    const { records } = this.grid.selection;
-    if (records.length === 0) return UI.ghostMsg("Select formula(s) to delete.");
-    if (!(await UI.confirmWarning("Confirm Delete", "Delete selected formula(s)?"))) return;
-    this.grid.source.remove(records);
-    this.#saveCalculations();
+  removeFormula(): Promise<void> {
+    return this.grid.removeSelected("formula");
   }
 
   #saveCalculations(): void {

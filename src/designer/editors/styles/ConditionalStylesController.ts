@@ -2,7 +2,6 @@ import { Collection } from "../../../base/records/Collection";
 import { CondStyle } from "../../../data/conditionalStyles/CondStyle";
 import type { Template } from "../../../data/templates/Template";
 import { type AnyController, ViewController } from "../../../ui/screens";
-import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { fieldList } from "../fieldList";
 import { ruleColumns } from "./ruleColumns";
@@ -66,12 +65,8 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
     await this.open("vexo-cspropertygrid", { ...kinds[kind], values: rule[kind], onChange });
   }
 
-  async removeRule(): Promise<void> {
-    const { records } = this.grid.selection;
-    if (records.length === 0) return UI.ghostMsg("Select rule(s) to delete.");
-    if (!(await UI.confirmWarning("Confirm Delete", "Delete selected rule(s)?"))) return;
-    this.grid.source.remove(records);
-    this.#save();
+  removeRule(): Promise<void> {
+    return this.grid.removeSelected("rule");
   }
 
   #save(): void {

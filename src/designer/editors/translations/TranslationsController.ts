@@ -1,5 +1,5 @@
 import { action, observableRef } from "mobx";
-import { clock, type Timer } from "../../../base/dates/clock";
+import { Delay } from "../../../base/dates/Delay";
 import { whenPageHides } from "../../../base/page/whenPageHides";
 import { Collection } from "../../../base/records/Collection";
 import { undeclaredField } from "../../../base/records/Entity";
@@ -31,7 +31,7 @@ export class TranslationsController extends ViewController<{ template: Template 
   readonly #originals = originalsOf(this.template.pages);
   /** The languages that the next store builds anew. The first one takes all, and drops what has lost its component. */
   readonly #unsaved = new Set(Object.keys(this.template.translations));
-  #timer: Timer | undefined;
+  readonly #saving = new Delay();
   /** The languages whose columns are shown. */
   @observableRef accessor trMenuSelection: LanguageSelection = Object.fromEntries(
     Languages.records.map(({ code }) => [code, Object.hasOwn(this.template.translations, code)]),
@@ -106,18 +106,16 @@ export class TranslationsController extends ViewController<{ template: Template 
   }
 
   #saveLater(): void {
-    clock.clearTimeout(this.#timer);
-    this.#timer = clock.setTimeout(() => this.#saveList(), PAUSE);
+    this.#saving.start(() => this.#saveList(), PAUSE);
   }
 
   #saveNow(): void {
     this.grid.editing.complete();
-    if (this.#timer !== undefined) this.#saveList();
+    if (this.#saving.isPending) this.#saveList();
   }
 
   #saveList(): void {
-    clock.clearTimeout(this.#timer);
-    this.#timer = undefined;
+    this.#saving.cancel();
     const { template } = this;
     const { source } = this.grid;
     const stale = source.records.filter((row) => !isTranslatable(row, this.#originals));
