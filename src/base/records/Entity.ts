@@ -60,8 +60,10 @@ export class Entity {
     readsLate: false,
   };
 
+  /** The number in `key`. Where thousands are looked up once, it is several times quicker than the text. */
+  readonly keyNumber = ++lastKey;
   /** Identity within this page. Rows, selection and editors hang on it; the id can change or be empty. */
-  readonly key: string = `r${++lastKey}`;
+  readonly key: string = `r${this.keyNumber}`;
 
   /** For the compiler only: what `set` takes, and the declared fields by name. `record` narrows both. */
   declare readonly settable: object;

@@ -37,6 +37,7 @@ export default view(
           <Job key={job.key} job={job} downloads={downloads} />
         ))}
       </ul>
+      {!Downloads.records.length && <p className="downloads-empty">No exports.</p>}
     </Window>
   ),
   { single: true },

@@ -30,26 +30,15 @@ interface FormTileProps extends TileHandlers {
 /** One document as a card. Its box and its menu button lie beside the button that opens it, so they never do. */
 export const FormTile = observer(
   ({ form, checked, onClick, onCheckboxChange, onEllipsisButtonClick }: FormTileProps) => {
-    const { thumbnail, templateName, title, sortDate } = form;
-    const formatted = sortDate?.includes("T") ? formatDisplayDateTime : formatDisplayDate;
     return (
       <li className={checked ? "form-tile checked" : "form-tile"}>
         <button type="button" className="form-tile-card" onClick={(event) => onClick(event, form)}>
-          <span className="form-tile-picture">
-            {thumbnail ? (
-              <Picture src={thumbnail} />
-            ) : (
-              <Glyph code={storedIcon(form.faIconUnicode) ?? "folder"} />
-            )}
-          </span>
-          <span className="form-tile-note">{templateName}</span>
-          <span className="form-tile-title">{title}</span>
-          <span className="form-tile-note form-tile-date">{formatted(sortDate)}</span>
+          <Face form={form} />
         </button>
         <label className="form-tile-check">
           <input
             type="checkbox"
-            aria-label={`Select ${title ?? "document"}`}
+            aria-label={`Select ${form.title ?? "document"}`}
             checked={checked}
             onChange={({ target }) => onCheckboxChange(target.checked, form)}
           />
@@ -67,6 +56,26 @@ export const FormTile = observer(
     );
   },
 );
+
+/** Apart from the card, so that a tick doesn't draw it again. */
+const Face = observer(({ form }: { form: FormEntry }) => {
+  const { thumbnail, templateName, title, sortDate } = form;
+  const formatted = sortDate?.includes("T") ? formatDisplayDateTime : formatDisplayDate;
+  return (
+    <>
+      <span className="form-tile-picture">
+        {thumbnail ? (
+          <Picture src={thumbnail} />
+        ) : (
+          <Glyph code={storedIcon(form.faIconUnicode) ?? "folder"} />
+        )}
+      </span>
+      <span className="form-tile-note">{templateName}</span>
+      <span className="form-tile-title">{title}</span>
+      <span className="form-tile-note form-tile-date">{formatted(sortDate)}</span>
+    </>
+  );
+});
 
 function Picture({ src }: { src: string }) {
   const [hasFailed, setFailed] = useState(false);

@@ -16,6 +16,7 @@ import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
 import type { GridModel } from "../GridModel";
 import type { GridView, RowPlace } from "../GridView";
+import type { Row } from "../rows/Row";
 
 /** Rows beyond the edges of the view that are drawn, too. */
 const overscan = 6;
@@ -32,7 +33,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   const { fullHeight, drawsAll } = grid.settings;
   const { isMeasured } = grid;
   const rowHeight = grid.settings.estimatedRowHeight ?? grid.rowHeight;
-  const keyAt = useCallback((index: number) => all[index].key, [all]);
+  const identityAt = useCallback((index: number) => identityOf(all[index]), [all]);
 
   const virtualizer = useVirtualizer<Element, HTMLDivElement, string | number>({
     count: all.length,
@@ -50,7 +51,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     estimateSize: () => rowHeight,
     initialOffset: () => (fullHeight ? 0 : (grid.leftAtPlace?.index ?? 0) * rowHeight),
     // Only measured heights have to follow their rows.
-    getItemKey: isMeasured ? keyAt : defaultKeyExtractor,
+    getItemKey: isMeasured ? identityAt : defaultKeyExtractor,
     rangeExtractor: useCallback(
       (range: Range) => {
         // Not tracked: where an edit begins, its row is in view, and stays drawn when the range changes.
@@ -76,7 +77,11 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   }
   const items = virtualizer
     .getVirtualItems()
-    .map(({ index, start }) => ({ index, key: keyAt(index), top: start - virtualizer.options.scrollMargin }));
+    .map(({ index, start }) => ({
+      index,
+      key: all[index].key,
+      top: start - virtualizer.options.scrollMargin,
+    }));
   return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
 }
 
@@ -145,6 +150,10 @@ function settleAt(virtualizer: Scrolled, place: RowPlace, frames = 3): void {
   if (!scrollElement || !row) return;
   scrollElement.scrollTop = row.start + place.above;
   if (frames) requestAnimationFrame(() => settleAt(virtualizer, place, frames - 1));
+}
+
+function identityOf<R extends Entity>(row: Row<R>): string | number {
+  return row.kind === "record" ? row.record.keyNumber : row.key;
 }
 
 function editedIndex<R extends Entity>({ editing, rows }: GridModel<R>): number {
