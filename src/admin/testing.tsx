@@ -31,8 +31,6 @@ export function serveLists(lists: Record<string, Row[]>, failing: string[] = [])
   return writes;
 }
 
-export const button = (name: string) => page.getByRole("button", { name, exact: true });
-
 /** A cell of the topmost grid, by the number of its row and the field of its column. */
 export function cell(row: number, column: string) {
   const grid = [...document.querySelectorAll(".vexo-grid")].at(-1);

@@ -2,8 +2,9 @@ import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Account } from "../../core/session/Account";
 import { CurrentUser } from "../../core/session/CurrentUser";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
-import { button, cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 import FormGroupsWindow from "./FormGroupsWindow";
 
 const own = "formGroups/currentUser/manage/";

@@ -6,8 +6,9 @@ import { answerRequests } from "../../core/testing/answerRequests";
 import { ListService } from "../../data/lists/ListService";
 import { Lists } from "../../data/lists/Lists";
 import { ViewController } from "../../ui/screens";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
-import { button, cell, typeInto } from "../testing";
+import { cell, typeInto } from "../testing";
 import ManageLists from "./ManageLists";
 import type { ManageListsController } from "./ManageListsController";
 

@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { Template } from "../../data/templates/Template";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
-import { button, serveLists } from "../testing";
+import { serveLists } from "../testing";
 import RawWindow from "./RawWindow";
 
 const tags = { name: "Tags", path: "tag/{id}", idProperty: "tagId" };

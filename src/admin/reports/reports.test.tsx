@@ -3,8 +3,9 @@ import { page, userEvent } from "vitest/browser";
 import { Account } from "../../core/session/Account";
 import { CurrentUser } from "../../core/session/CurrentUser";
 import { Insights } from "../../data/reports/Insights";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
-import { button, cell, serveLists } from "../testing";
+import { cell, serveLists } from "../testing";
 import AccessWindow from "./AccessWindow";
 import FilesWindow from "./FilesWindow";
 

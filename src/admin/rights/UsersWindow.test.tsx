@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { adminScreens } from "../screens";
-import { button, cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 import type { UsersController } from "./UsersController";
 import UsersWindow from "./UsersWindow";
 

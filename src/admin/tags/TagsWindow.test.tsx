@@ -2,9 +2,10 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import { Tags } from "../../data/tags/Tags";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { tagNames } from "../names";
-import { button, cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 import TagsWindow from "./TagsWindow";
 
 const lists = {

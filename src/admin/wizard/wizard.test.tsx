@@ -4,12 +4,13 @@ import { loaded } from "../../base/records/records";
 import { Account } from "../../core/session/Account";
 import { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import Invite from "../partners/Invite";
 import TemplateSharing from "../partners/TemplateSharing";
 import { adminScreens as screens } from "../screens";
 import Tenants from "../service/Tenants";
-import { button, cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 
 const templates = [
   { id: "1", templateId: "t1", name: "Audit", syncSettings: [{ categories: ["factory"] }] },

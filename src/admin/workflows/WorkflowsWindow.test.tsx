@@ -1,8 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Templates } from "../../data/templates/Templates";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
-import { button, cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 import WorkflowsWindow from "./WorkflowsWindow";
 
 const ofAudits = { targetType: "template", targetId: "t1" };

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat } from "../testing/serveChat";
@@ -9,7 +10,6 @@ import CreateChannel from "./editor/CreateChannel";
 
 const history = Array.from({ length: 40 }, (_, index) => message(index + 1));
 const box = page.getByLabelText("Your message");
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 const bubble = (text: string) =>
   page.getByRole("grid", { name: "Messages", exact: true }).getByText(text, { exact: true });
 

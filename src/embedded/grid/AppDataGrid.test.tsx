@@ -1,6 +1,7 @@
 import { observable } from "mobx";
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { button } from "../../ui/testing/button";
 import { draw } from "../../ui/testing/draw";
 import { AppRoot } from "../AppRoot";
 import { AppDataGrid } from "./AppDataGrid";
@@ -14,7 +15,6 @@ const column = (field: keyof Mill): DataColumn<Mill> => {
   const value = (mill: Mill) => mill[field];
   return { field, headerName: field, width: 150, value, operators: textOperators(value) };
 };
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 function drawGrid(mills: Mill[]) {
   const rows = observable.box(mills, { deep: false });

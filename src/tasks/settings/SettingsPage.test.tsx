@@ -6,13 +6,13 @@ import { answerRequests } from "../../core/testing/answerRequests";
 import { AppRoot } from "../../embedded/AppRoot";
 import { onPageEvent } from "../../embedded/EventName";
 import { resetStore, store } from "../../embedded/store/store";
+import { button } from "../../ui/testing/button";
 import { draw } from "../../ui/testing/draw";
 import { TaskTypeIcons } from "../controls/TaskTypeIcons";
 import type { SettingsMenuKey } from "../screens";
 import { CategoriesList } from "./CategoriesList";
 import { SettingsPage } from "./SettingsPage";
 
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 const entry = (taskEventStatusId: string, index: number) => ({
   taskEventStatusId,
   isCompleted: false,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { button } from "../testing/button";
 import { draw } from "../testing/draw";
 import { UI } from "../UI";
 import { Progress } from "./Progress";
@@ -12,8 +13,6 @@ beforeEach(() => {
 afterEach(() => {
   setClock();
 });
-
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 test("only Yes means yes", async () => {
   const ways = [

@@ -113,7 +113,7 @@ export class GridModel<R extends Entity = Entity> {
   readonly clipboard: CellClipboard<R>;
   readonly marks = new CellMarks<R>();
   readonly #openBodies = observable.map<string, true>();
-  @observableRef accessor selection: Selection<R>;
+  readonly selection: Selection<R>;
   @observable accessor readOnly: boolean;
   /** The grids that it forms one surface with. */
   surface: GridSurface<R> | undefined;
@@ -171,13 +171,6 @@ export class GridModel<R extends Entity = Entity> {
       return column ? sorterOf(column, sorter.descending) : sorter;
     });
     for (const column of columns.every) if (filters.of(column)) filters.replace(column, filters.of(column));
-  }
-
-  /** Selects in another way from now on. */
-  @action
-  selectBy(selection: Selection<R>): void {
-    this.selection = selection;
-    selection.attach(this);
   }
 
   /** Sorts by a column; without a direction, as a click on its header does. */

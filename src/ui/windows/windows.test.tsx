@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { Button } from "../buttons/Button";
 import { Field } from "../fields/Field";
 import { FloatingPanel } from "../panels/FloatingPanel";
+import { button } from "../testing/button";
 import { draw } from "../testing/draw";
 import { Mask } from "./Mask";
 import { Window, type WindowProps } from "./Window";
@@ -35,8 +36,6 @@ const Opener = observer(({ name, children, ...settings }: { name: string } & Win
     )}
   </>
 ));
-
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 
 test("Escape closes the topmost window, and the focus goes back to the one below", async () => {
   show(

@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { PageComponent } from "../../../base/templates/PageComponent";
 import { FileService } from "../../../data/files/FileService";
 import { ComponentView } from "../../../ui/components/ComponentView";
+import { button } from "../../../ui/testing/button";
 import { draw } from "../../../ui/testing/draw";
 import "..";
 import { openTestForm } from "../../runtime/testing/openTestForm";
@@ -37,7 +38,6 @@ async function pictureFile(width: number, height: number): Promise<File> {
   return new File([blob!], "photo.png", { type: "image/png" });
 }
 
-const button = (name: string) => page.getByRole("button", { name, exact: true });
 const canvas = () => document.querySelector<HTMLCanvasElement>(".media-canvas")!;
 
 /** A stroke between places of the canvas, each as a share of its sides. */

@@ -184,11 +184,6 @@ export class Rows<R extends Entity> {
   }
 
   @action
-  closeAll(): void {
-    this.tree?.expanded.clear();
-  }
-
-  @action
   toggleGroup(row: GroupRow<R>): void {
     if (this.grouping?.collapsible === false) return;
     if (!this.#turnedGroups.delete(row.key)) this.#turnedGroups.set(row.key, true);
