@@ -1,4 +1,3 @@
-import { flushSync } from "react-dom";
 import { test } from "vitest";
 import { page } from "vitest/browser";
 import { ListItemsController } from "../../src/admin/lists/ListItemsController";
@@ -13,6 +12,7 @@ import { Grid } from "../../src/ui/grid/view/Grid";
 import { ViewController } from "../../src/ui/screens";
 import { draw } from "../../src/ui/testing/draw";
 import { compare } from "../compare";
+import { drawNow } from "../draw";
 
 function level([count, ...below]: number[], path = ""): StoredItem[] {
   return Array.from({ length: count ?? 0 }, (_, n) => {
@@ -45,16 +45,11 @@ function bareTree() {
   return { tree, grid };
 }
 
-function now(work: () => unknown): number {
-  flushSync(work);
-  return document.body.offsetHeight;
-}
-
 function show(...grids: GridModel<ListItem>[]): void {
   const drawn = grids.map((grid) => (
     <Grid key={grid.rows.source.records[0].key} grid={grid} style={{ height: 600 }} />
   ));
-  now(() => draw(drawn));
+  drawNow(() => draw(drawn));
 }
 
 test("a list of 10,000 items in three levels", async () => {
@@ -65,7 +60,7 @@ test("a list of 10,000 items in three levels", async () => {
   show(bare.grid, edited.grid);
   let turn = 0;
   const change = ({ editing, rows, columns }: GridModel<ListItem>) =>
-    now(() => editing.change(rows.records[3], columns.shown[0], `Text ${turn++}`));
+    drawNow(() => editing.change(rows.records[3], columns.shown[0], `Text ${turn++}`));
   const often = (grid: GridModel<ListItem>) => () => Array.from({ length: 50 }, () => change(grid));
   await compare("Change one text, 50 times", { "bare tree": often(bare.grid), editor: often(edited.grid) });
   await compare("Save after a burst of changes", {
@@ -84,8 +79,8 @@ test("a list of 10,000 items in three levels", async () => {
   await compare(
     "Import 5,000 lines",
     {
-      "bare tree": () => now(() => bare.tree.placeRows(readLines())),
-      editor: () => now(() => edited.importText(lines)),
+      "bare tree": () => drawNow(() => bare.tree.placeRows(readLines())),
+      editor: () => drawNow(() => edited.importText(lines)),
     },
     7,
   );

@@ -1,4 +1,3 @@
-import { flushSync } from "react-dom";
 import { test } from "vitest";
 import { page } from "vitest/browser";
 import { PartnersController } from "../../src/admin/partners/PartnersController";
@@ -8,9 +7,10 @@ import { TreeCollection } from "../../src/base/records/TreeCollection";
 import { readTabSeparated } from "../../src/base/text/readTabSeparated";
 import { ManagePartner } from "../../src/data/partners/ManagePartner";
 import { GridModel } from "../../src/ui/grid/GridModel";
-import { Grid } from "../../src/ui/grid/view/Grid";
 import { draw } from "../../src/ui/testing/draw";
 import { compare } from "../compare";
+import { drawNow } from "../draw";
+import { boxedGrid, openAndClose } from "../grid/boxedGrid";
 
 /** 100 partners, with 5 each, with 5 each: 3,100. */
 function nodeOf(path: string, [count = 0, ...deeper]: number[]): Record<string, unknown> {
@@ -54,30 +54,28 @@ function bareGrid() {
   return new GridModel<ManagePartner>({ source, columns });
 }
 
-const screen = (grid: GridModel<ManagePartner>) => (
-  <div key={grid.constructor.name} style={{ height: 600 }}>
-    <Grid grid={grid} />
-  </div>
-);
-
-function now(work: () => unknown): number {
-  flushSync(work);
-  return document.body.offsetHeight;
-}
-
 test("a tree of 3,000 partners in three levels", async () => {
   await page.viewport(1600, 1300);
-  const open = (grid: GridModel<ManagePartner>) => now(() => draw(screen(grid))) + now(() => draw());
-  await compare("Open", { "bare tree": () => open(bareGrid()), partners: () => open(partnersGrid()) });
+  await compare("Open", {
+    "bare tree": () => openAndClose(bareGrid()),
+    partners: () => openAndClose(partnersGrid()),
+  });
 
   const [bare, partners] = [bareGrid(), partnersGrid()];
-  now(() => draw([screen(bare), screen(partners)]));
+  drawNow(() =>
+    draw(
+      <>
+        {boxedGrid(bare)}
+        {boxedGrid(partners)}
+      </>,
+    ),
+  );
   let turn = 0;
   const term = () => `1.${10 + (Math.floor(turn++ / 2) % 80)}.`;
   const filterBy = (text: string) => bare.rows.filters.set("search", ({ name = "" }) => name.includes(text));
   await compare("Search", {
-    "bare tree": () => now(() => filterBy(term())),
-    partners: () => now(() => partners.search(term())),
+    "bare tree": () => drawNow(() => filterBy(term())),
+    partners: () => drawNow(() => partners.search(term())),
   });
 });
 

@@ -1,4 +1,3 @@
-import { flushSync } from "react-dom";
 import { test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { UsersController } from "../../src/admin/rights/UsersController";
@@ -12,9 +11,10 @@ import { Templates } from "../../src/data/templates/Templates";
 import { ManageUser } from "../../src/data/users/ManageUser";
 import type { ColumnSettings } from "../../src/ui/grid/columns/ColumnSettings";
 import { GridModel } from "../../src/ui/grid/GridModel";
-import { Grid } from "../../src/ui/grid/view/Grid";
 import { draw } from "../../src/ui/testing/draw";
 import { compare } from "../compare";
+import { drawNow } from "../draw";
+import { boxedGrid, openAndClose } from "../grid/boxedGrid";
 
 const levels = ["", "All", "Own", "Ownerless"];
 const roles = Array.from({ length: 50 }, (_, n) => ({
@@ -53,33 +53,21 @@ function bareGrid() {
   return new GridModel({ source, columns });
 }
 
-const screen = (grid: GridModel<ManageUser>) => (
-  <div style={{ height: 600 }}>
-    <Grid grid={grid} />
-  </div>
-);
-
-function now(work: () => unknown): number {
-  flushSync(work);
-  return document.body.offsetHeight;
-}
-
 test("the users window with 3,000 users and 50 roles", async () => {
   await page.viewport(1600, 1300);
   vi.stubGlobal("fetch", () => new Promise(() => {}));
   Roles.loadData(roles);
-  const open = (grid: GridModel<ManageUser>) => now(() => draw(screen(grid))) + now(() => draw());
   await compare("Open", {
-    "bare grid": () => open(bareGrid()),
-    users: () => open(new Offline(undefined).grid),
+    "bare grid": () => openAndClose(bareGrid()),
+    users: () => openAndClose(new Offline(undefined).grid),
   });
 
   const [bare, { grid }] = [bareGrid(), new Offline(undefined)];
-  now(() =>
+  drawNow(() =>
     draw(
       <>
-        {screen(bare)}
-        {screen(grid)}
+        {boxedGrid(bare)}
+        {boxedGrid(grid)}
       </>,
     ),
   );
@@ -92,16 +80,16 @@ test("the users window with 3,000 users and 50 roles", async () => {
     });
   };
   await compare("Change a level of a role that every user has", {
-    "bare grid, the rows in view": () => now(() => setBare(0, 25)),
-    users: () => now(() => Roles.records[0].set({ view: next() })),
+    "bare grid, the rows in view": () => drawNow(() => setBare(0, 25)),
+    users: () => drawNow(() => Roles.records[0].set({ view: next() })),
   });
 
   const { records } = grid.rows;
   const columns = grid.columns.shown.filter(({ id }) => id === "view");
   await compare("Fill a right down 500 rows", {
-    "bare grid": () => now(() => setBare(0, 501)),
+    "bare grid": () => drawNow(() => setBare(0, 501)),
     users: () =>
-      now(() => {
+      drawNow(() => {
         records[0].set({ view: next() });
         grid.events.fire(
           "beforeselectionextend",

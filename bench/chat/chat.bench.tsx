@@ -1,5 +1,4 @@
 import { memo, useState } from "react";
-import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";
@@ -12,6 +11,7 @@ import { painted } from "../../src/ui/painted";
 import { showWindow } from "../../src/ui/screens/openWindows";
 import { draw } from "../../src/ui/testing/draw";
 import { compare } from "../compare";
+import { drawNow } from "../draw";
 
 const people = Array.from({ length: 1000 }, (_, index) => ({
   userId: `u${index}`,
@@ -59,12 +59,6 @@ function PlainChat() {
 
 const PlainRow = memo(({ text }: { text: string }) => <div style={{ padding: 8 }}>{text}</div>);
 
-/** Renders what the work has changed and lays it out, without waiting for a frame. */
-function drawn(work: () => unknown): void {
-  flushSync(work);
-  document.body.getBoundingClientRect();
-}
-
 test("a chat of 100 channels with 200 members each, and 1,000 messages in one", async () => {
   await page.viewport(1280, 800);
   const { state, service, hub, viewport, viewModel } = serveChat(channels);
@@ -87,39 +81,39 @@ test("a chat of 100 channels with 200 members each, and 1,000 messages in one", 
       window.end();
       lifetime.abort();
     };
-    drawn(() => showWindow(ChatWindow, window));
+    drawNow(() => showWindow(ChatWindow, window));
     return chat;
   };
   await compare("Open and close the window", {
     plain: () => {
-      drawn(() => plainRoot.render(<PlainChat />));
-      drawn(() => plainRoot.render(null));
+      drawNow(() => plainRoot.render(<PlainChat />));
+      drawNow(() => plainRoot.render(null));
     },
     chat: () => {
       open();
       expect(document.querySelector(".vexo-chat-message")).not.toBeNull();
-      drawn(close);
+      drawNow(close);
     },
   });
 
-  drawn(() => plainRoot.render(<PlainChat />));
+  drawNow(() => plainRoot.render(<PlainChat />));
   const { bridge } = open().messageApi;
   await painted();
   const receive = () => hub.fire("ReceiveMessage", { message: nextMessage() });
   const shown = (work: () => unknown) =>
-    drawn(() => {
+    drawNow(() => {
       work();
       bridge.flush();
     });
 
   await compare("One message arrives", {
-    plain: () => drawn(() => plain.add(nextMessage())),
+    plain: () => drawNow(() => plain.add(nextMessage())),
     chat: () => shown(receive),
   });
 
   let read = 0;
   await compare("One read marker moves", {
-    plain: () => drawn(() => plain.markRead(`m${++read}`)),
+    plain: () => drawNow(() => plain.markRead(`m${++read}`)),
     chat: () =>
       shown(() => hub.fire("ReceiveLastSeenMessageUpdated", { channelId: "c0", messageId: `m${++read}` })),
   });
@@ -131,7 +125,7 @@ test("a chat of 100 channels with 200 members each, and 1,000 messages in one", 
   await compare(
     "200 messages arrive within a second",
     {
-      plain: () => inTwoBatches(() => plain.add(nextMessage()), drawn),
+      plain: () => inTwoBatches(() => plain.add(nextMessage()), drawNow),
       chat: () => inTwoBatches(receive, shown),
     },
     5,

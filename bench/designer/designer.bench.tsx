@@ -16,7 +16,8 @@ import { formController } from "../../src/forms/runtime/FormController";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
 import { compare } from "../compare";
-import { draw, drawComponent, makeTemplate, openForm, typeInto } from "../forms/openForm";
+import { draw, drawNow, typeInto } from "../draw";
+import { drawComponent, makeTemplate, openForm } from "../forms/openForm";
 
 const screen = { width: 1280, height: 800 };
 
@@ -32,10 +33,7 @@ function fields(count: number, page: string) {
 
 /** Does something, and lays out what follows from it. */
 function laidOut(work: () => unknown): () => void {
-  return () => {
-    flushSync(work);
-    document.body.getBoundingClientRect();
-  };
+  return () => drawNow(work);
 }
 
 test("design a page of 300 components in a template of 1,000", async () => {

@@ -1,4 +1,3 @@
-import { flushSync } from "react-dom";
 import { test } from "vitest";
 import { page } from "vitest/browser";
 import { Collection } from "../../src/base/records/Collection";
@@ -9,8 +8,9 @@ import { AccessMembers } from "../../src/documents/access/AccessMembers";
 import { accessGrid } from "../../src/documents/access/accessGrid";
 import { type Grant, mergeGrants, withAccess } from "../../src/documents/access/grants";
 import { GridModel } from "../../src/ui/grid/GridModel";
-import { Grid } from "../../src/ui/grid/view/Grid";
 import { draw } from "../../src/ui/testing/draw";
+import { drawNow } from "../draw";
+import { boxedGrid, openAndClose } from "../grid/boxedGrid";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 
@@ -53,47 +53,35 @@ function manager() {
   return { members, grid: accessGrid(members) };
 }
 
-const screen = (grid: GridModel<FormAccessMember>) => (
-  <div style={{ height: 600 }}>
-    <Grid grid={grid} />
-  </div>
-);
-
-function now(work: () => unknown): number {
-  flushSync(work);
-  return document.body.offsetHeight;
-}
-
 test("the access manager for 100 documents with 200 people each", async () => {
   await page.viewport(1024, 1300);
   await document.fonts.load("1rem FontAwesome", "\uf078");
   UserProfiles.loadData(users);
-  const open = (grid: GridModel<FormAccessMember>) => now(() => draw(screen(grid))) + now(() => draw());
   await compare("Open", {
-    "bare grid, the merged rows": () => open(bareGrid()),
-    "access manager, from 100 answers": () => open(manager().grid),
+    "bare grid, the merged rows": () => openAndClose(bareGrid()),
+    "access manager, from 100 answers": () => openAndClose(manager().grid),
   });
 
   const [bare, { members, grid }] = [bareGrid(), manager()];
-  now(() =>
+  drawNow(() =>
     draw(
       <>
-        {screen(bare)}
-        {screen(grid)}
+        {boxedGrid(bare)}
+        {boxedGrid(grid)}
       </>,
     ),
   );
   // Reads what the window's bottom bar shows, as each change makes it do.
-  const change = (work: () => unknown) => [now(work), members.isModified, members.areAllGranted];
+  const change = (work: () => unknown) => [drawNow(work), members.isModified, members.areAllGranted];
   const tick = ({ rows }: GridModel<FormAccessMember>) =>
     rows.records[0].set(withAccess(rows.records[0].delete));
   await compare("One tick", {
-    "bare grid": () => now(() => tick(bare)),
+    "bare grid": () => drawNow(() => tick(bare)),
     "access manager": () => change(() => tick(grid)),
   });
 
   const eachBare = (work: (member: FormAccessMember) => void) =>
-    now(() => bare.rows.batch(() => bare.rows.records.forEach(work)));
+    drawNow(() => bare.rows.batch(() => bare.rows.records.forEach(work)));
   await compare("Grant or revoke for all, and revert", {
     "bare grid, revoke": () => eachBare((member) => member.set(withAccess(false))),
     "access manager, revoke": () => change(() => members.setAll(false)),

@@ -12,9 +12,9 @@ import { templateOrder } from "../../src/portal/templates/TemplateOrder";
 import { TemplatesController } from "../../src/portal/templates/TemplatesController";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import { draw, drawNow } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { drawNow } from "../forms/openForm";
 
 const range = (count: number) => Array.from({ length: count }, (_, index) => index);
 const answer = (body: object) =>
@@ -150,12 +150,5 @@ const PlainTemplate = memo(({ name, group }: { name: string; group: string }) =>
 
 /** Draws content in a box of 600 px. Returns the function that takes it away. */
 function show(content: ReactNode): () => void {
-  const box = document.body.appendChild(document.createElement("div"));
-  box.style.height = "600px";
-  const root = createRoot(box);
-  drawNow(() => root.render(content));
-  return () => {
-    root.unmount();
-    box.remove();
-  };
+  return draw(content, "height: 600px").close;
 }

@@ -1,9 +1,8 @@
 import { type ReactNode, useState } from "react";
-import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import { create } from "../../src/ui/Component";
 import { ComponentView } from "../../src/ui/components/ComponentView";
+import { draw, typeInto } from "../draw";
 import "../../src/ui/components/ContainerView";
 import "../../src/ui/fields/views";
 import { compare } from "../compare";
@@ -39,36 +38,17 @@ function fieldPage(): ReactNode {
   return <ComponentView component={create("container", { items })} />;
 }
 
-/** Draws a page until it is laid out. Answers its element and what takes it away again. */
-function draw(page: ReactNode): { element: HTMLElement; remove: () => void } {
-  const element = document.body.appendChild(document.createElement("div"));
-  const root = createRoot(element);
-  flushSync(() => root.render(page));
-  element.getBoundingClientRect();
-  const remove = () => {
-    root.unmount();
-    element.remove();
-  };
-  return { element, remove };
-}
-
-/** Types a character as the browser reports it. */
-function typeInto(input: HTMLInputElement): void {
-  const setter = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
-  flushSync(() => {
-    setter?.call(input, `${input.value.slice(0, 8)}${(performance.now() % 10) | 0}`);
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-  });
-  input.getBoundingClientRect();
+function typeCharacter(input: HTMLInputElement): void {
+  typeInto(input, `${input.value.slice(0, 8)}${(performance.now() % 10) | 0}`);
 }
 
 test("a page of 1,000 fields", async () => {
   await compare("Create and draw 1,000 fields", {
-    "plain inputs": () => draw(plainPage).remove(),
-    fields: () => draw(fieldPage()).remove(),
+    "plain inputs": () => draw(plainPage).close(),
+    fields: () => draw(fieldPage()).close(),
   });
   await compare("Create 1,000 fields, undrawn", {
-    "plain inputs, drawn": () => draw(plainPage).remove(),
+    "plain inputs, drawn": () => draw(plainPage).close(),
     fields: () => create("container", { items }),
   });
 });
@@ -79,9 +59,9 @@ test("one character among 1,000 fields", async () => {
   const inputOf = ({ element }: { element: HTMLElement }) =>
     element.querySelectorAll("input")[500] as HTMLInputElement;
   await compare("Type one character", {
-    "plain input": () => typeInto(inputOf(plain)),
-    field: () => typeInto(inputOf(fields)),
+    "plain input": () => typeCharacter(inputOf(plain)),
+    field: () => typeCharacter(inputOf(fields)),
   });
-  plain.remove();
-  fields.remove();
+  plain.close();
+  fields.close();
 });

@@ -2,9 +2,10 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { useState } from "react";
 import { test } from "vitest";
 import { create } from "../../src/ui/Component";
+import { draw, drawNow } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { draw, drawComponent, drawNow } from "../forms/openForm";
+import { drawComponent } from "../forms/openForm";
 
 type Item = { t: string; items?: Item[] };
 

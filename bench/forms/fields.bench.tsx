@@ -2,7 +2,8 @@ import { memo, useState } from "react";
 import { flushSync } from "react-dom";
 import { test } from "vitest";
 import { compare } from "../compare";
-import { draw, drawComponent, makeTemplate, openForm, typeInto } from "./openForm";
+import { draw, typeInto } from "../draw";
+import { drawComponent, makeTemplate, openForm } from "./openForm";
 
 const FIELDS = 100;
 const numbers = Array.from({ length: FIELDS }, (_, index) => index);

@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { test } from "vitest";
 import { Initializer } from "../../src/forms/runtime/Initializer";
+import { draw, drawNow, typeInto } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { draw, drawNow, drawPage, makeTemplate, openForm, typeInto } from "./openForm";
+import { drawPage, makeTemplate, openForm } from "./openForm";
 import { readRows } from "./PlainSheet";
 
 const texts = ["area", "defect", "severity", "spot", "remark"];

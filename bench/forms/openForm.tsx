@@ -1,9 +1,7 @@
-import type { ReactNode } from "react";
-import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import type { PageComponent } from "../../src/base/templates/PageComponent";
 import { Form } from "../../src/data/documents/Form";
 import { Template } from "../../src/data/templates/Template";
+import { draw } from "../draw";
 import "../../src/forms/controls";
 import "../../src/forms/controls/types";
 import { FormController } from "../../src/forms/runtime/FormController";
@@ -41,22 +39,6 @@ export function openForm(template: Template, data: Readonly<Record<string, unkno
   };
 }
 
-/** Draws a page until it is laid out. */
-export function draw(page: ReactNode) {
-  const element = document.body.appendChild(document.createElement("div"));
-  const root = createRoot(element);
-  flushSync(() => root.render(page));
-  element.getBoundingClientRect();
-  return {
-    element,
-    inputs: element.getElementsByTagName("input"),
-    close() {
-      root.unmount();
-      element.remove();
-    },
-  };
-}
-
 export function drawComponent(component: Component) {
   return draw(<ComponentView component={component} />);
 }
@@ -68,20 +50,4 @@ export function drawPage(page: Component) {
       <ComponentView component={page} />
     </div>,
   );
-}
-
-/** Does something, draws what follows from it, and lays that out. */
-export function drawNow(work: () => unknown): void {
-  flushSync(() => void work());
-  document.body.getBoundingClientRect();
-}
-
-/** Types a text as the browser reports it. */
-export function typeInto(input: HTMLInputElement, text: string): void {
-  const setter = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
-  flushSync(() => {
-    setter?.call(input, text);
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-  });
-  input.getBoundingClientRect();
 }

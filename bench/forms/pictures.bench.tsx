@@ -1,7 +1,8 @@
 import { test } from "vitest";
+import { draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { draw, drawPage, makeTemplate, openForm } from "./openForm";
+import { drawPage, makeTemplate, openForm } from "./openForm";
 
 const size = { width: 120, height: 90 };
 const keys = Array.from({ length: 50 }, (_, index) => `photo${index}`);

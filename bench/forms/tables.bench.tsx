@@ -3,9 +3,10 @@ import type { Entity } from "../../src/base/records/Entity";
 import type { MeasurementTable } from "../../src/forms/controls/measurements/MeasurementTable";
 import type { Table } from "../../src/forms/controls/tables/Table";
 import type { GridModel } from "../../src/ui/grid/GridModel";
+import { draw, drawNow } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { draw, drawNow, drawPage, makeTemplate, openForm } from "./openForm";
+import { drawPage, makeTemplate, openForm } from "./openForm";
 import { type Cells, PlainSheet, readRows, sheet, writeRows } from "./PlainSheet";
 
 const upTo = (count: number) => Array.from({ length: count }, (_, index) => index);

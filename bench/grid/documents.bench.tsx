@@ -3,9 +3,9 @@ import { Collection } from "../../src/base/records/Collection";
 import { FormIO } from "../../src/data/remoteForms/FormIO";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import { draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
-import { draw } from "../forms/openForm";
 import { PlainTable } from "./PlainTable";
 
 const shown = [

@@ -1,12 +1,10 @@
-import { runInAction } from "mobx";
-import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
 import { test } from "vitest";
 import { Collection } from "../../src/base/records/Collection";
 import { int, text } from "../../src/base/records/fields";
 import { record } from "../../src/base/records/record";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import { changeNow, draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { PlainTable, plain } from "./PlainTable";
@@ -45,18 +43,18 @@ const collator = new Intl.Collator(undefined, { numeric: true });
 test("a grid of 10,000 records with 8 columns", async () => {
   await document.fonts.load("1rem FontAwesome", "\uf078");
   let grid = makeGrid();
-  const opened = await open(<Shown grid={grid} />);
+  const opened = draw(<Shown grid={grid} />);
   const drawn = document.querySelectorAll(".grid-row").length;
-  close(opened);
+  opened.close();
 
   await compare(`Open, ${drawn} rows drawn`, {
-    "plain React": async () => close(await open(<PlainTable rows={rows} drawn={drawn} />)),
-    grid: async () => close(await open(<Shown grid={makeGrid()} />)),
+    "plain React": () => draw(<PlainTable rows={rows} drawn={drawn} />).close(),
+    grid: () => draw(<Shown grid={makeGrid()} />).close(),
   });
 
   grid = makeGrid();
-  const table = await open(<PlainTable rows={rows} drawn={drawn} />);
-  const view = await open(<Shown grid={grid} />);
+  const table = draw(<PlainTable rows={rows} drawn={drawn} />);
+  const view = draw(<Shown grid={grid} />);
   const title = grid.columns.shown[0];
   const turns = { plain: 0, grid: 0 };
 
@@ -64,13 +62,13 @@ test("a grid of 10,000 records with 8 columns", async () => {
     "plain React": () => {
       const sign = turns.plain++ % 2 ? -1 : 1;
       const sorted = rows.toSorted((a, b) => sign * collator.compare(`${a.values[0]}`, `${b.values[0]}`));
-      return drawNow(() => plain.show(sorted, 0));
+      return changeNow(() => plain.show(sorted, 0));
     },
-    grid: () => drawNow(() => grid.sort(title, turns.grid++ % 2 ? "DESC" : "ASC")),
+    grid: () => changeNow(() => grid.sort(title, turns.grid++ % 2 ? "DESC" : "ASC")),
   });
 
   await compare("Scroll by a page", {
-    "plain React": () => drawNow(() => plain.show(plain.rows, (turns.plain++ % 2) * 600)),
+    "plain React": () => changeNow(() => plain.show(plain.rows, (turns.plain++ % 2) * 600)),
     grid: () => {
       const scroller = document.querySelector(".vexo-grid");
       if (scroller) scroller.scrollTop = (turns.grid++ % 2) * 33 * 600;
@@ -81,15 +79,15 @@ test("a grid of 10,000 records with 8 columns", async () => {
 
   await compare("Change one record of a sorted list", {
     "plain React": () =>
-      drawNow(() => {
+      changeNow(() => {
         const [first, ...others] = plain.rows;
         const values = [first.values[0], `Changed ${turns.plain++}`, ...first.values.slice(2)];
         plain.show([{ id: first.id, values }, ...others], 0);
       }),
-    grid: () => drawNow(() => grid.rows.records[0].set({ template: `Changed ${turns.grid++}` })),
+    grid: () => changeNow(() => grid.rows.records[0].set({ template: `Changed ${turns.grid++}` })),
   });
-  close(table);
-  close(view);
+  table.close();
+  view.close();
 });
 
 function makeGrid(): GridModel<Report> {
@@ -105,21 +103,4 @@ function Shown({ grid }: { grid: GridModel<Report> }) {
       <Grid grid={grid} />
     </div>
   );
-}
-
-async function open(content: React.ReactNode): Promise<Root> {
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  await drawNow(() => root.render(content));
-  return root;
-}
-
-function close(root: Root): void {
-  root.unmount();
-  document.body.lastElementChild?.remove();
-}
-
-/** Draws, and waits for the layout. */
-function drawNow(work: () => void): unknown {
-  flushSync(() => runInAction(work));
-  return document.body.offsetHeight;
 }

@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
-import { createRoot, type Root } from "react-dom/client";
 import { test } from "vitest";
 import { Collection } from "../../src/base/records/Collection";
 import { undeclaredField } from "../../src/base/records/Entity";
@@ -9,6 +8,7 @@ import { record } from "../../src/base/records/record";
 import { textColumn } from "../../src/ui/grid/columns/kinds/textColumn";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import { draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { PlainTable } from "./PlainTable";
@@ -26,13 +26,13 @@ const plainRows = data.map((row) => ({ id: row.id, values: names.map((name) => `
 test("a table of 200 rows with 8 editable columns, as high as its rows", async () => {
   await document.fonts.load("1rem FontAwesome", "\uf078");
   const grid = makeTable();
-  const measured = open(<Page grid={grid} />);
+  const measured = draw(<Page grid={grid} />);
   const drawn = document.querySelectorAll(".grid-row").length;
 
   let turn = 0;
   const [record] = grid.rows.records;
   const [column] = grid.columns.shown;
-  const table = open(<PlainEditor />);
+  const table = draw(<PlainEditor />);
   await compare(`Change a cell, ${drawn} rows drawn`, {
     "plain React": () => {
       flushSync(() => plainEditor.open(true));
@@ -47,12 +47,12 @@ test("a table of 200 rows with 8 editable columns, as high as its rows", async (
       return document.body.offsetHeight;
     },
   });
-  close(table);
-  close(measured);
+  table.close();
+  measured.close();
 
   await compare(`Open, ${drawn} rows drawn`, {
-    "plain React": () => close(open(<PlainTable rows={plainRows} drawn={drawn} />)),
-    grid: () => close(open(<Page grid={makeTable()} />)),
+    "plain React": () => draw(<PlainTable rows={plainRows} drawn={drawn} />).close(),
+    grid: () => draw(<Page grid={makeTable()} />).close(),
   });
 });
 
@@ -107,16 +107,4 @@ function PlainInput({ text }: { text: string }) {
   plainEditor.type = setTyped;
   // biome-ignore lint/a11y/noAutofocus: an editor has it, too
   return <input autoFocus value={typed} onChange={({ target }) => setTyped(target.value)} />;
-}
-
-function open(content: ReactNode): Root {
-  const root = createRoot(document.body.appendChild(document.createElement("div")));
-  flushSync(() => root.render(content));
-  void document.body.offsetHeight;
-  return root;
-}
-
-function close(root: Root): void {
-  root.unmount();
-  document.body.lastElementChild?.remove();
 }

@@ -1,12 +1,9 @@
-import { runInAction } from "mobx";
-import type { ReactNode } from "react";
-import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import { expandFlatData } from "../../src/base/values/expandFlatData";
 import { dataViewGrid } from "../../src/portal/dataviews/dataViewGrid";
 import { RowRecord } from "../../src/portal/dataviews/RowRecord";
 import { Grid } from "../../src/ui/grid/view/Grid";
+import { changeNow, draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { type PlainRow, PlainTable, plain } from "../grid/PlainTable";
@@ -45,16 +42,16 @@ test("an answer of 5,000 rows becomes 20,000", async () => {
 test("20,000 rows with groups, sums and a color rule", async () => {
   await document.fonts.load("1rem FontAwesome", "\uf078");
   const grid = makeGrid();
-  let close = open(<Grid grid={grid} style={{ height: 600 }} />);
+  let view = draw(<Grid grid={grid} style={{ height: 600 }} />);
   const drawn = document.querySelectorAll(".grid-slot").length;
-  close();
+  view.close();
 
   await compare(`Open, ${drawn} rows drawn`, {
-    "plain React": () => open(<PlainTable rows={plainRows(expanded)} drawn={drawn} />)(),
-    "data view": () => open(<Grid grid={makeGrid()} style={{ height: 600 }} />)(),
+    "plain React": () => draw(<PlainTable rows={plainRows(expanded)} drawn={drawn} />).close(),
+    "data view": () => draw(<Grid grid={makeGrid()} style={{ height: 600 }} />).close(),
   });
 
-  close = open(
+  view = draw(
     <>
       <PlainTable rows={plainRows(expanded)} drawn={drawn} />
       <Grid grid={grid} style={{ height: 600 }} />
@@ -66,13 +63,13 @@ test("20,000 rows with groups, sums and a color rule", async () => {
     "plain React": () => {
       const sign = turns.plain++ % 2 ? -1 : 1;
       const sorted = expanded.toSorted((a, b) => sign * natural(`${a.order}`, `${b.order}`));
-      return drawNow(() => plain.show(plainRows(sorted), 0));
+      return changeNow(() => plain.show(plainRows(sorted), 0));
     },
-    "data view": () => drawNow(() => grid.sort(grid.columns.shown[0], turns.grid++ % 2 ? "DESC" : "ASC")),
+    "data view": () => changeNow(() => grid.sort(grid.columns.shown[0], turns.grid++ % 2 ? "DESC" : "ASC")),
   });
 
   await compare("Scroll by a page", {
-    "plain React": () => drawNow(() => plain.show(plain.rows, (turns.plain++ % 2) * 600)),
+    "plain React": () => changeNow(() => plain.show(plain.rows, (turns.plain++ % 2) * 600)),
     "data view": () => {
       const scroller = document.querySelector(".vexo-grid");
       if (scroller) scroller.scrollTop = (turns.grid++ % 2) * 33 * 600;
@@ -80,7 +77,7 @@ test("20,000 rows with groups, sums and a color rule", async () => {
       return document.body.offsetHeight;
     },
   });
-  close();
+  view.close();
 });
 
 function makeGrid() {
@@ -105,21 +102,4 @@ function plainRows(rows: typeof expanded): PlainRow[] {
     groups.get(row.supplier)?.push({ id, values: names.map((name) => row[name] as string) });
   }
   return [...groups.values()].flat();
-}
-
-/** Returns how to close it again. */
-function open(content: ReactNode): () => void {
-  const element = document.body.appendChild(document.createElement("div"));
-  const root = createRoot(element);
-  drawNow(() => root.render(content));
-  return () => {
-    root.unmount();
-    element.remove();
-  };
-}
-
-/** Draws, and waits for the layout. */
-function drawNow(work: () => void): unknown {
-  flushSync(() => runInAction(work));
-  return document.body.offsetHeight;
 }

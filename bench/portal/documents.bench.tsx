@@ -1,13 +1,13 @@
 import { runInAction } from "mobx";
 import type { ReactNode } from "react";
 import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import { FormsRemote } from "../../src/data/remoteForms/FormsRemote";
 import { FormTiles } from "../../src/embedded/tiles/FormTiles";
 import { RemoteFormsController } from "../../src/portal/remoteforms/RemoteFormsController";
 import { Grid } from "../../src/ui/grid/view/Grid";
 import { ViewController } from "../../src/ui/screens";
+import { draw } from "../draw";
 import "../../src/ui/theme/base.css";
 import { observer } from "mobx-react-lite";
 import { compare } from "../compare";
@@ -98,14 +98,7 @@ test.each([
 
 /** Returns the function that takes it away again. */
 function open(content: ReactNode): () => void {
-  const box = document.body.appendChild(document.createElement("div"));
-  box.style.cssText = "position: fixed; inset: 0; width: 1200px; height: 650px";
-  const root = createRoot(box);
-  flushSync(() => root.render(content));
-  return () => {
-    root.unmount();
-    box.remove();
-  };
+  return draw(content, "position: fixed; inset: 0; width: 1200px; height: 650px").close;
 }
 
 /** Waits for what React has put off, and for the layout. Not for the next frame: that would hide the difference. */
