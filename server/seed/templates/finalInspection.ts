@@ -448,7 +448,7 @@ export function finalInspection({
               {
                 xtype: "page",
                 caption: "{Counter}. Size {samples.size}",
-                layout: layouts.innerPage,
+                layout: layouts.page,
                 items: [
                   {
                     xtype: "combo",

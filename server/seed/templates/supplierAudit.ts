@@ -122,7 +122,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
               {
                 xtype: "page",
                 caption: "{Counter}. {departments.name}",
-                layout: layouts.innerPage,
+                layout: layouts.page,
                 items: [
                   {
                     xtype: "textfield",

@@ -37,7 +37,7 @@ export function formGroupColumns(isAdminView: boolean, remove: (group: ManageFor
       text: "Public",
       dataIndex: "isPublic",
       help: "Make group available to all users.",
-      width: 90,
+      width: 110,
     }),
     ...(isAdminView ? adminColumns() : []),
     deleteColumn("Delete group", remove, (group) => !group.isValid || group.isManagedByAdmin),

@@ -41,7 +41,7 @@ export default view(ManageListsController, (lists: ManageListsController) => {
         {items ? (
           <ListItems items={items} />
         ) : (
-          <p className="pane pane-hint">Select a list to see its items.</p>
+          <p className="pane window-hint">Select a list to see its items.</p>
         )}
       </div>
     </Window>

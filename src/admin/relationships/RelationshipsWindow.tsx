@@ -48,7 +48,7 @@ const Targets = observer(({ editor }: Props) => {
   const { relationships, targetType, isLoadingOrigin } = editor;
   if (!relationships) return null;
   if (relationships.hasFailed)
-    return <p className="pane pane-hint">Could not load. Select the template to try again.</p>;
+    return <p className="pane window-hint">Could not load. Select the template to try again.</p>;
   return (
     <Pane title="To this Template" className="relationship-list">
       <ToggleGroup

@@ -19,7 +19,7 @@ import { adminRoleNames, combinedLevel, labelOf, type Right, rightDetails, right
 export function userColumns(recover: (user: ManageUser) => unknown): ColumnSettings<ManageUser>[] {
   const day = { format: "d M Y", width: 104, readOnly: true };
   return [
-    rowNumberColumn({ width: 52 }),
+    rowNumberColumn({ width: 48 }),
     textColumn({ text: "User Id", dataIndex: "userId", width: 220, hidden: true, readOnly: true }),
     actionColumn([{ glyph: "trash", label: "Recover User", isHidden: (user) => !user.del, press: recover }], {
       id: "del",
@@ -32,7 +32,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       text: "Email*",
       dataIndex: "email",
       flex: 3,
-      minWidth: 200,
+      minWidth: 192,
       emptyCellText: "Enter Email...",
       validate: email,
       editor: { vtype: "email" },

@@ -28,6 +28,7 @@ export default view(
       title={call.inputs.title}
       className="vexo-videocall"
       modal={false}
+      takesFocus
       movable
       resizable
       maximizable={!isNarrow()}

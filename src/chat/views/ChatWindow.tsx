@@ -36,6 +36,7 @@ export default view(
         tools={!chatIsReady && <span className="vexo-chat-status">Connecting...</span>}
         className="vexo-chat"
         modal={false}
+        takesFocus
         movable
         resizable
         maximizable={!isNarrow()}

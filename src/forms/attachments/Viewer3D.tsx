@@ -18,9 +18,15 @@ export class Viewer3DController extends ViewController<{ src: string }> {
       await this.underMask(() => ModelViewer.ensureLibrary());
       this.isReady = true;
     } catch {
-      UI.ghostMsg("Failed to load Model Viewer.");
-      this.end();
+      this.#giveUp("Failed to load Model Viewer.");
     }
+  }
+
+  onModelError = () => this.#giveUp("Failed to load the 3D model.");
+
+  #giveUp(reason: string): void {
+    UI.ghostMsg(reason);
+    this.end();
   }
 }
 
@@ -34,6 +40,7 @@ export default view(Viewer3DController, (viewer) => (
         camera-controls=""
         touch-action="pan-y"
         className="model-viewer"
+        onerror={viewer.onModelError}
       />
     )}
   </Window>
@@ -47,6 +54,7 @@ declare module "react" {
         "shadow-intensity": string;
         "camera-controls": "";
         "touch-action": string;
+        onerror(): void;
       };
     }
   }

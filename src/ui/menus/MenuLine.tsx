@@ -22,7 +22,11 @@ export function MenuLine({ entry, isOpen, choose, point, close, children }: Menu
   if (!isItem(entry)) {
     const isTitle = "title" in entry;
     return (
-      <div className={isTitle ? "menu-title" : "menu-content"} onPointerEnter={hover}>
+      <div
+        role={isTitle ? undefined : "menuitem"}
+        className={isTitle ? "menu-title" : "menu-content"}
+        onPointerEnter={hover}
+      >
         {isTitle ? entry.title : entry.content}
       </div>
     );

@@ -57,6 +57,7 @@ function requiredProperties({ palette, shadows, shape, transitions, typography }
   const outlinedBorder = ({ main }: PaletteColor) => ({ outlinedBorder: alpha(main, 0.5) });
   const whole = (color: PaletteColor) => ({
     ...shades(color),
+    soft: color.soft,
     contrastText: color.contrastText,
     ...hoverAndFocus(color),
     ...outlinedBorder(color),
@@ -73,7 +74,12 @@ function requiredProperties({ palette, shadows, shape, transitions, typography }
       warning: whole(warning),
       secondary: { ...shades(secondary), ...hoverAndFocus(secondary) },
       success: { ...shades(success), ...hoverAndFocus(success), ...outlinedBorder(success) },
-      text: { primary: text.primary, secondary: text.secondary, disabled: text.disabled },
+      text: {
+        primary: text.primary,
+        secondary: text.secondary,
+        tertiary: text.tertiary,
+        disabled: text.disabled,
+      },
     },
     shadows: { 8: shadows[8] },
     shape: { ...shape },

@@ -42,6 +42,8 @@ export interface WindowProps extends FrameSettings {
   submitsOnEnter?: boolean;
   /** What lies beneath can't be reached while it is open. */
   modal?: boolean;
+  /** The keyboard goes on in it, although it isn't modal. */
+  takesFocus?: boolean;
   /** Without it, there is no close tool and Escape does nothing. */
   onClose?: (reason: CloseReason) => void;
   /** A press beside the window closes it, too. */
@@ -62,11 +64,11 @@ export interface WindowProps extends FrameSettings {
 
 /** A window, as long as it is drawn. It stays in the middle of the page. */
 export const Window = observer((props: WindowProps) => {
-  const { modal = true, closesOutside, origin, onClose, className, toolbar, children } = props;
+  const { modal = true, takesFocus, closesOutside, origin, onClose, className, toolbar, children } = props;
   const screen = useContext(ScreenContext);
   const mask = screen?.mask;
   const masked = mask?.text !== undefined;
-  const { layer, ref } = useLayer({ modal, close: masked ? undefined : onClose });
+  const { layer, ref } = useLayer({ modal, takesFocus, close: masked ? undefined : onClose });
   const panel = useRef<HTMLElement>(null);
   const frame = useWindowFrame(panel, props);
   const titleId = useId();
@@ -159,7 +161,7 @@ function Header({
         {subtitle && <p>{subtitle}</p>}
       </div>
       {tools}
-      {maximizable && (
+      {maximizable && (frame.maximized || !frame.isFull) && (
         <IconButton
           glyph={frame.maximized ? "window-restore" : "window-maximize"}
           label={frame.maximized ? "Restore" : "Maximize"}

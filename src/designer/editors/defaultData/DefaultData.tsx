@@ -26,7 +26,11 @@ export default view(DefaultDataController, (editor) => (
         </Button>
       </Toolbar>
     </div>
-    {editor.selectedSet && <Entries editor={editor} />}
+    {editor.selectedSet ? (
+      <Entries editor={editor} />
+    ) : (
+      <p className="window-hint">Select a set to see its values.</p>
+    )}
   </Window>
 ));
 

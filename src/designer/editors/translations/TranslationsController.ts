@@ -46,7 +46,7 @@ export class TranslationsController extends ViewController<{ template: Template 
       {
         dataIndex: "path",
         text: "Field",
-        width: 100,
+        width: 180,
         minWidth: 20,
         readOnly: true,
         cellClass: () => "grid-blank",
