@@ -5,6 +5,7 @@ import { browserPath } from "./browser.ts";
 const checks: [what: string, command: string, ...args: string[]][] = [
   ["Types", "tsc"],
   ["Lint, format and import cycles", "biome", "check", "--error-on-warnings"],
+  ["Unused files, exports and packages", "knip", "--no-progress"],
   ["Tests", "vitest", "run"],
 ];
 

@@ -3,8 +3,8 @@ import { Collection } from "../../src/base/records/Collection";
 import { int, text } from "../../src/base/records/fields";
 import { record } from "../../src/base/records/record";
 import { GridModel } from "../../src/ui/grid/GridModel";
-import { Grid } from "../../src/ui/grid/view/Grid";
 import { changeNow, draw } from "../draw";
+import { boxedGrid } from "./boxedGrid";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
 import { PlainTable, plain } from "./PlainTable";
@@ -43,18 +43,18 @@ const collator = new Intl.Collator(undefined, { numeric: true });
 test("a grid of 10,000 records with 8 columns", async () => {
   await document.fonts.load("1rem FontAwesome", "\uf078");
   let grid = makeGrid();
-  const opened = draw(<Shown grid={grid} />);
+  const opened = draw(boxedGrid(grid));
   const drawn = document.querySelectorAll(".grid-row").length;
   opened.close();
 
   await compare(`Open, ${drawn} rows drawn`, {
     "plain React": () => draw(<PlainTable rows={rows} drawn={drawn} />).close(),
-    grid: () => draw(<Shown grid={makeGrid()} />).close(),
+    grid: () => draw(boxedGrid(makeGrid())).close(),
   });
 
   grid = makeGrid();
   const table = draw(<PlainTable rows={rows} drawn={drawn} />);
-  const view = draw(<Shown grid={grid} />);
+  const view = draw(boxedGrid(grid));
   const title = grid.columns.shown[0];
   const turns = { plain: 0, grid: 0 };
 
@@ -95,12 +95,4 @@ function makeGrid(): GridModel<Report> {
     source,
     columns: names.map((name) => ({ dataIndex: name, text: name, width: 120 })),
   });
-}
-
-function Shown({ grid }: { grid: GridModel<Report> }) {
-  return (
-    <div style={{ height: 600 }}>
-      <Grid grid={grid} />
-    </div>
-  );
 }

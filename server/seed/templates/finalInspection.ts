@@ -2,6 +2,7 @@ import type { Lists } from "../seedLists.ts";
 import { evidence } from "./evidence.ts";
 import { box, layouts } from "./layouts.ts";
 import { sizeChart } from "./sizeChart.ts";
+import { supplierField } from "./supplierField.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 interface Links {
@@ -70,18 +71,7 @@ export function finalInspection({
                 indexed: true,
                 export: true,
               },
-              {
-                xtype: "combo",
-                key: "supplier",
-                keyName: "Supplier",
-                fieldLabel: "Supplier",
-                list: "Suppliers",
-                forceSelection: true,
-                saveCustomFields: true,
-                allowBlank: false,
-                indexed: true,
-                export: true,
-              },
+              supplierField(),
               {
                 xtype: "vexo-treecombo",
                 key: "product",

@@ -1,6 +1,7 @@
 import type { Lists } from "../seedLists.ts";
 import type { Roles } from "../seedRoles.ts";
 import { box, layouts } from "./layouts.ts";
+import { supplierField } from "./supplierField.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
 interface Links {
@@ -53,18 +54,7 @@ export function supplierAudit({ lists, roles }: Links): TemplateDraft {
             layout: layouts.fields,
             ...box,
             items: [
-              {
-                xtype: "combo",
-                key: "supplier",
-                keyName: "Supplier",
-                fieldLabel: "Supplier",
-                list: "Suppliers",
-                forceSelection: true,
-                saveCustomFields: true,
-                allowBlank: false,
-                indexed: true,
-                export: true,
-              },
+              supplierField(),
               {
                 xtype: "datefield",
                 key: "date",

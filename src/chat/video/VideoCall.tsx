@@ -8,7 +8,7 @@ import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import { useSize } from "../views/useSize";
-import { isNarrow, windowSize } from "../views/windowSize";
+import { floatingFrame } from "../views/windowSize";
 import type { DeviceChoice } from "./DeviceChoice";
 import { Thumbnail, Tile } from "./Tile";
 import { columnsFor } from "./tileGeometry";
@@ -27,12 +27,7 @@ export default view(
     <Window
       title={call.inputs.title}
       className="vexo-videocall"
-      modal={false}
-      takesFocus
-      movable
-      resizable
-      maximizable={!isNarrow()}
-      {...windowSize()}
+      {...floatingFrame()}
       onClose={call.state === "onboarding" ? () => call.close() : undefined}
     >
       <Tiles call={call} />

@@ -9,7 +9,7 @@ import type { Target } from "../state/ChatPaths";
 import { ChatWindowController } from "./ChatWindowController";
 import { ChannelCardView, FeedCard, PublicCard } from "./channels/ChannelCardView";
 import "./chat.css";
-import { isNarrow, windowSize } from "./windowSize";
+import { floatingFrame, isNarrow } from "./windowSize";
 
 const targets: Record<Target, { text: string; glyph: IconName; hidden?: boolean }> = {
   feed: { text: "Feed", glyph: "bell", hidden: true },
@@ -35,12 +35,7 @@ export default view(
         icon={photoUrl ? <img className="vexo-chat-avatar" src={photoUrl} alt="" /> : "circle-user"}
         tools={!chatIsReady && <span className="vexo-chat-status">Connecting...</span>}
         className="vexo-chat"
-        modal={false}
-        takesFocus
-        movable
-        resizable
-        maximizable={!isNarrow()}
-        {...windowSize()}
+        {...floatingFrame()}
         onClose={() => window.close()}
       >
         <Content window={window} />

@@ -8,7 +8,7 @@ import { ViewController } from "../screens/ViewController";
 import { view } from "../screens/view";
 import { Window } from "../windows/Window";
 
-export type BoxButton = "cancel" | "no" | "yes" | "ok";
+type BoxButton = "cancel" | "no" | "yes" | "ok";
 
 export interface BoxSettings {
   title: string;
@@ -42,7 +42,7 @@ const usualCls: Record<BoxButton, ButtonLook> = {
   ok: "outlined",
 };
 
-export class MessageBoxController extends ViewController<BoxSettings, BoxAnswer> {
+class MessageBoxController extends ViewController<BoxSettings, BoxAnswer> {
   @observable accessor text = this.inputs.input ?? "";
 
   press = (button?: BoxButton) => this.close({ button, text: this.text });
