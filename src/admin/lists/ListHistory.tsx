@@ -9,6 +9,7 @@ import { expanderColumn } from "../../ui/grid/columns/kinds/expanderColumn";
 import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { GridWindow } from "../../ui/grid/view/GridWindow";
+import { LongList } from "../../ui/LongList";
 import { type AnyController, ViewController, view } from "../../ui/screens";
 import { describeChange } from "./describeChange";
 import "./listHistory.css";
@@ -29,8 +30,11 @@ class HistoryController extends ViewController<{ listId: string }> {
     hideHeaders: true,
     hasClosedBodies: true,
     rowClass: (version) => (version.isCreatePlaceholder ? "list-created" : undefined),
-    // biome-ignore lint/suspicious/noArrayIndexKey: the changes of a version never change
-    rowBody: ({ items }) => items.map((change, index) => <Change key={index} change={change} />),
+    rowBody: ({ items }) => (
+      <LongList items={items} itemHeight={22}>
+        {(change, index) => <Change key={index} change={change} />}
+      </LongList>
+    ),
   });
 
   constructor(inputs: { listId: string }, parent?: AnyController) {

@@ -1,3 +1,4 @@
+import { runInAction } from "mobx";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import type { Role } from "../../data/roles/Role";
@@ -50,8 +51,10 @@ export class RolesController extends ViewController<RolesInputs> {
     if (!(await confirmDeletion(role, users.length, tags.length))) return;
     if (!(await this.attempt(() => Roles.erase(role)))) return;
     // The server has done the same: nothing is sent.
-    for (const holder of [...users, ...tags].filter(({ isNew }) => !isNew))
-      holder.load({ userRoleIds: holder.userRoleIds.filter((id) => id !== roleId) });
+    runInAction(() => {
+      for (const holder of [...users, ...tags].filter(({ isNew }) => !isNew))
+        holder.load({ userRoleIds: holder.userRoleIds.filter((id) => id !== roleId) });
+    });
   };
 }
 

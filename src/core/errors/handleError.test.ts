@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { ErrorReport, FailedResponse } from "../../base/events/raise";
+import { messageBox } from "../../ui/boxes/messageBox";
+import { endAllScreens, openWindows } from "../../ui/screens/openWindows";
 import { UI } from "../../ui/UI";
 import { Account } from "../session/Account";
 import { answerRequests } from "../testing/answerRequests";
@@ -46,6 +48,14 @@ test.each<[Partial<FailedResponse>, unknown[]]>([
   handleError({ response: response as FailedResponse });
   expect([...ghostMsg.mock.calls, ...alert.mock.calls]).toEqual([notice]);
   expect(Errors.records.records).toHaveLength(0);
+});
+
+test("many requests that are refused for one reason open one box", () => {
+  alert.mockImplementation(async (title, message) => void messageBox({ title, message, buttons: {} }));
+  for (const status of [403, 403, 502, 403]) handleError({ response: { status } });
+  expect(openWindows).toHaveLength(2);
+  alert.mockResolvedValue();
+  endAllScreens();
 });
 
 test("a refused session signs out, and what only the caller needs to know stays silent", () => {

@@ -7,6 +7,7 @@ import { expanderColumn } from "../../ui/grid/columns/kinds/expanderColumn";
 import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { GridWindow } from "../../ui/grid/view/GridWindow";
+import { LongList } from "../../ui/LongList";
 import { view } from "../../ui/screens";
 import { HistoryController } from "./HistoryController";
 import "./history.css";
@@ -77,16 +78,15 @@ function Changes({ changes }: { changes: readonly Change[] }) {
           <th>After</th>
         </tr>
       </thead>
-      <tbody>
-        {changes.map(({ key, before, after }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the changes of a version never move, and keys repeat
+      <LongList as="tbody" items={changes} itemHeight={33}>
+        {({ key, before, after }, index) => (
           <tr key={index}>
             <Cell value={key} />
             <Cell value={before} />
             <Cell value={after} />
           </tr>
-        ))}
-      </tbody>
+        )}
+      </LongList>
     </table>
   );
 }

@@ -43,7 +43,7 @@ export class RowPickerController extends ViewController<RowPickerInputs, readonl
       readOnly: true,
       columns: [
         tickColumn(this.selection, { width: 50 }),
-        { dataIndex: "number", text: "#", width: 60, minWidth: 50 },
+        { dataIndex: "number", text: "#", width: 72, minWidth: 50 },
         { dataIndex: "keyPath", text: "Key Path", minWidth: 250, hidden: true, hideable: true },
         ...mappedFields(inputs, rows).map((field, index) => columnOf(field, pluckKey, index >= SHOWN_FIELDS)),
       ],
