@@ -69,8 +69,8 @@ export class UsersController extends ViewController {
     if (incldel === this.showsDeleted) return;
     this.showsDeleted = incldel;
     const load = async () => {
-      await this.#written();
-      await this.users.load({ params: { incldel } });
+      await this.#marking;
+      await this.users.load({ params: { incldel }, afterWrites: true });
     };
     if (await this.attempt(load)) this.grid.columns.find("del")?.change({ hidden: !incldel });
     else this.showsDeleted = !incldel;
@@ -96,14 +96,10 @@ export class UsersController extends ViewController {
     });
   }
 
-  async #written(): Promise<void> {
-    await this.#marking;
-    await this.users.savedRecords();
-  }
-
   /** Both layers keep a list of the users' names. */
   async #reloadProfiles(): Promise<void> {
-    await this.#written();
+    await this.#marking;
+    await this.users.savedRecords();
     if (!this.#hasChanges) return;
     const layer = await ZaduVoz.getAppService();
     await Promise.all([

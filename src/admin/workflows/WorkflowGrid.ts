@@ -40,7 +40,7 @@ export class WorkflowGrid extends RecordGrid<Workflow> {
     const { source } = this.settings;
     source.reset(); // also drops the answer of a load that is still under way
     try {
-      await source.load({ params: { targetType } });
+      await source.load({ params: { targetType }, afterWrites: true });
     } catch (error) {
       if (this.#target === targetType) this.#target = undefined;
       reportFailure(error);

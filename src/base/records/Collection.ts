@@ -24,6 +24,8 @@ export interface CollectionOptions<R extends Entity> extends RecordListOptions<R
 }
 
 export interface LoadOptions extends ReadRequest {
+  /** Asks only when the writes that are under way have ended, so that the answer holds them. */
+  afterWrites?: boolean;
   /** Adds to the content, replacing by id, in place of replacing it. */
   add?: boolean;
 }
@@ -65,7 +67,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   }
 
   /** Reads from the storage. A reload is never a removal: nothing is deleted anywhere. */
-  async load({ add = false, ...request }: LoadOptions = {}): Promise<readonly R[]> {
+  async load({ add = false, afterWrites, ...request }: LoadOptions = {}): Promise<readonly R[]> {
     if (!this.storage) return this.list;
     const load = { add };
     if (!add) this.#dropReplacingLoads(); // their answers come too late
@@ -73,6 +75,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.lastParams = request.params;
     this.isLoading = true;
     try {
+      if (afterWrites) await this.#writes.ended();
       const { data, total } = await this.storage.read(request);
       if (this.#loads.delete(load)) {
         runInAction(() => {

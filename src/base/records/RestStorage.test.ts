@@ -103,3 +103,16 @@ test("a record counts as saved only when the server itself has answered", async 
   await tags.save(tag);
   expect(tag.isChanged).toBe(false);
 });
+
+test("a load after the writes asks when a deletion that is under way has been answered", async () => {
+  const tags = new Collection(Tag, { storage: new RestStorage<Tag>({ url: "/api/tag/" }) });
+  tags.loadData([{ tagId: "t1" }]);
+  answers = [
+    [200, ""],
+    [200, []],
+  ];
+  const work = [tags.erase(tags.records[0]), tags.load({ afterWrites: true })];
+  expect([requests.length, tags.isLoading]).toEqual([1, true]);
+  await Promise.all(work);
+  expect(requests.map(({ method }) => method)).toEqual(["DELETE", "GET"]);
+});
