@@ -5,7 +5,15 @@ declare module "../../ui/components/ComponentEvent" {
     media: "load" | "error" | "undraw" | "takephoto" | "getphotoalbum" | "photochange" | "rotate";
     video: "takevideo" | "videochange" | "thumbchange";
     drawing: "clear" | "canvaschange" | "noteschange";
-    rows: "insert" | "delete" | "swap" | "edit" | "update" | "buttonrender" | "buttonclick";
+    rows:
+      | "beforerenumber"
+      | "insert"
+      | "delete"
+      | "swap"
+      | "edit"
+      | "update"
+      | "buttonrender"
+      | "buttonclick";
     cells: "beforeputcelldata" | "afterputcelldata";
     buttons: "printlabel" | "mergeform" | "invitepartner";
     page: "skipchange";

@@ -108,6 +108,21 @@ test("a row that wasn't made yet drops a choice when its filter changes, as the 
   controller.release();
 });
 
+test("what far rows fill in by themselves is calculated in its own row, when a row goes before they are made", () => {
+  const copy = { xtype: "textfield", key: "price", autofill: "copyindex" };
+  const rows = Array.from({ length: 30 }, (_, at) => ({ qty: at + 1 }));
+  const { find, form, controller } = openTestForm(
+    [{ ...panel, items: [{ xtype: "container", items: [number("qty"), copy, number("sum")] }] }],
+    { data: entriesOf(rows), template: { calculations: template.calculations.slice(0, 1) } },
+  );
+  const part = find<DynamicPanel>("rows");
+  part.wasDrawn = true;
+  part.removeChild(0);
+  form.takeTyped();
+  expect([20, 28].map((at) => find(`rows.${at}.sum`).get("value"))).toEqual([22, 30]);
+  controller.release();
+});
+
 test("the check at exit finds what is missing in a row that wasn't made yet", () => {
   const rows = Array.from({ length: 50 }, (_, at) => ({ qty: 1, price: at === 40 ? undefined : 2 }));
   const { controller, panel: screen } = openTestForm([panel, ...others], {

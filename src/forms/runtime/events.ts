@@ -21,6 +21,7 @@ const rows = {
 
 const movableRows = {
   ...rows,
+  beforerenumber: (form: OpenForm) => form.values.flush(),
   swap: (form: OpenForm, container: Component, from: number, to: number) =>
     form.rows.onSwap(container, from, to),
 };

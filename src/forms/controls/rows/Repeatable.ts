@@ -23,7 +23,7 @@ const repeatableSettings = {
 
 /**
  * Repeats its one item, a row for each that the document has. Events, after the change: insert (container, row),
- * delete (container, row), swap (container, from, to).
+ * delete (container, row), swap (container, from, to). Before a row goes or moves: beforerenumber (container).
  */
 export class Repeatable extends settings(repeatableSettings, Container) {
   readonly isDynamic = true;
@@ -71,8 +71,9 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   removeChild(child: Component | number): void {
     const row = this.#rowOf(child);
     if (!row) return;
+    this.#settleFrom(this.children.indexOf(row));
     const position = this.children.indexOf(row);
-    this.#makeRowsFrom(position);
+    if (position < 0) return;
     this.remove(row);
     this.#renumber(position);
     this.fire("delete", this, position);
@@ -87,11 +88,11 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   moveChild(child: Component | number, offset: number): readonly Component[] | undefined {
     const row = this.#rowOf(child);
     if (!row) return;
+    this.#settleFrom(this.children.indexOf(row) + Math.min(offset, 0));
     const from = this.children.indexOf(row);
     const to = clamp(from + offset, 0, this.children.length - 1);
-    if (to === from) return;
+    if (from < 0 || to === from) return;
 
-    this.#makeRowsFrom(Math.min(from, to));
     this.move(row, to);
     this.#renumber(Math.min(from, to));
     this.fire("swap", this, from, to);
@@ -138,9 +139,13 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     return this.isReady || (this.isRowEmpty?.(row) ?? true);
   }
 
-  /** A deferred row finds its data by its position, so it is made before it gets another one. */
-  #makeRowsFrom(position: number): void {
-    for (const row of this.children.slice(position)) row.makeParts();
+  /**
+   * Rows find their data by their positions: before they get other ones, deferred rows are made, and what rows have
+   * reported is written. A rule may add or remove last rows for that.
+   */
+  #settleFrom(position: number): void {
+    for (const row of this.children.slice(Math.max(position, 0))) row.makeParts();
+    this.fire("beforerenumber", this);
   }
 
   #renumber(from: number): void {
