@@ -1,5 +1,6 @@
 import { clock } from "../dates/clock";
 import { raise } from "../events/raise";
+import { memoize } from "../values/memoize";
 import { Turns } from "./Turns";
 
 export interface RequestOptions {
@@ -60,8 +61,11 @@ export interface RequestHooks {
 
 const defaultTimeout = 30_000;
 const hooks: RequestHooks = {};
-/** Thousands of requests at once block the page while they start, and the browser fails them by itself. */
-const turns = new Turns(32);
+/**
+ * Thousands of requests at once block the page while they start, and the browser fails them by itself. Each kind takes
+ * turns of its own, so that a batch which hangs holds up no sign-in and no save.
+ */
+const turnsOf = memoize(() => new Turns(32), 1000);
 
 export function hookRequests(next: RequestHooks): void {
   Object.assign(hooks, next);
@@ -71,7 +75,7 @@ export function hookRequests(next: RequestHooks): void {
 export async function send(options: RequestOptions): Promise<Answer> {
   const sender = hooks.sender?.(options);
   const isSameSender = () => hooks.sender?.(options) === sender;
-  const answer = await turns.take(async () => {
+  const answer = await turnsOf(kindOf(options)).take(async () => {
     if (!isSameSender()) return undefined;
     const headers = new Headers(options.headers);
     hooks.before?.(options, headers);
@@ -157,6 +161,12 @@ export function encodeParams(params: Record<string, unknown>): string {
     for (const item of Array.isArray(value) ? value : [value]) encoded.append(name, String(item ?? ""));
   }
   return encoded.toString();
+}
+
+/** The method and the path, without the names in it that hold a digit: those are ids. */
+function kindOf({ method = "GET", url }: RequestOptions): string {
+  const names = url.split("?")[0].split("/");
+  return [method, ...names.filter((name) => !/\d/.test(name))].join("/");
 }
 
 function addressOf(options: RequestOptions, method: string): string {

@@ -59,6 +59,15 @@ test("of very many requests some wait for their turn, and aren't sent in another
   expect(sent).toHaveLength(200 + atOnce);
 });
 
+test("a request of another kind doesn't wait for a batch", async () => {
+  const sent = answerRequests({ "template/1": {}, "account/logout": {} });
+  const batch = Request.batch(Array.from({ length: 200 }, () => ({ url: "template/1" })));
+  const atOnce = sent.length;
+  const other = Request.send("POST", "account/logout");
+  expect(sent).toHaveLength(atOnce + 1);
+  await Promise.all([batch, other]);
+});
+
 test("only our own server hears who asks", async () => {
   storedUser.replace({ tenantId: "T1", partnerId: "P1" });
   const sent = answerRequests({ tag: {}, print: {} });
