@@ -72,11 +72,13 @@ export class FormSwitch {
 
   /** Leaves the open document, sends it if that is wanted, and goes on to the next one or to the portal. */
   async closeForm(actions: readonly FollowUpAction[] = []): Promise<void> {
+    const { stage } = this.viewport;
     await this.viewport.underMask(async () => {
       const merged = formController.form?.shouldRefreshRemoteForms ? formController.form : undefined;
       await formController.reset();
       const upload = actions.find((action) => action.type === "upload");
       const sent = upload && (await this.#upload(upload.form));
+      if (stage.ended.aborted) return; // what was to follow is not for the next user
       const next = actions.find((action) => action.type === "open");
       if (next && (await this.#openFromServer(next.formId))) return;
       const created = actions.find((action) => action.type === "newForm");

@@ -106,13 +106,43 @@ test("unsent work waits unseen for its own account; copies and the state of view
   await start();
   Templates.records[0].set({ dirty: true });
   viewState.save("search", "secret");
+  localStorage.setItem("Forms-old", JSON.stringify({ id: "old", title: "Unsent" })); // names no owner
 
-  await signIn({ partnerId: "P1" });
+  await signIn({ userId: "U2" });
   expect([shown(), viewState.load("search")]).toEqual([[0, 0, 0], undefined]);
-  expect(alert).toHaveBeenCalledWith("Documents In Progress", expect.stringContaining("1 unsent document"));
-  Forms.add(new Form({ title: "For the partner" }));
+  expect(alert).toHaveBeenCalledWith("Documents In Progress", expect.stringContaining("2 unsent documents"));
+  Forms.add(new Form({ title: "Of the colleague" }));
   await signIn({});
-  expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 1], "Unsent"]);
+  expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 2], "Unsent"]);
+});
+
+test("each sign-in tells the way to what was begun with a partner, and brings it over once the partner is gone", async () => {
+  const signIn = (partners: object[]) => {
+    storedUser.replace({ ...user, tenants: [{ tenantId: "T1", name: "Ours" }], partners });
+    return viewport.onLogin();
+  };
+  storedUser.replace(user);
+  await start();
+  for (const heldFor of ["U1,T1,P1", "U2,T1,P1"])
+    localStorage.setItem(`Forms-${heldFor}`, JSON.stringify({ id: heldFor, heldFor }));
+
+  await signIn([{ tenantId: "P1", name: "<Theirs>" }]);
+  const told = expect.stringMatching(/1 unsent document of yours.*Ours, with the partner &lt;Theirs/);
+  expect([alert.mock.calls, Forms.records.length]).toEqual([[["Documents In Progress", told]], 1]);
+  await signIn([]);
+  expect([alert.mock.calls.length, Forms.records.length]).toEqual([1, 2]);
+  expect(await Forms.load()).toHaveLength(2);
+});
+
+test("a wrong password after a retyped address leaves the open screen its template", async () => {
+  storedUser.replace(user);
+  await Forms.erase(Forms.records[0]);
+  await start();
+  storedUser.replace({});
+  await viewport.updateUserState(false);
+  storedUser.replace(user);
+  await viewport.updateUserState(true);
+  expect(Templates.records).toHaveLength(1);
 });
 
 test("a device without a user is emptied, but for what the server can't give back and what its documents need", async () => {

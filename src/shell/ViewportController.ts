@@ -21,6 +21,7 @@ import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
+import { recallOwnDocuments } from "./recallOwnDocuments";
 import { clearIdbStores, getIdbStores, handDeviceOver, resetGlobalStores } from "./userStores";
 
 /** The one screen that fills the page. */
@@ -77,6 +78,7 @@ export class ViewportController extends ViewController {
   async onLogin(): Promise<void> {
     await this.updateUserState(true);
     void ResourceService.sync();
+    await recallOwnDocuments();
   }
 
   async onLogout(): Promise<void> {
@@ -152,7 +154,8 @@ export class ViewportController extends ViewController {
     const user = this.model.currentUser;
     app.fire("userchange", signedIn, user);
     const hasChanged = !before.userId || !isSame(before, user);
-    if (!before.userId) await clearIdbStores();
+    // Only at the start: later, a screen may be waiting with its template for the same user to sign in again.
+    if (!before.userId && !this.#isListening) await clearIdbStores();
     if (hasChanged || user.hasLeft) await forgetOfflineAnswers();
     if (hasChanged || !signedIn) {
       resetGlobalStores();

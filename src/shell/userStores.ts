@@ -4,7 +4,7 @@ import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
 import { collectionById } from "../base/records/registry";
 import { counted } from "../base/text/counted";
-import { isNewOwner, presentOwner } from "../core/session/presentOwner";
+import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
 import { UI } from "../ui/UI";
@@ -52,12 +52,24 @@ export async function handDeviceOver(): Promise<void> {
   const stores = getIdbStores();
   await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
   const unsent = collectionById("Forms")?.records.length ?? 0;
+  const isSameUser = accountOf(deviceOwner.current).userId === accountOf(next).userId;
   const files = await eraseCopies();
+  await Promise.all(stores.map(claimUnmarked));
   if (deviceOwner.changeTo(next)) viewState.clear();
   for (const store of stores) store.reset();
   await Promise.all(stores.map((store) => store.load()));
   releaseFiles(files);
-  if (unsent) tellOfUnsent(unsent);
+  if (unsent && !isSameUser) tellOfUnsent(unsent);
+}
+
+/** What is stored without an owner would be shown to everybody: it is that of the one who leaves. */
+async function claimUnmarked(store: Collection<Entity>): Promise<void> {
+  const { data = [] } = (await store.storage?.read({})) ?? {};
+  for (const { id, heldFor } of data) {
+    const record = heldFor ? undefined : store.find(String(id));
+    record?.setByName({ heldFor: deviceOwner.current });
+    record?.touch("heldFor");
+  }
 }
 
 /** Erases the templates and lists that the server can give again, and returns their files. */

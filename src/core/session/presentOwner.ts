@@ -7,6 +7,12 @@ export function presentOwner(): string {
   return user?.userId ? [user.userId, user.tenantId, user.partnerId].join() : "";
 }
 
+/** Whom an owner's name stands for. The partner's id is empty where there is none. */
+export function accountOf(owner: string): { userId: string; tenantId: string; partnerId: string } {
+  const [userId, tenantId = "", partnerId = ""] = owner.split(",");
+  return { userId, tenantId, partnerId };
+}
+
 /** The stored user is another one than that whose work the device shows. */
 export function isNewOwner(): boolean {
   const [former, present] = [deviceOwner.current, presentOwner()];
