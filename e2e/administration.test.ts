@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { administrate } from "./steps.ts";
+import { administrate, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -13,7 +13,6 @@ beforeAll(async () => {
 });
 afterAll(() => vexo.end());
 
-const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
 const cell = (row: string, column: string) =>
   page.getByRole("dialog").last().getByRole("row", { name: row }).locator(`[data-column=${column}]`);
 
@@ -30,25 +29,23 @@ async function toggle(row: string, column: string, ...options: string[]) {
   await page.getByRole("dialog").last().getByRole("heading").first().click();
 }
 
-const saved = () => expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
-
 test("a new role shows in its user's row at once, and decides which documents the user finds", async () => {
   await administrate(page, "Manage Users");
-  await press("Manage User Roles");
-  await press("Add Role");
+  await press(page, "Manage User Roles");
+  await press(page, "Add Role");
   await type("Enter Name...", "name", "Auditor");
   const role = page.getByRole("row").filter({ has: page.getByText("Auditor", { exact: true }) });
   await role.locator("[data-column=view]").click();
   await page.getByRole("option", { name: "Ownerless" }).click();
-  await saved();
+  await saved(page);
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
 
   await toggle("Minh Tran", "userRoleIds", "Inspector", "Auditor");
   await expect.poll(() => cell("Minh Tran", "view").textContent()).toBe("Ownerless");
-  await saved();
+  await saved(page);
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
 
   const inspector = await signIn(await vexo.newDevice(), "inspector@vexo.example");
   const [answer] = await Promise.all([
@@ -61,16 +58,16 @@ test("a new role shows in its user's row at once, and decides which documents th
 test("a tag whose first answer was lost is there once", async () => {
   await administrate(page, "Manage Tags");
   await page.route("**/api/tag/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
-  await press("Add Tag");
+  await press(page, "Add Tag");
   await type("Enter Name...", "name", "Late <b>");
   await page.getByText("No internet connection").waitFor();
   await type("Late <b>", "bgColor", "#FFFF00");
-  await saved();
+  await saved(page);
   await page.reload();
   await administrate(page, "Manage Tags");
   await expect.poll(() => cell("Late <b>", "bgColor").textContent()).toBe("#FFFF00");
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
 });
 
 test("a workflow's mistyped filter is refused, and the right one is there when the window opens again", async () => {
@@ -80,8 +77,8 @@ test("a workflow's mistyped filter is refused, and the right one is there when t
   await page.keyboard.press("Escape");
   await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("");
   await type("Final Inspection", "restrictor", "a:1 AND b>2", "Tab");
-  await saved();
-  await press("Close");
+  await saved(page);
+  await press(page, "Close");
   await administrate(page, "Manage Workflows");
   await expect.poll(() => cell("Final Inspection", "restrictor").textContent()).toBe("a:1 AND b>2");
   await expectAccessible(page);

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
-import { administrate } from "./steps.ts";
+import { administrate, pick, press } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -13,54 +13,52 @@ beforeAll(async () => {
 });
 afterAll(() => vexo.end());
 
-const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
-const pick = (name: string) => page.getByRole("option", { name, exact: true }).click();
 const pane = (name: string) => page.getByRole("region", { name });
 const dialog = (name: string) => page.getByRole("dialog", { name });
 
 test("items pasted into a list are offered by a document that is created through a new relationship", async () => {
   await administrate(page, "Manage Lists");
   await dialog("Manage Lists").getByText("Suppliers").click();
-  await press("Import from Clipboard");
+  await press(page, "Import from Clipboard");
   await dialog("Import Data to List")
     .getByRole("textbox")
     .fill("Fjell <b> Søm\tFJE\tOslo\r\nDelta Dye\tDEL\r\n");
-  await press("OK");
+  await press(page, "OK");
   await page.route("**/api/list/*", (route) => route.fetch().then(() => route.abort()), { times: 1 });
-  await press("Upload");
+  await press(page, "Upload");
   await page.getByText("No internet connection").waitFor();
-  await press("Upload");
+  await press(page, "Upload");
   await page.getByRole("button", { name: "Upload" }).waitFor({ state: "hidden" });
-  await press("History");
+  await press(page, "History");
   await dialog("Change History").getByText("Created").waitFor();
   await dialog("Change History").locator(".grid-opener").first().click();
   await expect
     .poll(() => page.locator(".list-change").allTextContents())
     .toEqual(["Added Fjell <b> Søm, FJE", "Added Delta Dye, DEL"]);
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
 
   await administrate(page, "Manage Relationships");
   await pane("From this Template").getByText("Supplier Audit").click();
   await pane("To this Template").getByText("Inspect an Order").waitFor();
-  await press("Add Template");
+  await press(page, "Add Template");
   await dialog("Select Template").getByText("Supplier Audit").click();
   await page.getByRole("combobox", { name: "Action" }).click();
-  await pick("Copy");
+  await pick(page, "Copy");
   await pane("Using these Settings").getByRole("heading").click();
   await pane("Using these Settings").getByRole("textbox", { name: "Name" }).fill("Audit Again");
   await page.getByRole("checkbox", { name: "Skip Default Data" }).click();
-  await press("Field Mappings");
-  await press("Add Field Mapping");
+  await press(page, "Field Mappings");
+  await press(page, "Add Field Mapping");
   await page.getByRole("gridcell", { name: "Source Key" }).click();
   await page.keyboard.type("(supplier)");
-  await pick("Supplier (supplier)");
+  await pick(page, "Supplier (supplier)");
   await expectAccessible(page);
-  await press("Save");
+  await press(page, "Save");
   await page.getByText("Supplier Audit (Audit Again)").waitFor();
-  await press("Close");
+  await press(page, "Close");
 
   await page.getByLabel("Search documents").fill("Lotus");
   await page.keyboard.press("Enter");
@@ -72,11 +70,11 @@ test("items pasted into a list are offered by a document that is created through
   await page.getByRole("button", { name: /^New/ }).click();
   await page.getByRole("menuitem", { name: "Create new form" }).click();
   await dialog("Create New").getByRole("searchbox").fill("Again");
-  await press("Audit Again");
+  await press(page, "Audit Again");
   const supplier = page.getByRole("combobox", { name: "Supplier" });
   await expect.poll(() => supplier.inputValue()).toBe("Lotus Garment Works");
   await supplier.fill("Fjell");
-  await pick("Fjell <b> Søm");
+  await pick(page, "Fjell <b> Søm");
 });
 
 test("an item that is being typed outlasts a reload", async () => {

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
-import { administrate } from "./steps.ts";
+import { administrate, pick, press } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -12,53 +12,51 @@ beforeAll(async () => {
 });
 afterAll(() => vexo.end());
 
-const press = (name: string) => page.getByRole("button", { name, exact: true }).last().click();
 const combo = (name: string) => page.getByRole("combobox", { name });
 const textbox = (name: string) => page.getByRole("textbox", { name });
 const row = (name: string) => page.getByRole("dialog").getByRole("row", { name });
-const choose = (name: string) => page.getByRole("option", { name, exact: true }).click();
 
-async function pick(label: string, option: string) {
+async function pickIn(label: string, option: string) {
   await combo(label).click();
-  await choose(option);
+  await pick(page, option);
 }
 
 test("a partner is invited in three steps, once although the answer is lost, and then gets a label", async () => {
   page = await signIn(await vexo.newDevice());
   await administrate(page, "Manage Partners");
-  await press("Invite New Partner");
+  await press(page, "Invite New Partner");
   await combo("Organization Name").fill("Hòa Bình <Apparel>");
   await textbox("Short Name").fill("HBA");
   await textbox("Address").fill("12 Tran Phu");
   await combo("Country").fill("viet");
-  await choose("VIET NAM");
-  await pick("Category", "Factory");
-  await pick("Tier", "Tier 1");
+  await pick(page, "VIET NAM");
+  await pickIn("Category", "Factory");
+  await pickIn("Tier", "Tier 1");
   await expectAccessible(page);
-  await press("Select Templates");
-  await pick("Select Templates", "Final Inspection");
-  await press("Add users");
+  await press(page, "Select Templates");
+  await pickIn("Select Templates", "Final Inspection");
+  await press(page, "Add users");
   await page.getByText("Input email").click();
   for (const text of ["an@hoabinh.example", "An"]) {
     await page.keyboard.type(text);
     await page.keyboard.press("Tab");
   }
-  await choose("Factory QC");
+  await pick(page, "Factory QC");
   await page.route("**/api/partner/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
-  await press("Share");
+  await press(page, "Share");
   await page.getByText("No internet connection").waitFor();
-  await press("Share");
+  await press(page, "Share");
   await page.getByText("Invite sent.").waitFor();
 
   await row("Hòa Bình <Apparel>").click();
   await textbox("Code").fill("forgotten");
-  await press("Close details");
+  await press(page, "Close details");
   await row("Hòa Bình").click();
   await expect.poll(() => textbox("Code").inputValue()).toBe("");
   await combo("Labels").fill("jackets");
   await page.keyboard.press("Enter");
   await expectAccessible(page);
-  await press("Save");
+  await press(page, "Save");
   await row("JACKETS").waitFor();
   await page.getByRole("dialog").getByRole("searchbox").fill("Hải Vân");
   await expect
@@ -69,13 +67,13 @@ test("a partner is invited in three steps, once although the answer is lost, and
 test("a pasted table gives links, and a link opened on another device becomes an account with its billing", async () => {
   page = await signIn(await vexo.newDevice(), "service@vexo.example");
   await administrate(page, "Service Accounts");
-  await press("Create Account");
-  await press("Batch Import");
+  await press(page, "Create Account");
+  await press(page, "Batch Import");
   const line = (name: string) =>
     `${name} & Co\t${name}\t\t\tnorway\t\tSupplier\t2\t\tpost@${name}.example\tKari\tAdmin\n`;
   await textbox("Batch Import Partners").fill(line("Ull") + line("Dun"));
-  await press("OK");
-  await press("Yes");
+  await press(page, "OK");
+  await press(page, "Yes");
   const links = (await textbox("Tenant Invitations").inputValue()).split("\n\n");
 
   page = await (await vexo.newDevice({ width: 1920, height: 800 })).newPage();
@@ -85,26 +83,26 @@ test("a pasted table gives links, and a link opened on another device becomes an
   await page.keyboard.press("Enter");
   await expect.poll(() => combo("Organization Name").inputValue()).toBe("Dun & Co");
   expect(page.url()).toBe(`${vexo.address}/`);
-  for (const name of ["Select Templates", "Add users", "Share"]) await press(name);
+  for (const name of ["Select Templates", "Add users", "Share"]) await press(page, name);
   await row("Dun & Co").locator("[data-column=billingStart]").dblclick();
   await page.keyboard.type("31 Jan 2099");
   await page.keyboard.press("Enter");
-  await press("Load More Details");
+  await press(page, "Load More Details");
   await row("Dun & Co").locator("[data-column=readWriteUserCount]").getByText("1").waitFor();
   await expect
     .poll(() => row("Dun & Co").locator("[data-column=nextBillingDate]").textContent())
     .toBe("31 Jan 2099");
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
 
   await administrate(page, "Account Settings");
   await page.getByRole("checkbox", { name: "Orvane" }).check();
   await expectAccessible(page);
-  await press("Save");
+  await press(page, "Save");
   await page.getByRole("dialog").waitFor({ state: "hidden" });
   await administrate(page, "Service Accounts");
   await row("Dun & Co").getByText("Dun & Co").click();
-  await press("Go To");
+  await press(page, "Go To");
   await page.getByRole("button", { name: "User menu Dun & Co" }).waitFor();
 
   page = await signIn(await vexo.newDevice());

@@ -3,6 +3,7 @@ import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { pick, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
 let page: Page;
@@ -14,13 +15,10 @@ beforeAll(async () => {
 });
 afterAll(() => vexo.end());
 
-const press = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).last().click();
-const pick = (name: string) => page.getByRole("option", { name, exact: true }).click();
 const choose = (name: string) => page.getByRole("menuitem", { name }).click();
-const saved = () => expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
 
 async function open(entry: string) {
-  await press(/User menu/);
+  await press(page, /User menu/);
   await choose(entry);
 }
 
@@ -34,37 +32,37 @@ test("a new group is offered for documents as soon as its window is closed", asy
   await open("Group Settings");
   await page.getByText("Input name").click();
   await type("Été <b>", "Enter");
-  await saved();
+  await saved(page);
   await expectAccessible(page);
-  await press("Close");
-  await press("Load Latest");
+  await press(page, "Close");
+  await press(page, "Load Latest");
   await page.getByRole("button", { name: "Document menu" }).first().click();
   await choose("Groups");
   await page.getByRole("dialog").getByText("Été <b>").waitFor();
-  await press("Close");
+  await press(page, "Close");
 });
 
 test("a watchlist rule takes a filter on its template's fields only", async () => {
   await open("Watchlist Settings");
   await page.getByText("Select template").click();
-  await pick("Final Inspection");
+  await pick(page, "Final Inspection");
   await page.getByText("Input filter (optional)").first().click();
   await type("Nonsense>5", "Tab");
   await page.getByText("Invalid filter").first().waitFor();
   await type("lot>5", "Tab");
-  await saved();
-  await press("Close");
+  await saved(page);
+  await press(page, "Close");
   await open("Watchlist Settings");
   await page.getByText(/^Lot.*>5$/).waitFor();
   await expectAccessible(page);
-  await press("Delete rule");
-  await press("Yes");
+  await press(page, "Delete rule");
+  await press(page, "Yes");
   await expect.poll(() => page.getByText("Input filter (optional)").count()).toBe(1);
-  await press("Close");
+  await press(page, "Close");
 });
 
 test("a template's raw settings count on this device at once", async () => {
-  await press("Administration");
+  await press(page, "Administration");
   await choose("Manage Templates");
   await page.getByRole("toolbar", { name: "Templates" }).getByLabel("Search").fill("Final Inspection");
   await page.keyboard.press("Enter");
@@ -73,13 +71,13 @@ test("a template's raw settings count on this device at once", async () => {
   await page.keyboard.press("Shift+A");
   await choose("Raw Settings");
   await page.getByPlaceholder("Select...").click();
-  await pick("Chat Settings");
+  await pick(page, "Chat Settings");
   await page.getByLabel("JSON", { exact: true }).fill('{ "isDisabled": true }');
   const synced = page.waitForResponse(/api\/template\/[0-9a-f]{24}\?/);
-  await press("Save");
+  await press(page, "Save");
   expect((await (await synced).json()).chatSettings).toEqual({ isDisabled: true });
   await expectAccessible(page);
-  await press("Close");
+  await press(page, "Close");
   await page.getByRole("tab", { name: "Portal" }).click();
 });
 
@@ -91,12 +89,12 @@ test("name, photo and number format count without a new sign-in; a failed photo 
   await page.getByRole("img", { name: "Picture" }).waitFor();
   await page.getByLabel("Name").fill("Åse Berg");
   await page.getByRole("combobox", { name: "Number Format" }).click();
-  await pick("0.000,00");
+  await pick(page, "0.000,00");
   await expectAccessible(page);
   await page.route("**/settings/photo", (route) => route.abort(), { times: 1 });
-  await press("Save");
+  await press(page, "Save");
   await page.getByText("No internet connection").waitFor();
-  await press("Save");
+  await press(page, "Save");
   await page.locator("[data-initials=ÅB]").waitFor();
 
   await open("My Settings");

@@ -1,7 +1,23 @@
 import type { Locator, Page } from "playwright-core";
+import { expect } from "vitest";
 
 export function button(within: Page | Locator, name: string): Locator {
   return within.getByRole("button", { name, exact: true });
+}
+
+/** Presses the button of this name in the topmost window. */
+export function press(page: Page, name: string | RegExp): Promise<void> {
+  return page.getByRole("button", { name, exact: true }).last().click();
+}
+
+/** Picks an entry of the open list. */
+export function pick(page: Page, name: string): Promise<void> {
+  return page.getByRole("option", { name, exact: true }).click();
+}
+
+/** Waits until no cell of a grid is marked as changed. */
+export function saved(page: Page): Promise<void> {
+  return expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(0);
 }
 
 export function cell(around: Locator, column: string): Locator {
