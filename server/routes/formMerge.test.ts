@@ -43,7 +43,8 @@ test("settings of the template can keep the new document, and make it the parent
   });
   expect(json).toMatchObject({ createRemote: true, createAsParent: true });
   const [parent] = json.forms;
-  expect(parent.files).toHaveLength(2);
+  expect(parent.files).toContainEqual(expect.objectContaining({ key: "overview" }));
+  expect(parent.files).toHaveLength((await admin.get(`form/${source.formId}`)).json.files.length);
   expect((await admin.get(`form/${source.formId}`)).json.parentIds).toContain(parent.formId);
 });
 

@@ -75,7 +75,12 @@ export class ManualClock implements Clock {
   }
 }
 
-/** Lets promises that are already settled run their continuations. */
+/** Lets settled promises run their continuations, however long the chain: a message arrives only after them. */
 async function settle(): Promise<void> {
-  for (let turn = 0; turn < 10; turn++) await Promise.resolve();
+  const { port1, port2 } = new MessageChannel();
+  await new Promise((resolve) => {
+    port1.onmessage = resolve;
+    port2.postMessage(undefined);
+  });
+  port1.close();
 }
