@@ -75,13 +75,11 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     const items = all.map(({ key }, index) => ({ index, key, top: undefined }));
     return { root, canvas, items, height: undefined, measure };
   }
-  const items = virtualizer
-    .getVirtualItems()
-    .map(({ index, start }) => ({
-      index,
-      key: all[index].key,
-      top: start - virtualizer.options.scrollMargin,
-    }));
+  const items = virtualizer.getVirtualItems().map(({ index, start }) => ({
+    index,
+    key: all[index].key,
+    top: start - virtualizer.options.scrollMargin,
+  }));
   return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
 }
 
