@@ -45,7 +45,9 @@ export class Emitter<Events extends { [Name in keyof Events]: unknown[] }> {
 
   /** Tells the listeners in the order in which they came; false when one of them stopped the event. */
   fire<Name extends keyof Events>(name: Name, ...args: Events[Name]): boolean {
-    for (const listener of [...(this.#listeners.get(name) ?? [])] as Listener<Events[Name]>[])
+    const listeners = this.#listeners.get(name);
+    if (!listeners) return true;
+    for (const listener of [...listeners] as Listener<Events[Name]>[])
       if (listener(...args) === false) return false;
     return true;
   }

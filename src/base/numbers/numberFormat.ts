@@ -49,6 +49,10 @@ export function plainNumber(value: number, decimal: string = separators.decimal)
  * point and comma can only be decimal separators.
  */
 export function parseNumber(given: string, marks: NumberMarks = separators): number | undefined {
+  // A paste brings thousands, and most are nothing but digits.
+  const simple = /^-?\d{1,15}(?:([.,])\d+)?$/.exec(given);
+  if (simple && (!simple[1] || simple[1] === marks.decimal)) return Number(given.replace(",", "."));
+
   const text = withUsualSigns(given.trim());
   const decimal = /^[+-]?0([.,])/.exec(text)?.[1] ?? marks.decimal;
   const thousands = withUsualSigns(marks.thousands);

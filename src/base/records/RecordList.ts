@@ -102,12 +102,13 @@ export class RecordList<R extends Entity> implements RecordHolder {
   /** Removes for good: what was written before is deleted, too, at once or with the next `saveAll`. */
   remove(records: R | readonly R[], reason: Reason = "program"): void {
     const given = new Set<R>(Array.isArray(records) ? records : [records as R]);
-    const removed = this.#records.filter((record) => given.has(record));
-    if (!removed.length) return;
-    const places = removed.map((record) => this.#places.get(record) ?? 0);
+    const all = this.#records.slice();
+    const places = [...all.keys()].filter((place) => given.has(all[place]));
+    if (!places.length) return;
+    const removed = places.map((place) => all[place]);
     this.batch(() => {
       if (needsWriting(reason)) this.#keepSavedList();
-      this.#records.replace(this.#records.filter((record) => !given.has(record)));
+      this.#records.replace(all.filter((record) => !given.has(record)));
       for (const record of removed) this.#release(record);
       this.events.fire("remove", removed, reason, places);
       this.#changedInBatch = true;

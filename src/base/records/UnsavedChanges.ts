@@ -35,10 +35,11 @@ export class UnsavedChanges {
 
   /** To be called before a value changes. */
   note(name: string): void {
-    const saved = this.savedValue(name);
     this.#changes ??= new Map();
     this.revision += 1;
-    this.#changes.set(name, { saved, revision: this.revision });
+    const change = this.#changes.get(name);
+    if (change) change.revision = this.revision;
+    else this.#changes.set(name, { saved: this.values[name], revision: this.revision });
   }
 
   forget(name: string): void {

@@ -27,9 +27,9 @@ export class Captions {
   }
 
   /** Names the tabs of new page sets, and those whose captions read something of the changed keys. */
-  update(changedKeys: ReadonlySet<string>): void {
+  update(changedKeys: readonly string[]): void {
     if (this.#pageSets.isEmpty) return;
-    const touched = [...changedKeys].flatMap((key) => [...this.#pageSets.touchedBy(key)]);
+    const touched = changedKeys.flatMap((key) => [...this.#pageSets.touchedBy(key)]);
     const pageSets = new Set([...this.#unnamed, ...touched]);
     this.#unnamed.clear();
     for (const pageSet of pageSets) this.#show(pageSet);

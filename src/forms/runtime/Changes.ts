@@ -11,7 +11,7 @@ export class Changes {
   count = 0;
   #isRunning = false;
   #isHeld = false;
-  #keys = new Set<string>();
+  #keys: string[] = [];
 
   constructor(readonly form: OpenForm) {}
 
@@ -32,7 +32,7 @@ export class Changes {
       return runInAction(() => this.form.document.inOneEdit(workAndSettle));
     } finally {
       this.#isRunning = false;
-      if (!this.#isHeld) this.#keys.clear();
+      if (!this.#isHeld) this.#keys = [];
     }
   }
 
@@ -51,22 +51,22 @@ export class Changes {
   note(dataKey: string): void {
     this.count += 1;
     this.during(() => {
-      this.#keys.add(dataKey);
+      this.#keys.push(dataKey);
       if (!this.#isHeld) this.form.calculations.touch(dataKey);
     });
   }
 
   /** Notes that a component shows another value than before, whatever the document holds under its key. */
   noteShown({ dataKey }: Component): void {
-    if (dataKey) this.during(() => this.#keys.add(dataKey));
+    if (dataKey) this.during(() => this.#keys.push(dataKey));
   }
 
   #settle(): void {
     this.form.tables.saveStaleSummaries();
     this.form.calculations.settle();
-    while (this.#keys.size > 0) {
+    while (this.#keys.length > 0) {
       const keys = this.#keys;
-      this.#keys = new Set();
+      this.#keys = [];
       this.form.styles.update(keys);
       this.form.captions.update(keys);
       this.form.calculations.settle();

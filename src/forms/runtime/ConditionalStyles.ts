@@ -104,17 +104,12 @@ export class ConditionalStyles {
   }
 
   #applyAt(key: string, rule: Rule, expression: BoundExpression): void {
-    const target = this.form.fields.getField(key) ?? this.#tableOf(key);
+    const target = this.form.fields.getFieldOrTable(key);
     if (!target) return;
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
     const parts = key.split(".");
     if (result) target.setConditionalProperties(rule, result, parts, this.#linkedTo(target, key));
     else target.resetConditionalProperties(rule, parts);
-  }
-
-  #tableOf(cellKey: string): Component | undefined {
-    const container = this.form.fields.getRow(cellKey)?.container;
-    return isTable(container) ? container : undefined;
   }
 
   #linkedTo(target: Component, key: string): Component | undefined {

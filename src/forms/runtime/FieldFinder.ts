@@ -20,19 +20,26 @@ export class FieldFinder {
 
   /** The component of a data key, or the row of a key that ends with a dot. Nothing for the cell of a table. */
   getField(dataKey: string): Component | undefined {
-    const names = dataKey.split(".");
-    const name = names.pop()!;
-    const scope = this.#scopeAt(names);
+    const name = dataKey.slice(dataKey.lastIndexOf(".") + 1);
+    const scope = name === dataKey ? this.root() : componentOf(this.getRow(dataKey));
     return name ? this.#find(scope, name) : scope;
   }
 
   /** The innermost row that a data key lies in, or that it names when it ends with a dot. */
   getRow(dataKey: string): Row | undefined {
-    const names = dataKey.split(".").slice(0, -1);
-    const position = Number(names.pop());
-    const container = this.#find(this.#scopeAt(names.slice(0, -1)), names[names.length - 1] ?? "");
+    const end = dataKey.lastIndexOf(".");
+    const start = dataKey.lastIndexOf(".", end - 1);
+    if (start <= 0) return;
+    const position = Number(dataKey.slice(start + 1, end));
+    const container = this.getField(dataKey.slice(0, start));
     if (Number.isNaN(position) || !(isRepeatable(container) || isTable(container))) return;
     return { container, position };
+  }
+
+  /** Like `getField`, but the table for a cell or row of one. */
+  getFieldOrTable(dataKey: string): Component | undefined {
+    const container = this.getRow(dataKey)?.container;
+    return isTable(container) ? container : this.getField(dataKey);
   }
 
   /** The data keys of a name in every row that the form has, filled or not; or only in some of the outermost rows. */
@@ -65,16 +72,6 @@ export class FieldFinder {
     return rows.within(container.rowCount).map((row) => `${path}${name}.${row}.${rest.join(".")}`);
   }
 
-  /** The row, or the pages, that the names and row positions lead to. */
-  #scopeAt(names: readonly string[]): Component | undefined {
-    let scope = this.root();
-    for (let at = 0; scope && at < names.length; at += 2) {
-      const container = this.#find(scope, names[at]);
-      scope = isRepeatable(container) ? container.children[Number(names[at + 1])] : undefined;
-    }
-    return scope;
-  }
-
   #find(scope: Component | undefined, name: string): Component | undefined {
     if (!scope) return;
     let names = this.#scopes.get(scope);
@@ -86,6 +83,11 @@ export class FieldFinder {
     const found = names.get(name);
     return found === "several" ? undefined : found;
   }
+}
+
+/** The rows of a table are no components. */
+function componentOf(row: Row | undefined): Component | undefined {
+  return isRepeatable(row?.container) ? row.container.children[row.position] : undefined;
 }
 
 /** Notes a row or the pages, which can be a field themselves, and all below, except what lies in rows of its own. */

@@ -74,7 +74,7 @@ export class OpenForm {
       this.pages?.set({ isOpening: true });
       this.styles.updateAll();
       this.pages?.set({ isOpening: undefined });
-      this.captions.update(new Set());
+      this.captions.update([]);
     });
   }
 

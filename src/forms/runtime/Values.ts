@@ -67,16 +67,15 @@ export class Values {
 
   /** Answers the component that shows the value now; for the cell of a table, its editor. */
   #show(dataKey: string, value: unknown): Component | undefined {
-    const component = this.form.fields.getField(dataKey);
-    if (component) {
-      if (takesValue(component)) component.silently(() => component.setValue(value));
-      return component;
-    }
     const container = this.form.fields.getRow(dataKey)?.container;
-    if (!isTable(container)) return container;
-    container.silently(() => container.setCellValue(dataKey, value));
-    this.form.tables.noteResult(container, dataKey);
-    return container.getFieldEditorByKey(dataKey);
+    if (isTable(container)) {
+      container.silently(() => container.setCellValue(dataKey, value));
+      this.form.tables.noteResult(container, dataKey);
+      return container.getFieldEditorByKey(dataKey);
+    }
+    const component = this.form.fields.getField(dataKey);
+    if (takesValue(component)) component.silently(() => component.setValue(value));
+    return component ?? container;
   }
 
   /** Some templates record where a document was when one of its fields names a position. */

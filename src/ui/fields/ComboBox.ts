@@ -1,4 +1,4 @@
-import { when } from "mobx";
+import { runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { regex } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
@@ -133,9 +133,15 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (isMobile && this.opensWithKeyboard) scrollToField(this);
   }
 
+  /** One change: the open list would be searched for the old text, too. */
   override enterText(text: string): void {
-    super.enterText(text);
-    if (this.typedText !== text) return;
+    runInAction(() => {
+      super.enterText(text);
+      if (this.typedText === text) this.#follow(text);
+    });
+  }
+
+  #follow(text: string): void {
     if (this.forceSelection && this.isListLoading && !this.query) this.#checkLater(text);
     this.#typing.cancel();
     const delay = this.queryDelay ?? (this.query ? 500 : 0);

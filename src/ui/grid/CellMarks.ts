@@ -14,6 +14,10 @@ type RowMarks = Readonly<Record<string, CellMark>>;
 export class CellMarks<R extends Entity> {
   readonly #byRecord = observable.map<string, RowMarks>({}, { deep: false });
 
+  has(record: R): boolean {
+    return this.#byRecord.has(record.key);
+  }
+
   of(record: R, column: Column<R>): CellMark | undefined {
     return this.#byRecord.get(record.key)?.[column.id];
   }

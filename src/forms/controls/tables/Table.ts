@@ -114,9 +114,11 @@ export class Table extends settings(tableSettings, Component) implements TableCo
 
   parseCellKey(cellKey: string): TableCell | undefined {
     const path = `${this.dataKey}.`;
-    if (!cellKey.startsWith(path)) return undefined;
-    const [position, name = ""] = cellKey.slice(path.length).split(".");
-    const row = this.source.records[Number(position)];
+    const dot = cellKey.indexOf(".", path.length);
+    if (dot < 0 || !cellKey.startsWith(path)) return undefined;
+    const row = this.source.records[Number(cellKey.slice(path.length, dot))];
+    const end = cellKey.indexOf(".", dot + 1);
+    const name = cellKey.slice(dot + 1, end < 0 ? undefined : end);
     const column = this.#leaves.get(name) ?? this.#leaves.get(name.split("-")[0]);
     return row && column && { row, column, name };
   }
@@ -294,7 +296,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   }
 
   #markError(row: TableRow, column: TableColumn, error: string | undefined): void {
-    if (!error && !this.#grid) return;
+    if (!error && !this.#grid?.marks.has(row)) return;
     const gridColumn = this.grid.columns.find(column.dataIndex);
     if (gridColumn && this.grid.marks.of(row, gridColumn)?.error !== error)
       this.grid.marks.set(row, gridColumn, { error });
@@ -302,8 +304,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
 
   /** The cells that a rule's key stands for; no columns for the table itself, no row for one that isn't there. */
   #ruledCells(keyParts: readonly unknown[] = []): { row?: TableRow; columns?: readonly TableColumn[] } {
-    const key = keyParts.join(".");
-    if (!key.startsWith(`${this.dataKey}.`)) return {};
+    if (keyParts.length <= this.keyPath.split(".").length) return {};
     const row = this.source.records[Number(keyParts.at(-2))];
     const name = String(keyParts.at(-1));
     const column = this.#leaves.get(name);

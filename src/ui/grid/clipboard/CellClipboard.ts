@@ -59,10 +59,10 @@ export class CellClipboard<R extends Entity> {
 
   /** Returns the texts that are no values of their columns. */
   #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
-    const cells = columns.flatMap((column, place) => {
-      const text = texts[place] ?? "";
-      return column.settings.dataIndex ? { column, text, value: column.read(text, record) } : [];
-    });
+    const cells = columns
+      .map((column, place) => ({ column, text: texts[place] ?? "" }))
+      .filter(({ column }) => column.settings.dataIndex)
+      .map(({ column, text }) => ({ column, text, value: column.read(text, record) }));
     const values = new Map(cells.map(({ column, value }) => [column, value ?? null]));
     const changed = this.grid.editing.changeRow(record, values, "paste").map(({ column }) => column);
     const misfits = cells.filter(({ column, value }) =>

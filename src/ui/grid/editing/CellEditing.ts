@@ -48,12 +48,13 @@ export class CellEditing<R extends Entity> {
 
   /** Changes several cells of a row with one write. Answers those that could be changed. */
   changeRow(record: R, values: ReadonlyMap<Column<R>, unknown>, by: ChangedBy): CellChange<R>[] {
-    const changes = [...values].flatMap(([column, value]) => {
+    const changes: CellChange<R>[] = [];
+    for (const [column, value] of values) {
       const change = new CellChange(this.grid, record, column, by);
-      if (!this.#allows(change)) return [];
+      if (!this.#allows(change)) continue;
       change.value = value;
-      return this.#isRight(change) ? change : [];
-    });
+      if (this.#isRight(change)) changes.push(change);
+    }
     this.#write(record, changes);
     return changes;
   }

@@ -81,7 +81,7 @@ export class Rows<R extends Entity> {
   /** Groups that are not as all of them start: closed, or open. */
   readonly #turnedGroups = observable.map<string, true>();
   #lastRows: readonly Row<R>[] = [];
-  /** While rows are arranged: the last ones by key. One that hasn't changed stays the same object, and stays drawn. */
+  /** Earlier rows by key. One that hasn't changed stays the same object, and stays drawn. */
   readonly #known = new Map<string, Row<R>>();
 
   constructor(readonly settings: RowsSettings<R>) {
@@ -100,7 +100,8 @@ export class Rows<R extends Entity> {
         ? this.#groupRows(level, sorters, grouping, turned)
         : this.#levelRows(level, sorters, 0, "");
       if (draft) rows.push(this.#rowOf(draft, 0, "", undefined));
-      this.#known.clear();
+      // Filling it anew costs more than arranging: that waits until half of it is of no use.
+      if (this.#known.size > 2 * rows.length) this.#known.clear();
       this.#lastRows = rows;
       return rows;
     });
@@ -108,7 +109,7 @@ export class Rows<R extends Entity> {
 
   /** The records among them. */
   @computed get records(): readonly R[] {
-    return this.all.flatMap((row) => (row.kind === "record" ? [row.record] : []));
+    return this.all.filter((row) => row.kind === "record").map(({ record }) => record);
   }
 
   @computed get #places(): ReadonlyMap<string, number> {

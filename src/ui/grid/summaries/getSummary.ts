@@ -41,15 +41,18 @@ export function getSummary<R extends Entity>(
 
 /** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
 function sumOf(values: readonly unknown[], ignoreBelowZero: boolean): number | "" {
-  const numbers = values.flatMap((value) => {
-    if (typeof value === "number") return value;
-    return typeof value === "string"
-      ? value
-          .split(/[\s;,]+/)
-          .filter(Boolean)
-          .map(Number.parseFloat)
-      : [];
-  });
-  if (numbers.some(Number.isNaN)) return "";
-  return numbers.reduce((sum, value) => (value < 0 && ignoreBelowZero ? sum : sum + value), 0);
+  let sum = 0;
+  for (const value of values) {
+    for (const number of numbersIn(value)) {
+      if (Number.isNaN(number)) return "";
+      if (number >= 0 || !ignoreBelowZero) sum += number;
+    }
+  }
+  return sum;
+}
+
+function numbersIn(value: unknown): number[] {
+  if (typeof value === "number") return [value];
+  const pieces = typeof value === "string" ? value.split(/[\s;,]+/) : [];
+  return pieces.filter(Boolean).map(Number.parseFloat);
 }
