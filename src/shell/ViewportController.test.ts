@@ -125,12 +125,15 @@ test("each sign-in tells the way to what was begun with a partner, and brings it
   await start();
   for (const heldFor of ["U1,T1,P1", "U2,T1,P1"])
     localStorage.setItem(`Forms-${heldFor}`, JSON.stringify({ id: heldFor, heldFor }));
+  Templates.add(new Template({ heldFor: "U1,T2,", dirty: true }));
 
   await signIn([{ tenantId: "P1", name: "<Theirs>" }]);
-  const told = expect.stringMatching(/1 unsent document of yours.*Ours, with the partner &lt;Theirs/);
-  expect([alert.mock.calls, Forms.records.length]).toEqual([[["Documents In Progress", told]], 1]);
+  const told = expect.stringMatching(
+    /for:<br>Ours, with the partner &lt;Theirs&gt;<br>another company, without/,
+  );
+  expect([alert.mock.calls, Forms.records.length]).toEqual([[["Work In Progress", told]], 1]);
   await signIn([]);
-  expect([alert.mock.calls.length, Forms.records.length]).toEqual([1, 2]);
+  expect([alert.mock.lastCall?.[1], Forms.records.length]).toEqual([expect.not.stringContaining("Ours"), 2]);
   expect(await Forms.load()).toHaveLength(2);
 });
 

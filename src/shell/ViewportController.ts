@@ -21,7 +21,7 @@ import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
-import { recallOwnDocuments } from "./recallOwnDocuments";
+import { recallOwnWork } from "./recallOwnWork";
 import { clearIdbStores, getIdbStores, handDeviceOver, resetGlobalStores } from "./userStores";
 
 /** The one screen that fills the page. */
@@ -78,7 +78,7 @@ export class ViewportController extends ViewController {
   async onLogin(): Promise<void> {
     await this.updateUserState(true);
     void ResourceService.sync();
-    await recallOwnDocuments();
+    await recallOwnWork();
   }
 
   async onLogout(): Promise<void> {
