@@ -23,6 +23,8 @@ export interface RequestOptions {
   /** A GET carries a time stamp that keeps old answers away, unless this is false. */
   disableCaching?: boolean;
   signal?: AbortSignal;
+  /** Asked when its turn has come: true, and it fails unsent, without a reason. Once sent, it runs to its end. */
+  isHeldBack?: () => boolean;
   /** Nothing is read from the answer, so that an empty one is a success too. */
   mayBeEmpty?: boolean;
   /** Whether the answered JSON is what was asked for; anything else fails the request. */
@@ -76,7 +78,7 @@ export async function send(options: RequestOptions): Promise<Answer> {
   const sender = hooks.sender?.(options);
   const isSameSender = () => hooks.sender?.(options) === sender;
   const answer = await turnsOf(kindOf(options)).take(async () => {
-    if (!isSameSender()) return undefined;
+    if (!isSameSender() || options.isHeldBack?.()) return undefined;
     const headers = new Headers(options.headers);
     hooks.before?.(options, headers);
     return sendPlain(options, headers);

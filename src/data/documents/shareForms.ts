@@ -18,15 +18,16 @@ export interface ShareOutcome extends ShareRow {
   answer: unknown;
 }
 
-/** Exchanges many documents with partners at once. */
+/** Exchanges many documents with partners at once. Those held back by a cancel are neither shared nor failed. */
 export async function shareForms(
   rows: readonly ShareRow[],
   progress?: ReportProgress,
+  isCancelled?: () => boolean,
 ): Promise<{ shared: ShareOutcome[]; failed: ShareOutcome[] }> {
   await Account.ensureLogin();
   for (const _ of rows) progress?.("+");
   const outcomes = await Request.batch(
-    rows.map((row) => ({ ...syncRequest(row), mayBeEmpty: true })),
+    rows.map((row) => ({ ...syncRequest(row), mayBeEmpty: true, isHeldBack: isCancelled })),
     () => progress?.("-"),
   );
   const shared: ShareOutcome[] = [];
@@ -35,7 +36,7 @@ export async function shareForms(
     const { formId, targetTenantId } = rows[index];
     const row = { formId, targetTenantId };
     if (outcome.status === "fulfilled") shared.push({ ...row, answer: outcome.value });
-    else failed.push({ ...row, answer: outcome.reason });
+    else if (outcome.reason || !isCancelled?.()) failed.push({ ...row, answer: outcome.reason });
   }
   return { shared, failed };
 }

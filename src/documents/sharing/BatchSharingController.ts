@@ -54,7 +54,11 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
     if (!(await UI.confirm("Confirm", `Share ${rows.length} documents to selected partners?`))) return;
     const progress = Progress.open(this);
     const stopListening = app.on("beforerequestexception", mayReport);
-    const { shared, failed } = await shareForms(rows, (step) => progress.update(step)).finally(() => {
+    const { shared, failed } = await shareForms(
+      rows,
+      (step) => progress.update(step),
+      () => progress.cancelled,
+    ).finally(() => {
       stopListening();
       progress.end();
     });
@@ -100,8 +104,10 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
   }
 
   #report(shared: readonly ShareOutcome[], failed: readonly ShareOutcome[]): string[] {
+    const heldBack = this.rows.records.length - shared.length - failed.length;
     return [
       ...(shared.length ? [`${counted(shared.length, "document")} successfully shared.`] : []),
+      ...(heldBack ? [`Cancelled: ${counted(heldBack, "document")} not sent.`] : []),
       ...(failed.length ? [`${counted(failed.length, "document")} failed to share.`] : []),
       ...failed.map(({ formId }) => `• ${this.#forms.get(formId)?.title ?? formId}`),
     ];

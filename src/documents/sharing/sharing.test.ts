@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { FormIO } from "../../data/remoteForms/FormIO";
 import { Templates } from "../../data/templates/Templates";
 import { connectToServer } from "../../data/testing/connectToServer";
+import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { BatchSharingController } from "./BatchSharingController";
@@ -56,6 +57,23 @@ test("a batch names what has failed, and an unlinked document forgets its partne
   await again.unsync(again.rows.records[1]);
   expect(forms[0]).toMatchObject({ sync: null, editable: true });
   expect(again.rows.records[1].shareState).toBe("notShared");
+});
+
+test("a cancel holds back what has not been sent, and what is under way is told truly", async () => {
+  const forms = await Promise.all(Array.from({ length: 35 }, (_, index) => newForm(`Order ${index}`)));
+  const batch = await loaded(new BatchSharingController({ forms, templateId }));
+  const open = vi.spyOn(Progress, "open");
+  const { fetch } = globalThis;
+  vi.spyOn(globalThis, "fetch").mockImplementationOnce((...request) => {
+    queueMicrotask(open.mock.results[0].value.cancel);
+    return fetch(...request);
+  });
+  await batch.share();
+  expect(alert).toHaveBeenLastCalledWith(
+    "Result",
+    "32 documents successfully shared.<br>Cancelled: 3 documents not sent.",
+  );
+  expect([server.requests.length, forms.filter(({ sync }) => sync).length]).toEqual([32, 32]);
 });
 
 test("the one partner is linked and unlinked, and a pending one can't be changed", async () => {
