@@ -72,6 +72,18 @@ test("a typed change locks the field when it is left, any other value at once", 
   expect([set.readOnly, textField({ lockOnChange: true, value: "A" }).readOnly]).toEqual([true, true]);
 });
 
+test("a lock outlasts a read-only rule that held when it came", () => {
+  const rule = { order: 0, config: { readOnly: true } };
+  const fields = ["A", null].map((value) => {
+    const field = textField({ lockOnChange: true });
+    field.setConditionalProperties(rule, true);
+    field.setValue(value);
+    field.resetConditionalProperties(rule);
+    return field;
+  });
+  expect(fields.map(({ readOnly }) => readOnly)).toEqual([true, false]);
+});
+
 test("is checked when it is left; an error shown goes once it is mended", () => {
   const field = textField({ allowBlank: false, minLength: 3 });
   const validity: unknown[] = [];

@@ -74,7 +74,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.initialValue = value;
     this.originalValue = value;
     super.init();
-    if (this.lockOnChange && value && !this.isEmpty) this.readOnly = true;
+    if (this.lockOnChange && value && !this.isEmpty) this.setLasting("readOnly", true);
   }
 
   getValue(): unknown {
@@ -90,7 +90,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (differs || !(this.hasFocus || this.#pause.isPending)) this.forgetText();
     if (!differs) return;
     this.#change(value);
-    if (this.lockOnChange && !this.isEmpty) this.readOnly = true;
+    if (this.lockOnChange && !this.isEmpty) this.setLasting("readOnly", true);
   }
 
   /** What the input shows. */
@@ -129,7 +129,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.flush();
     this.hasFocus = false;
     if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
-    if (this.lockOnChange && this.#changedByTyping && !this.isEmpty) this.readOnly = true;
+    if (this.lockOnChange && this.#changedByTyping && !this.isEmpty) this.setLasting("readOnly", true);
     if (this.validateOnFocusLeave) this.validate();
     this.fire("blur", this);
   }
