@@ -22,6 +22,14 @@ test("a file keeps its type and its bytes, and only those who may see it get it"
   expect((await inspector.send("POST", "file/", new Uint8Array(), {})).status).toBe(422);
 });
 
+test("a text that begins like packed data comes back as it was", async () => {
+  const { admin } = examples;
+  const text = "80 pieces checked\n".repeat(200);
+  const bytes = new TextEncoder().encode(text);
+  const { json: fileId } = await admin.send("POST", "file/", bytes, { "content-type": "text/plain" });
+  expect((await admin.get(`file/${fileId}/`)).text).toBe(text);
+});
+
 test("whatever is uploaded runs no scripts in Vexo's name", async () => {
   const { admin } = examples;
   const { json: fileId } = await admin.send("POST", "file/", page, { "content-type": "text/html" });

@@ -14,7 +14,11 @@ import { mostFileBytes } from "../http/readUploads.ts";
 import { anything, asks, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 
+// The compressor takes a text that begins like packed data ("80", "HK") for packed: nobody could read the answer.
+const asStored = { compress: false } as const;
+
 const signed = {
+  ...asStored,
   ...asks({ fileId: text, name: text, expiry: text, signature: text, ...pictureLimits }),
   config: { open: true, slow: true },
 };
@@ -39,7 +43,7 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
     });
   });
 
-  app.get("/file/:fileId", async ({ caller, params }, reply) => {
+  app.get("/file/:fileId", asStored, async ({ caller, params }, reply) => {
     const file = store.files.get(params.fileId);
     if (!file || !maySeeFile(new FormAccess(store, caller), file))
       throw new Refusal(404, "This file doesn't exist any more.");
