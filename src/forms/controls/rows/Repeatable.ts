@@ -21,6 +21,9 @@ const repeatableSettings = {
   shallow: false,
 };
 
+/** More is a slip, such as a barcode in the field for a count: making that many rows would freeze the page. */
+const MOST_WANTED = 1000;
+
 /**
  * Repeats its one item, a row for each that the document has. Events, after the change: insert (container, row),
  * delete (container, row), swap (container, from, to). Before a row goes or moves: beforerenumber (container).
@@ -106,10 +109,10 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     if (name === "rows" && this.isReady) this.#fit(this.#wantedRows);
   }
 
-  /** A rule can work out anything, such as "0", -1 or 2.5. What is no finite number leaves the rows as they are. */
+  /** A rule can work out anything, such as "0", -1 or 2.5. What can be no count leaves the rows as they are. */
   get #wantedRows(): number {
     const rows = Number(this.rows ?? 1);
-    return Number.isFinite(rows) ? Math.max(0, Math.ceil(rows)) : Number.NaN;
+    return Number.isFinite(rows) && rows <= MOST_WANTED ? Math.max(0, Math.ceil(rows)) : Number.NaN;
   }
 
   /** Adds what is missing; removes from the end what is too much, up to the first row with data. */

@@ -75,6 +75,7 @@ test.each([
   [0.5, 1],
   ["3", 3],
   [Number.POSITIVE_INFINITY, 2],
+  [4006381333931, 2],
   ["many", 2],
 ])("a rule that asks for %s rows makes %i of two empty ones", (rows, count) => {
   const panel = makePanel({ rows: 2 });
