@@ -72,8 +72,9 @@ export class Calculations {
     const target = targetOf(calculation);
     const rows = isRepeated(target) ? touchedRows : RowSet.all();
     const inputs = this.form.inputs.getTplValues(calculation.formula ?? "", [], rows);
-    if (!inputs) return;
-    const results = AppMath.run(calculation.formula, inputs, target);
+    // A constant names no rows, and a formula may be still to be written: neither must empty its target.
+    if (!inputs && (isRepeated(target) || !calculation.formula?.trim())) return;
+    const results = AppMath.run(calculation.formula, inputs ?? new Map(), target);
     if (calculation.type === "variable") this.#keep(target, results, rows);
     else this.#store(target, results, rows);
   }

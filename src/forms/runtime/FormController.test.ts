@@ -252,6 +252,18 @@ test("a photo that another device has sent comes from the server", () => {
   expect(find("photo").get("src")).toBe("https://vexo.example/f.jpg");
 });
 
+test("a constant is worked out at the start, and empties nothing where it has no result", () => {
+  const calculations = [
+    { formula: "{rate} * 10", display: "{price}" },
+    { formula: "1 + 1.5", display: "{rate}", type: "variable" },
+    { formula: "7", display: "{items.qty}" },
+    { formula: "", display: "{qty}" },
+  ];
+  const data = { qty: 1, "items.0.qty": 2 };
+  const { document } = open([qty, price, items], { data, template: { calculations } });
+  expect(["price", "qty", "items.0.qty"].map((key) => document.getValue(key))).toEqual([25, 1, 2]);
+});
+
 test("formulas that feed each other end, and are reported", async () => {
   const report = vi.spyOn(console, "error").mockImplementation(() => undefined);
   const calculations = [
