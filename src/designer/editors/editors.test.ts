@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { separators } from "../../base/numbers/numberFormat";
 import type { Entity } from "../../base/records/Entity";
 import type { GridModel } from "../../ui/grid/GridModel";
 import { listenToUser, pageOf, templateOf } from "../testing/openDesigner";
@@ -143,6 +144,20 @@ test.each([
   ["Infinity", false, "Infinity"],
 ])("the default value %j (as text: %s) is stored as %j", (v, forceString, stored) => {
   expect(valueToStore({ v, forceString })).toBe(stored);
+});
+
+test("a default with a decimal comma is a number for a number field only", async () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  onTestFinished(() => void Object.assign(separators, { decimal: ".", thousands: "," }));
+  const template = makeTemplate({ defaultData: [{ name: "One", data: [] }] });
+  template.set({
+    keyMap: template.keyMap.map((row) => (row.key === "t.s" ? { ...row, type: "number" } : row)),
+  });
+  const editor = new DefaultDataController({ template });
+  editor.sets.selection.select(editor.sets.rows.records[0]);
+  editor.addItem("t.s");
+  editor.entries.clipboard.putCellData("t.0.s\t2,5\nt.1.s\t2.125\na\t2,5");
+  await expect.poll(() => template.defaultData[0].data.map(({ v }) => v)).toEqual(["2,5", 2.5, 2.125]);
 });
 
 test("default data are added, pasted and copied, but never stored with a key twice", async () => {

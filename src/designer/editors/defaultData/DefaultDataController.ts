@@ -137,7 +137,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
     editing.reset(); // what is being typed belongs to the set before
     this.selectedSet = set;
     source.reset();
-    source.insert(0, set?.data.map(rowOf) ?? []);
+    source.insert(0, set?.data.map((entry) => rowOf(entry, this.#isNumberField(entry.k))) ?? []);
   }
 
   #saveItems(): void {
@@ -148,8 +148,15 @@ export class DefaultDataController extends ViewController<{ template: Template }
       UI.ghostMsg(html`Duplicate keys found:<br>${repeated.k}`);
       return;
     }
-    this.selectedSet?.set({ data: rows.map((row) => ({ k: row.k, v: valueToStore(row) })) });
+    this.selectedSet?.set({
+      data: rows.map((row) => ({ k: row.k, v: valueToStore(row, this.#isNumberField(row.k)) })),
+    });
     this.#saveSets();
+  }
+
+  #isNumberField(dataKey: string): boolean {
+    const schemaKey = removeKeyIndices(dataKey);
+    return this.template.keyMap.some(({ key, type }) => key === schemaKey && type === "number");
   }
 
   #saveSets(): void {

@@ -1,3 +1,4 @@
+import { parseNumber } from "../../../base/numbers/numberFormat";
 import { flag, text, value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
 import type { DataEntry } from "../../../data/documents/DataEntry";
@@ -10,20 +11,30 @@ export class EntryRow extends record({
   forceString: flag(false),
 }) {}
 
-export function rowOf({ k, v }: DataEntry): EntryRow {
-  const looksLikeOther = typeof v === "string" && (v === "true" || v === "false" || !Number.isNaN(Number(v)));
+export function rowOf({ k, v }: DataEntry, isNumberField: boolean): EntryRow {
+  const looksLikeOther =
+    typeof v === "string" && (v === "true" || v === "false" || !Number.isNaN(numberIn(v, isNumberField)));
   return new EntryRow({ k, v, forceString: looksLikeOther });
 }
 
 /** What a document gets for a row. A text becomes a number only when no digit of it is lost. */
-export function valueToStore({ v, forceString }: Pick<EntryRow, "v" | "forceString">): unknown {
+export function valueToStore(
+  { v, forceString }: Pick<EntryRow, "v" | "forceString">,
+  isNumberField = false,
+): unknown {
   if (v === "" || v === null || v === undefined) return null;
   if (forceString) return String(v);
   if (typeof v !== "string") return v;
   if (v === "true" || v === "false") return v === "true";
-  const number = Number(v);
+  const number = numberIn(v, isNumberField);
   const isExact = Number.isInteger(number) ? Number.isSafeInteger(number) : Number.isFinite(number);
   return isExact ? number : v;
+}
+
+/** The user's separators count only for a number field: elsewhere "2,5" may be a list. */
+function numberIn(text: string, isNumberField: boolean): number {
+  const number = Number(text);
+  return isNumberField && Number.isNaN(number) ? (parseNumber(text) ?? number) : number;
 }
 
 /** The key of a field in the first row of everything that repeats it: "t.s.c" gives "t.0.s.0.c". */
