@@ -11,7 +11,7 @@ import type {
   TopicReference,
   UsersRoles,
 } from "../../base/transfer/chatProtocol";
-import type { RequestOptions } from "../../base/transfer/http";
+import { RequestError, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 
@@ -27,7 +27,7 @@ export interface ChannelQuery {
 export type OutgoingMessage = Pick<ChatMessage, "channelId" | "body"> & Partial<ChatMessage>;
 
 type Method = "get" | "post" | "delete";
-type Options = Pick<RequestOptions, "params" | "jsonData">;
+type Options = Pick<RequestOptions, "params" | "jsonData" | "silentRefresh">;
 
 const channelTypes: unknown[] = ["private", "public", "topic"];
 
@@ -50,6 +50,12 @@ export class ChatAjax {
 
   getUserChannel(channelId: string): Promise<ChatUserChannel> {
     return this.#channel("get", channelId);
+  }
+
+  /** Whether the server withholds a channel from this user. It asks without a notice; no answer is no refusal. */
+  isRefused(channelId: string): Promise<boolean> {
+    const asked = this.#request("get", `channels/${channelId}`, undefined, { silentRefresh: true });
+    return asked.then(() => false, isNotFound);
   }
 
   joinUserToChannel(channelId: string, tenantId: string, userId: string): Promise<ChatUserChannel> {
@@ -119,6 +125,10 @@ export class ChatAjax {
     const check = expected ? { accepts: (body: unknown) => expected in Object(body) } : { mayBeEmpty: true };
     return Request[method]<T>({ url: `chat/${path}`, signal: this.until, ...check, ...options });
   }
+}
+
+export function isNotFound(error: unknown): boolean {
+  return error instanceof RequestError && error.response.status === 404;
 }
 
 function signedInAs(): string {

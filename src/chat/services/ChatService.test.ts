@@ -85,6 +85,30 @@ test("a change of members keeps the later message, and its read marker", () => {
   expect([state.getItem("unreadMessages"), state.getItem("users", "minh")]).toEqual([false, minh]);
 });
 
+test.each<[string, (chat: ReturnType<typeof serveChat>) => unknown]>([
+  [
+    "a removal",
+    ({ hub }) => hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" }),
+  ],
+  ["a list without it", ({ service }) => service.loadUserChannels()],
+  ["a refusal", ({ service }) => service.loadChannelMessages("c").catch(() => undefined)],
+])("after %s, a channel that may not be read any more is forgotten", async (_, happen) => {
+  const others = ["lookedInto", "unanswered"];
+  const chat = serveChat([userChannel(latest(1)), ...others.map((channelId) => userChannel({ channelId }))], {
+    "chat/channels": { body: { channels: [] } },
+    "chat/channels/c": { status: 404 },
+    "chat/channels/c/messages": { status: 404 },
+    "chat/channels/lookedInto": { body: userChannel({ channelId: "lookedInto" }) },
+    "chat/channels/unanswered": { status: 503 },
+  });
+  await happen(chat);
+  await Promise.all(others.map((channelId) => chat.service.dropIfLost(channelId)));
+  await expect
+    .poll(() => chat.state.getItem("userChannels").map(({ channelId }) => channelId))
+    .toEqual(others);
+  expect(chat.state.getItem("messages")).toEqual([]);
+});
+
 test("a message brings its channel in, and a selection waits for that", async () => {
   const { state, service, hub, sent } = serveChat([], {
     "chat/channels/c": { body: userChannel(latest(2)) },

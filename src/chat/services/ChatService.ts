@@ -19,7 +19,7 @@ import { type ChannelEntry, isLater, processRawUserChannel } from "../state/Chan
 import type { ChannelList, Target } from "../state/ChatPaths";
 import type { ChatState } from "../state/ChatState";
 import { changeEntry, keepMessages, moveReadMarker } from "../state/chatChanges";
-import type { ChannelQuery, ChatAjax, OutgoingMessage } from "./ChatAjax";
+import { type ChannelQuery, type ChatAjax, isNotFound, type OutgoingMessage } from "./ChatAjax";
 import type { ChatFacade } from "./ChatFacade";
 import { followHub } from "./followHub";
 import { StatefulService } from "./StatefulService";
@@ -98,6 +98,7 @@ export class ChatService extends StatefulService {
         const { channels } = await this.#ask((ajax) => ajax.loadUserChannels(query));
         this.#keepChannels(channels);
         this.state.setItem(`channels.${list}.loaded`, true);
+        if (!type && !skip && !unreadOnly && channels.length < query.take) this.#checkAllBut(channels);
       });
       return this.state.getItem("userChannels");
     });
@@ -116,7 +117,7 @@ export class ChatService extends StatefulService {
       const held = force ? undefined : this.#entry(channelId);
       if (held) return held;
       return this.#loadingChannels(undefined, async () =>
-        this.addUserChannelToState(await this.#ask((ajax) => ajax.getUserChannel(channelId))),
+        this.addUserChannelToState(await this.#askAbout(channelId, (ajax) => ajax.getUserChannel(channelId))),
       );
     });
   }
@@ -126,6 +127,17 @@ export class ChatService extends StatefulService {
     const entry = this.#entry(sent.channel.channelId);
     if (!entry) throw new Error("The server has sent a channel that can't be read.");
     return entry;
+  }
+
+  /** Forgets a channel with its messages, if the user has lost the right to read it. */
+  async dropIfLost(channelId: string): Promise<void> {
+    if (!this.#entry(channelId) || !(await this.#ask((ajax) => ajax.isRefused(channelId)))) return;
+    this.#gaps.delete(channelId);
+    this.state.doOperation((operation) => {
+      operation.removeItem("userChannels", channelId);
+      for (const message of operation.getItem("messages"))
+        if (message.channelId === channelId) operation.removeItem("messages", message.messageId);
+    });
   }
 
   async createChannel(data: ChannelData): Promise<ChatChannel> {
@@ -179,7 +191,9 @@ export class ChatService extends StatefulService {
       if (!canReadMessages(this.#entry(channelId)?.access.permission)) return [];
       this.failedChannels.delete(channelId);
       try {
-        const page = await this.#ask((ajax) => ajax.loadChannelMessages(channelId, start, skip, take));
+        const page = await this.#askAbout(channelId, (ajax) =>
+          ajax.loadChannelMessages(channelId, start, skip, take),
+        );
         this.state.doOperation((operation) => {
           keepMessages(operation, channelId, page.messages, page.users ?? []);
           changeEntry(operation, channelId, { areMessagesLoaded: true });
@@ -204,7 +218,7 @@ export class ChatService extends StatefulService {
   }
 
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
-    const stored = await this.#ask((ajax) => ajax.sendChatMessage(outgoing));
+    const stored = await this.#askAbout(outgoing.channelId, (ajax) => ajax.sendChatMessage(outgoing));
     this.keepMessage(stored);
     return stored.message;
   }
@@ -277,6 +291,13 @@ export class ChatService extends StatefulService {
     this.loadUserChannels().catch(reportFailure);
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
     this.#loadSelection();
+  }
+
+  /** What the whole list lacks may be lost, or only be looked into. */
+  #checkAllBut(listed: readonly ChatUserChannel[]): void {
+    const ids = new Set(listed.map(({ channel }) => channel.channelId));
+    for (const { channelId } of this.state.getItem("userChannels"))
+      if (!ids.has(channelId)) this.dropIfLost(channelId).catch(reportFailure);
   }
 
   #loadTarget(target: Target): void {
@@ -364,6 +385,13 @@ export class ChatService extends StatefulService {
   /** Calls with the same key share the run that is under way. */
   #task<T>(key: unknown[], work: () => Promise<T>): Promise<T> {
     return this.#tasks.share(JSON.stringify(key), work);
+  }
+
+  #askAbout<T>(channelId: string, request: (ajax: ChatAjax) => Promise<T>): Promise<T> {
+    return this.#ask(request).catch((error) => {
+      if (isNotFound(error)) this.dropIfLost(channelId).catch(reportFailure);
+      throw error;
+    });
   }
 
   async #ask<T>(request: (ajax: ChatAjax) => Promise<T>): Promise<T> {

@@ -27,21 +27,23 @@ export function followHub(service: ChatService): void {
       members: withItem(members, user, "userId"),
     })),
   );
-  events.on("ReceiveMemberRemoved", ({ channelId, tenantId, userId }) =>
+  events.on("ReceiveMemberRemoved", ({ channelId, tenantId, userId }) => {
     changeMembers(service, channelId, tenantId, ({ members }) => ({
       members: members?.filter((member) => member.userId !== userId),
-    })),
-  );
+    }));
+    if (userId === state.getItem("currentUserId")) service.dropIfLost(channelId).catch(reportFailure);
+  });
   events.on("ReceiveMemberRoleAdded", ({ channelId, ...role }) =>
     changeMembers(service, channelId, role.tenantId, ({ memberRoles }) => ({
       memberRoles: withItem(memberRoles, role, "roleId"),
     })),
   );
-  events.on("ReceiveMemberRoleRemoved", ({ channelId, tenantId, roleId }) =>
+  events.on("ReceiveMemberRoleRemoved", ({ channelId, tenantId, roleId }) => {
     changeMembers(service, channelId, tenantId, ({ memberRoles }) => ({
       memberRoles: memberRoles?.filter((role) => role.roleId !== roleId),
-    })),
-  );
+    }));
+    service.dropIfLost(channelId).catch(reportFailure);
+  });
 }
 
 /** The event tells nothing of this user's access: what is held stays until the real entry has come. */

@@ -1,4 +1,4 @@
-import { action, autorun, computed, observable, reaction, when } from "mobx";
+import { action, autorun, computed, observable, reaction, runInAction, when } from "mobx";
 import { app } from "../../core/app";
 import { Region } from "../../ui/layouts/Region";
 import { type AnyController, ViewController } from "../../ui/screens";
@@ -36,6 +36,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
     this.whenEnded(() => this.setInherited("chatIsOpen", false));
     when(() => Boolean(this.chat.chatIsReady), this.#becomeReady, options);
     reaction(() => this.#selected, this.#remember, { ...options, fireImmediately: true });
+    autorun(() => this.#forgetLost(), options);
     autorun(() => this.#selectRemembered(), options);
     when(
       () => !this.inherited("chatAvailable"),
@@ -74,6 +75,12 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   #remember = action((selected: UserChannel | undefined) => {
     if (selected?.channel) this.selectedUserChannel.set(selected.channel.type, selected);
   });
+
+  #forgetLost(): void {
+    for (const [target, { channelId }] of this.selectedUserChannel)
+      if (!this.chat.userChannelStore.find(channelId))
+        runInAction(() => this.selectedUserChannel.delete(target));
+  }
 
   /** Opened without a channel, it goes on showing the one that it has. */
   #selectRemembered(): void {

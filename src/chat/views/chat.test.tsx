@@ -48,6 +48,14 @@ test("a conversation opens on a highlighted message once, and counts as read onl
   await expect.poll(marker).toBe("m41");
 });
 
+test("a conversation that the user is taken out of leaves the window", async () => {
+  const { hub } = await openChat();
+  await expect.element(bubble("Text 40")).toBeVisible();
+  hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" });
+  await expect.element(box).not.toBeInTheDocument();
+  await expect.element(page.getByText(minh.name)).not.toBeInTheDocument();
+});
+
 test("a text that was not stored stays in the box, and goes again as the same message", async () => {
   const { replies, sent } = await openChat();
   await expect.element(box).toHaveFocus();

@@ -1,4 +1,4 @@
-import { action, computed, observable, reaction } from "mobx";
+import { action, autorun, computed, observable, reaction, runInAction } from "mobx";
 import { View } from "../../../base/records/View";
 import { app } from "../../../core/app";
 import { GridModel } from "../../../ui/grid/GridModel";
@@ -68,6 +68,7 @@ export class ChannelCard extends ViewController {
       () => this.#showActive(),
       { signal: this.ended },
     );
+    autorun(() => this.#endLost(), { signal: this.ended });
   }
 
   @computed get activeUserChannel(): UserChannel | undefined {
@@ -110,6 +111,15 @@ export class ChannelCard extends ViewController {
     if (!active || this.conversations.has(active.channelId)) return;
     const inputs = { userChannel: active, menuActions: this.kind.menuActions, frame: this.frame };
     this.conversations.set(active.channelId, new Conversation(inputs, this));
+  }
+
+  /** A conversation goes with its channel. */
+  #endLost(): void {
+    for (const [channelId, conversation] of this.conversations) {
+      if (this.frame.chat.userChannelStore.find(channelId)) continue;
+      runInAction(() => this.conversations.delete(channelId));
+      conversation.end();
+    }
   }
 
   #topicMenu(): MenuItem[] {
