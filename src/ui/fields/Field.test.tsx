@@ -184,3 +184,22 @@ test("the tip with a field's error doesn't cover the list that a press has opene
   expect(page.getByRole("tooltip").elements()).toEqual([]);
   setClock();
 });
+
+test("a tree draws its lines by their template, and fills a page below the given width", async () => {
+  draw(
+    <Field
+      type="vexo-treecombo"
+      label="Part"
+      width={220}
+      items={[{ t: "<i>Seam</i>", code: 7 }]}
+      rowTpl="<b>{code}</b> {t}{absent}"
+      maxWindowWidthToStretchPicker={window.innerWidth + 1}
+    />,
+  );
+  await page.getByLabelText("Part").click();
+  await userEvent.keyboard("{ArrowDown}");
+  const line = page.getByRole("treeitem");
+  await expect.element(line).toHaveTextContent("7 <i>Seam</i>");
+  expect(line.element().querySelector("b")?.textContent).toBe("7");
+  await expect.poll(() => line.element().clientWidth).toBeGreaterThan(window.innerWidth - 40);
+});

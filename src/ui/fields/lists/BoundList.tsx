@@ -1,13 +1,17 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type MouseEvent, useEffect, useRef } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
+import { html } from "../../../base/text/html";
 import { CheckMark } from "../../CheckMark";
 import { classNames } from "../../classNames";
 import { glyphOf } from "../../icons";
+import { Markup } from "../../Markup";
+import { pageSize } from "../../pageSize";
 import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
 import { PickerPanel } from "../PickerPanel";
+import { type ListItem, valueIn } from "./items";
 import { ListPages } from "./ListPages";
 import "./lists.css";
 import type { ListRow, OpenList } from "./OpenList";
@@ -35,10 +39,12 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
     [list, virtualizer],
   );
 
+  const isStretched = field.isTreeCombo && pageSize.width < field.maxWindowWidthToStretchPicker;
   return (
     <PickerPanel
       field={field}
-      className={classNames("bound-list-panel", field.isTreeCombo && "tree-list-panel")}
+      className="bound-list-panel"
+      style={isStretched ? { width: "100vw" } : undefined}
     >
       <div
         ref={scroller}
@@ -110,10 +116,16 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
           <CheckMark checked={isChosen} />
         </span>
       )}
-      <span>{field.drawItem?.(item) ?? (field.itemText(item) || "\u00a0")}</span>
+      <span>{drawItem(field, item)}</span>
     </div>
   );
 });
+
+function drawItem(field: ComboBox, item: ListItem): ReactNode {
+  if (!field.rowTpl) return field.drawItem?.(item) ?? (field.itemText(item) || "\u00a0");
+  const member = (_: string, name: string) => html`${String(valueIn(item, name) ?? "")}`;
+  return <Markup>{String(field.rowTpl).replace(/\{([\w-]+)(?::\w+)?\}/g, member)}</Markup>;
+}
 
 function Branch({ list, row }: { list: OpenList; row: ListRow }) {
   const toggle = (event: MouseEvent) => {

@@ -39,6 +39,10 @@ export const comboSettings = {
   allowParentSelection: false,
   /** Draws an item in the list; its text when not given. */
   drawItem: optional<(item: ListItem) => ReactNode>(),
+  /** The same for templates: markup in which a name in braces stands for that member of the item. */
+  rowTpl: optional<string>(),
+  /** On a page narrower than this, the list of a tree is as wide as the page: deep branches need the room. */
+  maxWindowWidthToStretchPicker: 600,
   /** Draws the chosen value over its text, in a field that is only picked from. */
   drawValue: optional<(value: unknown) => ReactNode>(),
   noItemsText: "(none)",
