@@ -1,4 +1,5 @@
 import { observable } from "mobx";
+import { memoize } from "../values/memoize";
 
 /** The marks that the signed-in user reads numbers with. They can change at any time. */
 export const separators = observable({ decimal: ".", thousands: "," });
@@ -13,12 +14,12 @@ export interface NumberMarks {
  * The marks that a format such as "0.000,00" is written with. A single one is the decimal separator.
  * A format without marks, or with more than two, leaves both out.
  */
-export function marksOf(format: string): NumberMarks {
+export const marksOf = memoize((format): Readonly<NumberMarks> => {
   const marks = [...new Set(format.replace(/[\s\d#]/g, ""))];
   if (marks.length === 1) return { decimal: marks[0], thousands: "" };
   if (marks.length === 2) return { decimal: marks[1], thousands: marks[0] };
   return { decimal: "", thousands: "" };
-}
+}, 100);
 
 /**
  * A number as text. "0" is a digit, "#" one that is left out when it says nothing; with a thousands
@@ -106,8 +107,8 @@ function group(whole: string, thousands: string): string {
 
 function roundedText(value: number, places: number): string {
   const [whole, fraction = ""] = decimalText(Math.abs(value)).split(".");
-  const kept = BigInt(whole + fraction.slice(0, places).padEnd(places, "0"));
-  const digits = String(fraction[places] >= "5" ? kept + 1n : kept).padStart(places + 1, "0");
+  const kept = whole + fraction.slice(0, places).padEnd(places, "0");
+  const digits = fraction[places] >= "5" ? String(BigInt(kept) + 1n).padStart(places + 1, "0") : kept;
   const text = places ? `${digits.slice(0, -places)}.${digits.slice(-places)}` : digits;
   return value < 0 && /[1-9]/.test(text) ? `-${text}` : text;
 }

@@ -88,6 +88,7 @@ interface LineProps {
 const Line = observer(({ field, list, row, index, isHighlighted, measure }: LineProps) => {
   const { item, depth, branch } = row;
   const isChosen = field.isChosen(item);
+  const indent = field.isTreeCombo && !branch ? depth + 1 : depth; // a leaf has no arrow before it
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its role comes with `lineRole`
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
@@ -98,19 +99,19 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
       {...lineRole(field, row)}
       className={classNames(
         "bound-list-item",
-        (field.isTreeCombo || field.multiSelect || field.drawItem) && "in-parts",
+        (branch || field.multiSelect || field.drawItem) && "in-parts",
         isHighlighted && "highlighted",
         isChosen && "chosen",
         !field.isChoosable(item) && "parent",
         field.itemCls,
       )}
-      style={{ paddingLeft: 10 + depth * 18 }}
+      style={{ paddingLeft: 10 + indent * 18 }}
       onClick={() => field.pick(item)}
       onMouseMove={() => {
         if (list.highlighted !== item) list.highlighted = item;
       }}
     >
-      {field.isTreeCombo && <Branch list={list} row={row} />}
+      {branch && <Branch list={list} row={row} />}
       {field.multiSelect && !branch && (
         <span className="bound-list-tick" aria-hidden>
           <CheckMark checked={isChosen} />
@@ -135,8 +136,8 @@ function Branch({ list, row }: { list: OpenList; row: ListRow }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the line itself tells whether it is open
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
-    <span className="bound-list-branch" onClick={row.branch && toggle}>
-      {row.branch && glyphOf(row.branch === "open" ? "caret-down" : "caret-right")}
+    <span className="bound-list-branch" onClick={toggle}>
+      {glyphOf(row.branch === "open" ? "caret-down" : "caret-right")}
     </span>
   );
 }
