@@ -10,7 +10,9 @@ export default defineConfig({
   mode: "production",
   cacheDir: "node_modules/.vite-bench", // tests that run meanwhile need the development builds in theirs
   plugins: [react()],
-  optimizeDeps: { entries: ["{src,bench}/**/*.{ts,tsx}", "!**/*.test.*", "!bench/{start,server}/**"] }, // found late, they make the page reload
+  optimizeDeps: {
+    entries: ["{src,bench}/**/*.{ts,tsx}", "!**/*.test.*", "!**/testing/**", "!bench/{start,server}/**"],
+  }, // found late, they make the page reload
   oxc: { target: "es2022" }, // as the build has it
   test: {
     fileParallelism: false,
@@ -31,12 +33,18 @@ export default defineConfig({
           name: "start",
           include: ["bench/start/*.bench.ts"],
           globalSetup: ["./e2e/buildApplication.ts"],
+          sequence: { groupOrder: 1 },
           hookTimeout: 120_000,
         },
       },
       {
         extends: true,
-        test: { name: "server", include: ["bench/server/*.bench.ts"], hookTimeout: 600_000 },
+        test: {
+          name: "server",
+          include: ["bench/server/*.bench.ts"],
+          sequence: { groupOrder: 2 },
+          hookTimeout: 600_000,
+        },
       },
     ],
   },

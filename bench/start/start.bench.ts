@@ -28,7 +28,7 @@ test("a start on a slow phone", async () => {
         (await openSlowly(await vexo.newDevice(phone), "/resources/signed-in.html")).close(),
       "the first visit": async () =>
         untilShown(await openSlowly(await vexo.newDevice(phone), "/"), "Sign In"),
-      "every other one": async () => untilShown(await openSlowly(known, "/"), "Ingrid Solberg"),
+      "every other one": async () => untilShown(await openSlowly(known, "/"), "Load Latest"),
     },
     ROUNDS,
   );
@@ -46,6 +46,6 @@ async function openSlowly(device: BrowserContext, address: string): Promise<Page
 }
 
 async function untilShown(page: Page, button: string): Promise<void> {
-  await page.getByRole("button", { name: button }).waitFor();
+  await page.getByRole("button", { name: button, exact: true }).waitFor();
   await page.close();
 }
