@@ -7,7 +7,7 @@ import { standIns } from "./scripts/standIns.ts";
 import { contentSecurityPolicy } from "./server/http/contentSecurityPolicy.ts";
 
 const api = `http://localhost:${process.env.API_PORT || 4101}`;
-const images = "resources/images";
+const IMAGES = "resources/images";
 
 export default defineConfig({
   plugins: [
@@ -31,10 +31,10 @@ export default defineConfig({
         background_color: "#ffffff",
         theme_color: "#ffffff",
         icons: [
-          { src: `${images}/icon-192.png`, sizes: "192x192", type: "image/png" },
-          { src: `${images}/icon-512.png`, sizes: "512x512", type: "image/png" },
+          { src: `${IMAGES}/icon-192.png`, sizes: "192x192", type: "image/png" },
+          { src: `${IMAGES}/icon-512.png`, sizes: "512x512", type: "image/png" },
           {
-            src: `${images}/icon-maskable-512.png`,
+            src: `${IMAGES}/icon-maskable-512.png`,
             sizes: "512x512",
             type: "image/png",
             purpose: "maskable",

@@ -5,7 +5,7 @@ import { TestClient } from "../server/testing/TestClient.ts";
 import { openVexo, signIn, type Vexo } from "./openVexo.ts";
 
 const DOCUMENTS = 12;
-const PHOTOS = ["overview", "findings.0.photo"];
+const photos = ["overview", "findings.0.photo"];
 
 const faults: Omit<AnswerOrder, "path">[] = [
   { status: 200, body: "<html>Welcome to our hotel</html>" },
@@ -52,7 +52,7 @@ test("documents sent through a series of faults and closed tabs arrive once, wit
   const found = await Promise.all(forms.map(({ formId }: { formId: string }) => contentOf(server, formId)));
   const orders = Array.from({ length: DOCUMENTS }, (_, index) => `Lot-${index}`);
   expect(found.sort()).toEqual(
-    orders.map((order) => [order, ...PHOTOS.map((key) => `${order} ${key}`)]).sort(),
+    orders.map((order) => [order, ...photos.map((key) => `${order} ${key}`)]).sort(),
   );
 }, 240_000);
 
@@ -80,7 +80,7 @@ async function fillDevice(page: Page, templateId: string): Promise<void> {
     phantom: true,
     dirty: true,
     data: [{ k: "order", v: `Lot-${index}` }],
-    files: PHOTOS.map((key) => ({ key, property: "src", storeId: `Lot-${index} ${key}` })),
+    files: photos.map((key) => ({ key, property: "src", storeId: `Lot-${index} ${key}` })),
   }));
   await page.evaluate(async (forms) => {
     const opening = indexedDB.open("vexo");

@@ -12,8 +12,9 @@ import {
 import { administrate, button, choose, documents } from "./steps.ts";
 
 /** Of a search, a document, a template, a list, a role and a chat message that the partner has no part in. */
-const formerTexts = /traceable|Audit Nordvik|Supplier Audit|Audit Answers|Freelance Inspector|Da Nang again/g;
-const unsentText = "FO-UNSENT";
+const FORMER_TEXTS =
+  /traceable|Audit Nordvik|Supplier Audit|Audit Answers|Freelance Inspector|Da Nang again/g;
+const UNSENT_TEXT = "FO-UNSENT";
 
 let vexo: Vexo;
 beforeAll(async () => {
@@ -28,7 +29,7 @@ test("the next user finds nothing of the former one in any tab or storage; unsen
   const tabs = [portal, writing, reading, managing];
 
   await newDocument(writing, "Final Inspection", "Standard");
-  await writing.getByRole("textbox", { name: "Order No." }).fill(unsentText);
+  await writing.getByRole("textbox", { name: "Order No." }).fill(UNSENT_TEXT);
   await openDocument(reading, "Audit Nordvik");
   await button(reading, "Exit").waitFor();
   await administrate(managing, "Manage Users");
@@ -58,7 +59,7 @@ test("the next user finds nothing of the former one in any tab or storage; unsen
   await chooseForAccount(portal, "Sign Out");
   await enterCredentials(portal, "admin@vexo.example");
   await portal.getByRole("tab", { name: "In Progress (1)" }).click();
-  await portal.getByRole("row", { name: unsentText }).waitFor();
+  await portal.getByRole("row", { name: UNSENT_TEXT }).waitFor();
 });
 
 async function newTab(device: BrowserContext): Promise<Page> {
@@ -68,7 +69,7 @@ async function newTab(device: BrowserContext): Promise<Page> {
 }
 
 async function textsIn(content: Promise<string>): Promise<string[]> {
-  return [...new Set((await content).match(formerTexts))];
+  return [...new Set((await content).match(FORMER_TEXTS))];
 }
 
 /** Runs in the page. Returns all that the device keeps as one text, but for the application's own files. */

@@ -7,7 +7,7 @@ import { browserArguments, browserPath } from "../scripts/browser.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
 
-export const password = "correct horse";
+export const PASSWORD = "correct horse";
 
 export interface Vexo {
   address: string;
@@ -36,7 +36,7 @@ export async function openVexo(
       dataFolder,
       webFolder,
       testMode: true,
-      demoPassword: password,
+      demoPassword: PASSWORD,
       log: () => undefined,
     });
   let server = await start(0);
@@ -85,7 +85,7 @@ export async function signIn(device: BrowserContext, userName = "admin@vexo.exam
 /** Answers the sign-in window. */
 export async function enterCredentials(page: Page, userName: string): Promise<void> {
   await page.getByLabel("Email").fill(userName);
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await page.getByLabel("Email").waitFor({ state: "hidden" });
 }

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, pick, press } from "./steps.ts";
 
 let vexo: Vexo;
@@ -79,7 +79,7 @@ test("a pasted table gives links, and a link opened on another device becomes an
   page = await (await vexo.newDevice({ width: 1920, height: 800 })).newPage();
   await page.goto(links[1]);
   await page.getByLabel("Email").fill("service@vexo.example");
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.keyboard.press("Enter");
   await expect.poll(() => combo("Organization Name").inputValue()).toBe("Dun & Co");
   expect(page.url()).toBe(`${vexo.address}/`);

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 import { button } from "./steps.ts";
 
 let vexo: Vexo;
@@ -92,7 +92,7 @@ test("a link opens its document after the first sign-in, and only once", async (
   const page = await (await vexo.newDevice()).newPage();
   await page.goto(`/?form=${formId}`);
   await page.getByLabel("Email").fill("admin@vexo.example");
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await expect.poll(() => page.title(), { timeout: 15_000 }).toBe(`Vexo - ${title}`);
   await button(page, "Exit").click();

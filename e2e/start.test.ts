@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { chooseForAccount, openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { chooseForAccount, openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 
 let vexo: Vexo;
 
@@ -18,7 +18,7 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   await page.getByLabel("Password").fill("wrong");
   await page.getByLabel("Password").press("Enter");
   await page.getByText("Wrong email or password.").waitFor();
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await page.getByText("Fjellheim Outdoor").waitFor();
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
@@ -46,7 +46,7 @@ test("all tabs sign out and in together, and can go on writing", async () => {
   const device = await vexo.newDevice();
   const [page, other] = [await signIn(device), await openPage(device, "Administration")];
   await chooseForAccount(other, "Sign Out");
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await other.getByLabel("Password").waitFor({ state: "hidden" });
   await chooseForAccount(other, "Sign Out");
@@ -110,7 +110,7 @@ test.each([
   await page.goto(`/?zendesk-sso&return_to=${encodeURIComponent(from)}`);
   await page.getByLabel("Email").fill("admin@vexo.example");
   await expect.poll(() => page.getByRole("button", { name: "Close" }).count()).toBe(0);
-  await page.getByLabel("Password").fill(password);
+  await page.getByLabel("Password").fill(PASSWORD);
   await page.getByLabel("Password").press("Enter");
   await page.waitForURL(to);
 });

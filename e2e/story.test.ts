@@ -12,11 +12,11 @@ import {
   property,
   tool,
 } from "./designerSteps.ts";
-import { enterCredentials, newDocument, openVexo, password, signIn, type Vexo } from "./openVexo.ts";
+import { enterCredentials, newDocument, openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, bubble, button, cell, choose, close, documents, typeInto, write } from "./steps.ts";
 
-const newUser = "ola@vexo.example";
-const title = "Receipt Mekong Cargo";
+const NEW_USER = "ola@vexo.example";
+const TITLE = "Receipt Mekong Cargo";
 const red = { r: 200, g: 30, b: 30 };
 
 let vexo: Vexo;
@@ -84,7 +84,7 @@ async function makeRoleAndUser(page: Page): Promise<void> {
 
   await button(users, "Add User").click();
   await users.getByText("Enter Email...").click();
-  await enter(page, newUser, "Tab");
+  await enter(page, NEW_USER, "Tab");
   await enter(page, "Ola Berg");
   const user = users.getByRole("row", { name: "Ola Berg" });
   await select(page, cell(user, "userRoleIds"), "Receiver");
@@ -157,14 +157,14 @@ async function publishTemplate(page: Page): Promise<void> {
 
 /** Returns the new user's phone, signed in and ready to lose its connection. */
 async function followInvitation(): Promise<Page> {
-  const link = await vi.waitUntil(async () => (await vexo.mailTo(newUser))?.match(/http\S+/)?.[0], 20_000);
+  const link = await vi.waitUntil(async () => (await vexo.mailTo(NEW_USER))?.match(/http\S+/)?.[0], 20_000);
   const viewport = { width: 390, height: 800 };
   const page = await (await vexo.browser.newContext({ viewport, isMobile: true, hasTouch: true })).newPage();
   await page.goto(link);
-  await page.getByPlaceholder("Input new password").fill(password);
+  await page.getByPlaceholder("Input new password").fill(PASSWORD);
   await page.getByRole("checkbox", { name: "I agree" }).check();
   await button(page, "Submit").tap();
-  await enterCredentials(page, newUser);
+  await enterCredentials(page, NEW_USER);
   await page.waitForFunction(
     () => navigator.serviceWorker.controller && localStorage["vexo-state-synced-session"]?.includes("["),
   );
@@ -193,7 +193,7 @@ async function fillInOffline(page: Page): Promise<void> {
 }
 
 async function submitWhenOnline(page: Page): Promise<void> {
-  const unsent = page.getByRole("grid", { name: "In Progress" }).getByRole("row", { name: title });
+  const unsent = page.getByRole("grid", { name: "In Progress" }).getByRole("row", { name: TITLE });
   await button(page, "Submit").tap();
   await button(page, "Yes").tap();
   await unsent.getByRole("checkbox").tap();
@@ -204,7 +204,7 @@ async function submitWhenOnline(page: Page): Promise<void> {
   // The role shows one's own documents only.
   await expect
     .poll(() => documents(page).getByRole("row").allInnerTexts())
-    .toEqual([expect.stringContaining(title)]);
+    .toEqual([expect.stringContaining(TITLE)]);
   await page.context().close();
 }
 
@@ -222,7 +222,7 @@ async function findByField(page: Page): Promise<void> {
   await search("Polar Freight");
   await page.getByText("0 Results").waitFor();
   await search("Mekong Cargo");
-  await documents(page).getByText(title).waitFor();
+  await documents(page).getByText(TITLE).waitFor();
 }
 
 async function tag(page: Page): Promise<void> {
@@ -255,10 +255,10 @@ async function shareWithPartner(page: Page): Promise<void> {
 
 async function followNotification(page: Page): Promise<void> {
   await page.locator(".portal-inbox-tool").click();
-  const notification = page.getByRole("row", { name: `${title} Shared by Ingrid Solberg` });
+  const notification = page.getByRole("row", { name: `${TITLE} Shared by Ingrid Solberg` });
   await notification.getByLabel("Show documents").click();
   await button(page, "Close").click();
-  await documents(page).getByText(title).click();
+  await documents(page).getByText(TITLE).click();
   await expect.poll(() => page.getByLabel("Carrier").inputValue()).toBe("Mekong Cargo");
   await button(page, "Exit").click();
 }

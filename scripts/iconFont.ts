@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import subsetFont from "subset-font";
 import { normalizePath, type Plugin } from "vite";
 
-const source = "node_modules/@fortawesome/fontawesome-free/webfonts";
+const SOURCE = "node_modules/@fortawesome/fontawesome-free/webfonts";
 /** The last one is asked first. */
 const wholeFonts = ["fa-brands-400.woff2", "fa-solid-900.woff2"];
 const folder = normalizePath(resolve("node_modules/.vexo"));
@@ -28,7 +28,7 @@ export function iconFont(): Plugin {
 
 async function smallFace(name: string, icons: string[]): Promise<string> {
   const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
-  const font = await subsetFont(readFileSync(join(source, name)), text, { targetFormat: "woff2" });
+  const font = await subsetFont(readFileSync(join(SOURCE, name)), text, { targetFormat: "woff2" });
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, `icons-${name}`), font);
   return `@font-face {

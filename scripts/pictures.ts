@@ -5,17 +5,17 @@ import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { openDocument, openVexo, signIn } from "../e2e/openVexo.ts";
 
-const folder = "docs";
+const FOLDER = "docs";
 const desk = { width: 1440, height: 860 };
 const phone = { width: 390, height: 780 };
 
 const vexo = await openVexo([], resolve("dist"));
 try {
-  await mkdir(folder, { recursive: true });
+  await mkdir(FOLDER, { recursive: true });
   for (const take of [portal, designer, tasks, phones])
     await sharp(await take())
       .webp({ quality: 88 })
-      .toFile(`${folder}/${take.name}.webp`);
+      .toFile(`${FOLDER}/${take.name}.webp`);
 } finally {
   await vexo.end();
 }

@@ -4,10 +4,10 @@ import { vi } from "vitest";
 configure({ enforceActions: "never" });
 
 // Left alone, these two give up after one second, which a busy machine can need. They wait as long as `expect.poll`.
-const patience = 20_000;
+const PATIENCE = 20_000;
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options = patience) => waitFor(callback, options);
-vi.waitUntil = (callback, options = patience) => waitUntil(callback, options);
+vi.waitFor = (callback, options = PATIENCE) => waitFor(callback, options);
+vi.waitUntil = (callback, options = PATIENCE) => waitUntil(callback, options);
 
 // Node has no storage of its own: what is kept on the device is kept in memory there.
 if (!("indexedDB" in globalThis)) {

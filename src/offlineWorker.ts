@@ -2,12 +2,12 @@ import { clientsClaim } from "workbox-core";
 import { cleanupOutdatedCaches, matchPrecache, precacheAndRoute } from "workbox-precaching";
 import { NavigationRoute, registerRoute } from "workbox-routing";
 import { NetworkFirst } from "workbox-strategies";
-import { offlineAnswers } from "./core/requests/offlineAnswers";
+import { OFFLINE_ANSWERS } from "./core/requests/offlineAnswers";
 
 /** The worker's own global object; the build puts the list of the application's files there. */
 declare const self: { skipWaiting(): void; __WB_MANIFEST: { url: string; revision: string | null }[] };
 
-const patience = 3000;
+const PATIENCE = 3000;
 
 self.skipWaiting();
 clientsClaim();
@@ -27,7 +27,7 @@ registerRoute(
 
 async function answerPage(request: Request): Promise<Response> {
   const online = fetch(request).catch(() => undefined);
-  const tired = new Promise<undefined>((resolve) => setTimeout(resolve, patience));
+  const tired = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE));
   const answer = await Promise.race([online, tired]);
   if (answer?.ok) return answer;
   return (await matchPrecache("/index.html")) ?? (await online) ?? Response.error();
@@ -36,7 +36,7 @@ async function answerPage(request: Request): Promise<Response> {
 /** The server's answer, or without a connection the last good one. */
 async function answerDataView(request: Request): Promise<Response> {
   // Opened before asking: when the user changes meanwhile, the answer goes into a cache that is deleted already.
-  const cache = await caches.open(offlineAnswers);
+  const cache = await caches.open(OFFLINE_ANSWERS);
   // The time stamp would make every answer the only one of its kind.
   const key = new Request(request.url.replace(/_dc=\d+&?/, ""), request);
   const answer = await fetch(request).catch(() => undefined);

@@ -4,7 +4,7 @@ import { Form } from "../../src/data/documents/Form";
 import { compare } from "../compare";
 
 const ROWS = 1_000;
-const COLUMNS = ["a", "b", "c", "d", "e"];
+const columns = ["a", "b", "c", "d", "e"];
 
 test("a document of 5,000 entries", async () => {
   const plain = makeData();
@@ -56,6 +56,6 @@ function repeat(work: () => unknown): void {
 
 function makeData(): DataEntry[] {
   return Array.from({ length: ROWS }, (_, row) =>
-    COLUMNS.map((column) => ({ k: `tbl.${row}.${column}`, v: row })),
+    columns.map((column) => ({ k: `tbl.${row}.${column}`, v: row })),
   ).flat();
 }

@@ -5,7 +5,7 @@ import type { PageComponent } from "../../src/base/templates/PageComponent";
 import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema";
 import { compare } from "../compare";
 
-const TYPES = ["textfield", "numberfield", "combo", "datefield", "vexo-tagfield", "checkbox", "photofield"];
+const types = ["textfield", "numberfield", "combo", "datefield", "vexo-tagfield", "checkbox", "photofield"];
 
 test("the data schema of a template", async () => {
   const small = makeTemplate(1_000);
@@ -34,7 +34,7 @@ function makeTemplate(count: number) {
   return { pages, keyMap: rebuildDataSchema({ pages }).keyMap };
 
   function makeBox(): PageComponent {
-    const items = Array.from({ length: 9 }, (_, index) => makeField(TYPES[index % TYPES.length]));
+    const items = Array.from({ length: 9 }, (_, index) => makeField(types[index % types.length]));
     return { ...makeField("dynamicpanel"), items };
   }
 

@@ -7,8 +7,8 @@ import "../../src/ui/components/ContainerView";
 import "../../src/ui/fields/views";
 import { compare } from "../compare";
 
-const count = 1000;
-const items = Array.from({ length: count }, (_, index) => ({
+const COUNT = 1000;
+const items = Array.from({ length: COUNT }, (_, index) => ({
   xtype: "textfield",
   fieldLabel: `Field ${index}`,
   key: `field${index}`,

@@ -10,9 +10,9 @@ import { spawnServer } from "../../server/testing/spawnServer.ts";
 import { startTestServer, TestClient } from "../../server/testing/TestClient.ts";
 import { compare } from "../compare.ts";
 
-const SIZES = [100, 10_000];
+const sizes = [100, 10_000];
 const ENTRIES = 500;
-const WORDS = "open seam stain shade zipper label collar sleeve hem loose thread uneven pocket lining".split(
+const words = "open seam stain shade zipper label collar sleeve hem loose thread uneven pocket lining".split(
   " ",
 );
 
@@ -26,7 +26,7 @@ interface Company {
 const companies: Company[] = [];
 
 beforeAll(async () => {
-  for (const size of SIZES) {
+  for (const size of sizes) {
     const folder = await folderWith(size);
     const server = await spawnServer(folder);
     const client = await TestClient.signedIn(server.address, "inspector@vexo.example");
@@ -144,7 +144,7 @@ async function folderWith(size: number): Promise<string> {
 }
 
 function entriesOf(number: number): DataEntry[] {
-  const word = (seed: number) => WORDS[Math.abs(seed) % WORDS.length];
+  const word = (seed: number) => words[Math.abs(seed) % words.length];
   const findings = Array.from({ length: ENTRIES - 1 }, (_, index) => {
     const row = `findings.${Math.floor(index / 2)}`;
     const seed = number * 31 + index * 7919;

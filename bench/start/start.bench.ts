@@ -6,7 +6,7 @@ import { compare } from "../compare.ts";
 const ROUNDS = 5;
 /** A simple phone, six times slower than this machine, in a mobile network with 1.6 Mbit/s. */
 const SLOWER = 6;
-const NETWORK = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 };
+const network = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 };
 
 let vexo: Vexo;
 let known: BrowserContext;
@@ -40,7 +40,7 @@ async function openSlowly(device: BrowserContext, address: string): Promise<Page
   const page = await device.newPage();
   const browser = await device.newCDPSession(page);
   await browser.send("Emulation.setCPUThrottlingRate", { rate: SLOWER });
-  await browser.send("Network.emulateNetworkConditions", NETWORK);
+  await browser.send("Network.emulateNetworkConditions", network);
   await page.goto(address);
   return page;
 }

@@ -15,18 +15,18 @@ import { createTaskGrid, TaskGrid } from "../../src/tasks/grid/TaskGrid";
 import { startOf, sundayOf, today } from "../../src/tasks/scheduler/days";
 import { SchedulerModel } from "../../src/tasks/scheduler/SchedulerModel";
 import { Timeline } from "../../src/tasks/scheduler/timeline/Timeline";
-import { dayWidth } from "../../src/tasks/scheduler/timeline/TimelineModel";
+import { DAY_WIDTH } from "../../src/tasks/scheduler/timeline/TimelineModel";
 import { GridModel } from "../../src/ui/grid/GridModel";
 import { Grid } from "../../src/ui/grid/view/Grid";
 import { painted } from "../../src/ui/painted";
 import { compare } from "../compare";
 
-const tenantId = "own";
+const TENANT_ID = "own";
 const firstDay = sundayOf(today());
 const nothing = () => undefined;
 
 const people = Array.from({ length: 5000 }, (_, n) => ({
-  tenantId,
+  tenantId: TENANT_ID,
   userId: `u${n}`,
   name: `${["Minh", "Ingrid", "Jonas", "Clara"][n % 4]} Tester ${n}`,
 }));
@@ -50,7 +50,7 @@ const tasks = Array.from({ length: 5000 }, (_, n): StoredTask => {
   };
 });
 
-store.currentUser.setUser({ tenantId });
+store.currentUser.setUser({ tenantId: TENANT_ID });
 store.tenantUsers.setProfiles(people.slice(0, 200));
 store.taskStatuses.setTaskStatusesDict([{ id: "status", name: "Open", color: "#365AE7" }]);
 store.taskTypes.setTaskTypesDict([
@@ -120,7 +120,7 @@ test("a timeline of 200 people and 2,000 bars", async () => {
   const scroll = (place: number) => async () => {
     await drawNow(() => {
       const scroller = views[place].element.firstElementChild as Element;
-      scroller.scrollLeft += (turns[place]++ % 8 < 4 ? 7 : -7) * dayWidth;
+      scroller.scrollLeft += (turns[place]++ % 8 < 4 ? 7 : -7) * DAY_WIDTH;
       scroller.dispatchEvent(new Event("scroll"));
     });
     await painted();
@@ -174,7 +174,7 @@ test("a picker of 5,000 people", async () => {
 
 /** Every task as a box at its day, in its assignee's row. */
 function PlainBoxes({ tasks: shown }: { tasks: readonly StoredTask[] }) {
-  const leftOf = (time = "") => (Date.parse(time) / 86_400_000 - firstDay) * dayWidth;
+  const leftOf = (time = "") => (Date.parse(time) / 86_400_000 - firstDay) * DAY_WIDTH;
   return (
     <div style={{ position: "absolute", inset: 0, overflow: "auto" }}>
       {shown.map(({ id, title, startAt, endAt, assigneeUserId = "" }) => {

@@ -141,13 +141,13 @@ async function createTenant(
       await server.sendMail({
         to: [user.email],
         subject: "You are invited to Vexo",
-        text: `${news}\n\n${advice}`,
+        text: `${news}\n\n${ADVICE}`,
       });
   }
   return tenant;
 }
 
-const advice =
+const ADVICE =
   "Your address has an account already, so you got no second one. Customer service can connect your company with theirs.";
 
 /** Nobody adds users to a company that exists, not even customer service. */

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { Vault } from "../session/Vault.ts";
 import type { Workflow } from "../store/records.ts";
 
-const stars = "*****";
+const STARS = "*****";
 
 /** Seals a workflow's password, credentials and headers, and puts masks in their places. */
 export function sealSecrets(vault: Vault, workflow: Workflow, stored?: Workflow): Workflow {
@@ -33,9 +33,9 @@ export class SecretMasks {
 
   maskFor(entry: string, before?: unknown): string {
     if (!entry) return entry;
-    const isMask = entry.endsWith(stars) || /^\*+$/.test(entry);
+    const isMask = entry.endsWith(STARS) || /^\*+$/.test(entry);
     const kept = [entry, isMask ? String(before) : ""].find((mask) => this.#known.has(mask));
-    const mask = kept ?? randomBytes(4).toString("hex") + stars;
+    const mask = kept ?? randomBytes(4).toString("hex") + STARS;
     this.secrets[mask] = this.#known.get(mask) ?? this.vault.seal(entry);
     return mask;
   }

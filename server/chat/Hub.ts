@@ -1,7 +1,7 @@
 import type { WebSocket } from "@fastify/websocket";
 import type { FastifyRequest } from "fastify";
 import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
-import { type HubMessage, heartbeatInterval } from "../../src/platform/hub/hubProtocol.ts";
+import { HEARTBEAT_INTERVAL, type HubMessage } from "../../src/platform/hub/hubProtocol.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -83,7 +83,7 @@ function keepAlive<Events>(
     socket.ping();
     connection.send({ type: "heartbeat" });
   };
-  return setInterval(beat, heartbeatInterval).unref();
+  return setInterval(beat, HEARTBEAT_INTERVAL).unref();
 }
 
 async function answer<Events>(

@@ -14,7 +14,7 @@ interface SentMessage {
   replyToMessageId?: string;
 }
 
-const previewLength = 120;
+const PREVIEW_LENGTH = 120;
 
 /** Stores messages and read markers, in the name of one caller. */
 export class MessageWriter {
@@ -84,7 +84,7 @@ export class MessageWriter {
         ...member,
         notificationId: newId(),
         status: 0,
-        text: `${form.content.title}<br>${caller.user.name}: ${body.slice(0, previewLength)}`,
+        text: `${form.content.title}<br>${caller.user.name}: ${body.slice(0, PREVIEW_LENGTH)}`,
         formIds: [form.formId],
         messageId,
         deleted: false,

@@ -22,7 +22,7 @@ interface Ticket {
   expiry: number;
 }
 
-const ticketLifetime = 60_000;
+const TICKET_LIFETIME = 60_000;
 /** ICE_SERVERS lists STUN and TURN servers as JSON. Without any, calls work within one network. */
 const iceServers: RoomEntry["iceServers"] = JSON.parse(process.env.ICE_SERVERS || "[]");
 
@@ -63,7 +63,7 @@ export class VideoRooms {
       tenantId,
       userId,
       name: user.name,
-      expiry: clock.now() + ticketLifetime,
+      expiry: clock.now() + TICKET_LIFETIME,
     });
     return { token, room: this.#describe(channelId) };
   }

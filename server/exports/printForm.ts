@@ -20,7 +20,7 @@ const LABEL_WIDTH = 170;
 const PADDING = 3;
 /** A wider table is printed in parts, each with the first column. */
 const MOST_COLUMNS = 11;
-const PICTURE = { width: 240, height: 170 };
+const pictureSize = { width: 240, height: 170 };
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
 /** A plain PDF of a document: its captions, values, tables and pictures, without the layout of its pages. */
@@ -131,7 +131,7 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
 async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {
   const picture = await sharp(path)
     .rotate()
-    .resize(4 * PICTURE.width, 4 * PICTURE.height, { fit: "inside" })
+    .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
     .flatten({ background: "white" })
     .jpeg()
     .toBuffer({ resolveWithObject: true })

@@ -1,8 +1,8 @@
 import sharp from "sharp";
 import { number } from "../http/schemas.ts";
 
-const longestSide = 4000;
-const usualQuality = 80;
+const LONGEST_SIDE = 4000;
+const USUAL_QUALITY = 80;
 const formats = ["jpeg", "png", "webp", "gif"];
 
 /** What can be added to a picture's address. `w` and `h` mean the same as `maxwidth` and `maxheight`. */
@@ -18,8 +18,8 @@ export async function resizePicture(
   pathOrBytes: string | Uint8Array,
   limits: Limits,
 ): Promise<{ bytes: Buffer; type: string } | undefined> {
-  const width = within(limits.w ?? limits.maxwidth, longestSide);
-  const height = within(limits.h ?? limits.maxheight, longestSide);
+  const width = within(limits.w ?? limits.maxwidth, LONGEST_SIDE);
+  const height = within(limits.h ?? limits.maxheight, LONGEST_SIDE);
   const quality = within(limits.quality, 100);
   if (!width && !height && !quality) return undefined;
 
@@ -29,7 +29,7 @@ export async function resizePicture(
   const format = metadata.hasAlpha ? "webp" : "jpeg";
   const bytes = await picture
     .resize({ width, height, fit: limits.crop ? "cover" : "inside", withoutEnlargement: true })
-    .toFormat(format, { quality: quality ?? usualQuality })
+    .toFormat(format, { quality: quality ?? USUAL_QUALITY })
     .toBuffer();
   return { bytes, type: `image/${format}` };
 }

@@ -3,8 +3,8 @@ import type { FastifyRequest } from "fastify";
 import { clock } from "../../src/base/dates/clock.ts";
 import { equalSecrets, newSecret } from "../session/secrets.ts";
 
-const hour = 3600 * 1000;
-const validHours = 2;
+const HOUR = 3600 * 1000;
+const VALID_HOURS = 2;
 
 /** Lives as long as the server runs: addresses are short-lived anyway. */
 const key = newSecret();
@@ -18,7 +18,7 @@ interface SignedFile {
 /** An address that gives the file to whoever has it, for a short time and without a session. */
 export function signedAddress(request: FastifyRequest, { fileId, name = "" }: SignedFile): string {
   // The address stays the same for an hour, so that browsers can keep a picture.
-  const expiry = String((Math.ceil(clock.now() / hour) + validHours) * hour);
+  const expiry = String((Math.ceil(clock.now() / HOUR) + VALID_HOURS) * HOUR);
   const query = new URLSearchParams({ fileId, name, expiry, signature: sign(fileId, name, expiry) });
   return `${request.protocol}://${request.host}/api/${pathOf(fileId)}?${query}`;
 }

@@ -25,7 +25,7 @@ const keys = {
 };
 
 /** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
-const filler = "\x01";
+const FILLER = "\x01";
 
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
@@ -129,12 +129,12 @@ function withShortRuns(text: string): string {
     runs.add(letter).add(before + letter);
     before = letter;
   }
-  return [text, ...runs, ""].join(filler);
+  return [text, ...runs, ""].join(FILLER);
 }
 
 /** What the index is asked for to find a part of a text. */
 function indexed(part: string): string {
-  return [...part].length < 3 ? filler + part + filler : part;
+  return [...part].length < 3 ? FILLER + part + FILLER : part;
 }
 
 /** Asks the index for what stands between the stars, which spares the look at most documents. */
@@ -166,5 +166,5 @@ function glob(pattern: string): string {
 
 /** SQLite ends a text at its first NUL. */
 function plain(text: string): string {
-  return searchable(text).replaceAll("\0", " ").replaceAll(filler, " ");
+  return searchable(text).replaceAll("\0", " ").replaceAll(FILLER, " ");
 }

@@ -2,10 +2,10 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { DataEntry } from "./Form.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
-const mostTexts = 10_000;
+const MOST_TEXTS = 10_000;
 
 /** Every text that a pattern such as "{order}-{items.style}" gives for a document: one for each value of a repeated key. */
-export function expandTemplate(pattern: string, data: DataEntry[], most = mostTexts): string[] {
+export function expandTemplate(pattern: string, data: DataEntry[], most = MOST_TEXTS): string[] {
   const choices = keysOf(pattern).map((key) => [key, valuesOf(data, key)] as const);
   let results: Record<string, string>[] = [{}];
   for (const [key, values] of choices)

@@ -2,7 +2,7 @@ import { setImmediate } from "node:timers/promises";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
 
-const portion = 20;
+const PORTION = 20;
 
 /**
  * Takes a tag or a group off the documents that have it and meet the conditions. Thousands would take seconds, so all
@@ -10,12 +10,12 @@ const portion = 20;
  */
 export function removeMark(store: Store, kind: "tag" | "group", id: string, where: Sql[] = []): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
-  const forms = store.forms.by(kind, id, { where, descending: true, limit: portion });
+  const forms = store.forms.by(kind, id, { where, descending: true, limit: PORTION });
   for (const form of forms) {
     const content = { ...form.content, tags: others(form.content.tags) };
     store.forms.change(form, { content, groupIds: others(form.groupIds) });
   }
-  if (forms.length < portion) return;
+  if (forms.length < PORTION) return;
   store.afterCommit(async () => {
     await setImmediate();
     await store.transaction(() => removeMark(store, kind, id, where));

@@ -8,7 +8,7 @@ import type { FormCondition, FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
-const mostWords = 20;
+const MOST_WORDS = 20;
 /** The types of fields that have ranges. */
 const ordered = ["number", "date", "time"];
 
@@ -35,7 +35,7 @@ export type FormQuery = Static<typeof formQuery>;
 export function selectForms(access: FormAccess, query: FormQuery): FormSelection {
   const { forms } = access.store;
   const { start, end, search = "" } = query;
-  const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, mostWords);
+  const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
   return access.select(
     given(query.form, (ids) => forms.is(ids)),

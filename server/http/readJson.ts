@@ -8,7 +8,7 @@ declare module "fastify" {
   }
 }
 
-const usualDepth = 16;
+const USUAL_DEPTH = 16;
 
 /** An object with such a member breaks whoever copies it or turns it into a text. */
 const forbiddenNames = ["__proto__", "toString"];
@@ -21,7 +21,7 @@ export function readJson(app: FastifyInstance): void {
     { parseAs: "string" },
     async (request: FastifyRequest, text: string) => {
       const body = parse(text);
-      mustBeTame(body, request.routeOptions.config.depth ?? usualDepth);
+      mustBeTame(body, request.routeOptions.config.depth ?? USUAL_DEPTH);
       return body;
     },
   );

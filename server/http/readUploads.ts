@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import { Refusal } from "./Refusal.ts";
-import { megabyte } from "./schemas.ts";
+import { MEGABYTE } from "./schemas.ts";
 
 declare module "fastify" {
   interface FastifyContextConfig {
@@ -16,7 +16,7 @@ export interface Upload {
 }
 
 /** Devices send files of up to this size. */
-export const mostFileBytes = 100 * megabyte;
+export const mostFileBytes = 100 * MEGABYTE;
 const mostBytesAtOnce = 3 * mostFileBytes;
 
 const received = new WeakMap<FastifyRequest, Upload[]>();

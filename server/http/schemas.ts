@@ -31,7 +31,7 @@ export function some<Members extends TProperties>(members: Members) {
   return object({}, members);
 }
 
-export const megabyte = 1024 * 1024;
+export const MEGABYTE = 1024 * 1024;
 
 export interface BodyLimits {
   /** A megabyte when not given. */

@@ -22,7 +22,7 @@ export interface ReportAccess extends Owned {
   divs: string[];
 }
 
-export const reportManager = "InsightsAdmin";
+export const REPORT_MANAGER = "InsightsAdmin";
 
 export function reportsOf(store: Store, { tenantId }: Caller): Report[] {
   return store.reports.where((report) => report.tenantId === tenantId);
@@ -37,7 +37,7 @@ export function rightsTo(store: Store, caller: Caller, { fileId, tenantId }: Rep
   const rows = store.reportAccess.where(
     (row) => row.tenantId === tenantId && row.resourceId === fileId && grants(row, caller),
   );
-  return { canView: rows.length > 0 || caller.has(reportManager), canEdit: rows.some((row) => row.canEdit) };
+  return { canView: rows.length > 0 || caller.has(REPORT_MANAGER), canEdit: rows.some((row) => row.canEdit) };
 }
 
 function grants({ authorizeAll, userIds, userRoleIds, divs }: ReportAccess, { user }: Caller): boolean {

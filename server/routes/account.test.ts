@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { demoPassword, startTestServer, TestClient } from "../testing/TestClient.ts";
+import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
 beforeAll(async () => {
@@ -69,7 +69,7 @@ test("a forgotten password is replaced through the mailed link, once", async () 
   expect((await client.post("account/setpassword/", { ...answer, password: "another one" })).status).toBe(
     400,
   );
-  expect((await client.signIn("inspector@vexo.example", demoPassword)).status).toBe(401);
+  expect((await client.signIn("inspector@vexo.example", DEMO_PASSWORD)).status).toBe(401);
   expect((await client.signIn("inspector@vexo.example", "long enough")).status).toBe(200);
 });
 

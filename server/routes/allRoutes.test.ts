@@ -3,7 +3,7 @@ import { join } from "node:path";
 import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ListedRoute } from "../testing/listRoutes.ts";
-import { demoPassword, startTestServer, TestClient } from "../testing/TestClient.ts";
+import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
 /** These answer without a session. Every other route is refused, also one that is added later. */
 const open = [
@@ -21,7 +21,7 @@ const open = [
 const takeAnyId = ["GET userinfo/:userId"];
 
 /** Words that only the example companies' data hold. */
-const secrets = /Fjellheim|Lotus|Ingrid|Minh Tran|FO-102|Final Inspection|Supplier Audit|signature=/;
+const SECRETS = /Fjellheim|Lotus|Ingrid|Minh Tran|FO-102|Final Inspection|Supplier Audit|signature=/;
 
 /** They would end the walk's own session. */
 const ending = ["POST account/logout"];
@@ -83,7 +83,7 @@ test("another company's administrator reads and changes nothing, whatever ids st
     for (const { path, body, hasId } of attemptsAt(route)) {
       const { status, text } = await stranger.send(route.method, path, body);
       if (status >= 500) faults.add(`${route.name} fails with ${status}`);
-      if (secrets.test(text)) faults.add(`${route.name} tells "${secrets.exec(text)}"`);
+      if (SECRETS.test(text)) faults.add(`${route.name} tells "${SECRETS.exec(text)}"`);
       if (hasId && status < 400 && !takeAnyId.includes(route.name)) faults.add(`${route.name} isn't refused`);
     }
 
@@ -178,7 +178,7 @@ async function newCompany(): Promise<TestClient> {
   );
   const [link] = /http\S+/.exec(mails.find((mail) => mail.includes(email)) ?? "") ?? [""];
   const reset = Object.fromEntries(new URL(link).searchParams);
-  await client.post("account/setpassword/", { ...reset, password: demoPassword, agreeTCs: "on" });
+  await client.post("account/setpassword/", { ...reset, password: DEMO_PASSWORD, agreeTCs: "on" });
   expect((await client.signIn(email)).json.tenantName).toBe("Stranger");
   return client;
 }

@@ -24,7 +24,7 @@ import {
 } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 
-const mostPerPage = 1000;
+const MOST_PER_PAGE = 1000;
 
 const newChannel = some({
   members: list(object({ tenantId: text, memberId: text }), { maxItems: 1000 }),
@@ -86,7 +86,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
       const { access, views, describe } = chatFor(request);
       const isWanted = (channel: Channel) =>
         (!type || channel.type === type) && (!unreadOnly || views.isUnread(channel));
-      const wanted = access.channels(isWanted, skip + Math.min(take, mostPerPage));
+      const wanted = access.channels(isWanted, skip + Math.min(take, MOST_PER_PAGE));
       return { channels: wanted.slice(skip).map(describe) };
     },
   );
@@ -149,7 +149,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
       .by("channel", channel.channelId, {
         before,
         skip,
-        limit: Math.min(take, mostPerPage),
+        limit: Math.min(take, MOST_PER_PAGE),
         descending: true,
       })
       .map((message) => authored(store, message));

@@ -5,13 +5,13 @@ import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
 
 const reports = takes(list(anyObject, { maxItems: 10 }), { bytes: 256 * 1024 });
-const kept = 1000;
+const KEPT = 1000;
 
 /** Keeps the failures that devices report. */
 export function clientErrorRoutes(app: Api, { store }: Server): void {
   app.post("/error", { ...reports, config: { open: true } }, async ({ body }) => {
     for (const error of body) store.clientErrors.put({ ...withoutLocalFlags(error), errorId: newId() });
-    for (const old of store.clientErrors.each("all", "", { descending: true, skip: kept }))
+    for (const old of store.clientErrors.each("all", "", { descending: true, skip: KEPT }))
       store.clientErrors.remove(String(old.errorId));
     return {};
   });

@@ -18,7 +18,7 @@ import { restrictionFor } from "../templates/restrictionFor.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 
-const mostSources = 100;
+const MOST_SOURCES = 100;
 
 const mergeRequest = object(
   { formIds: texts },
@@ -60,8 +60,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       };
 
     const sources = [...new Set(formIds)].map((formId) => access.get(formId));
-    if (sources.length === 0 || sources.length > mostSources)
-      throw new Refusal(400, `Select 1-${mostSources} documents.`);
+    if (sources.length === 0 || sources.length > MOST_SOURCES)
+      throw new Refusal(400, `Select 1-${MOST_SOURCES} documents.`);
 
     const { relation, target, action } = chooseRelation(access, sources, request.body);
     const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;

@@ -9,14 +9,14 @@ import { formQuery, selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, count, flag, megabyte, takes, text } from "../http/schemas.ts";
+import { asks, count, flag, MEGABYTE, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 
-const usualLimit = 100;
+const USUAL_LIMIT = 100;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
-const documentLimits = { bytes: 32 * megabyte };
+const documentLimits = { bytes: 32 * MEGABYTE };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {
@@ -24,7 +24,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     const { access, views } = formServicesFor(store, request);
     const selection = await selectForms(access, request.query).sifted();
     return store.transaction(() => {
-      const { forms, total } = selection.page(request.query.limit || usualLimit);
+      const { forms, total } = selection.page(request.query.limit || USUAL_LIMIT);
       return { forms: forms.map((form) => views.listed(form)), total };
     });
   });

@@ -7,7 +7,7 @@ import { creationKeyOf } from "../http/creationOf.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { readUploads } from "../http/readUploads.ts";
-import { megabyte } from "../http/schemas.ts";
+import { MEGABYTE } from "../http/schemas.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
 import { importedFields } from "../imports/LineReader.ts";
@@ -15,7 +15,7 @@ import type { Server } from "../Server.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
 const slow = { config: { slow: true } };
-const MOST_BYTES = 10 * megabyte;
+const MOST_BYTES = 10 * MEGABYTE;
 const LOGGED_JOBS = 200;
 /** Milliseconds for which a request for a job's end is held: less than devices and proxies wait. */
 const HELD_FOR = 55_000;

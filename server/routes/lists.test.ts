@@ -7,7 +7,7 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-const never = "0001-01-01T00:00:00Z";
+const NEVER = "0001-01-01T00:00:00Z";
 
 test("devices get the lists that they name, and only when those are newer", async () => {
   const { admin, inspector, partner } = examples;
@@ -17,12 +17,12 @@ test("devices get the lists that they name, and only when those are newer", asyn
 
   const sync = (timestamps: object) => inspector.post("list/sync/", { timestamps, limit: true });
   expect((await sync({})).json).toEqual([]);
-  expect((await sync({ [listId]: never })).json).toMatchObject([{ name: "Defects", hidden: false }]);
+  expect((await sync({ [listId]: NEVER })).json).toMatchObject([{ name: "Defects", hidden: false }]);
   expect((await sync({ [listId]: lastChange })).json).toEqual([{ listId, unchanged: true, hidden: false }]);
   expect(named("Colleagues").items).toHaveLength((await admin.get("users/")).json.length);
   // A partner needs the lists of the templates that it was given.
   expect(
-    (await partner.post("list/sync/", { timestamps: { [listId]: never }, limit: true })).json,
+    (await partner.post("list/sync/", { timestamps: { [listId]: NEVER }, limit: true })).json,
   ).toHaveLength(1);
 });
 

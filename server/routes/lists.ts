@@ -4,7 +4,7 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { creationOf } from "../http/creationOf.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anyObject, anything, flag, list, megabyte, some, takes, text, texts } from "../http/schemas.ts";
+import { anyObject, anything, flag, list, MEGABYTE, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
@@ -31,7 +31,7 @@ const sentList = some({
   items: list(listItem),
   customFields: list(anyObject),
 });
-const listLimits = { bytes: 32 * megabyte, depth: 64 };
+const listLimits = { bytes: 32 * MEGABYTE, depth: 64 };
 
 const editors = ["ListAdmin", "TemplateDesign"];
 

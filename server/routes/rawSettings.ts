@@ -13,7 +13,7 @@ const sentExports = list(some({ connectionString: text, templateIds: texts }));
 const mapping = { name: text, templateId: text, map: list(object({ sourceKey: text, targetKey: text })) };
 
 /** In a connection string: bare, in braces or in quotes. */
-const password = /(\b(?:pwd|password)\s*=\s*)(\{(?:[^}]|\}\})*\}|"(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)/gi;
+const PASSWORD = /(\b(?:pwd|password)\s*=\s*)(\{(?:[^}]|\}\})*\}|"(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)/gi;
 
 /** Settings of an account that its administrators write as JSON. */
 export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
@@ -36,7 +36,7 @@ export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
     const databaseExports = body.map((sent) => {
       mustKnowIds(store, caller, sent, { templateIds });
       const masked = sent.connectionString?.replace(
-        password,
+        PASSWORD,
         (_, name, secret) => name + masks.maskFor(secret),
       );
       return { ...sent, connectionString: masked };

@@ -5,19 +5,19 @@ import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { refuseUnreadable } from "../http/readUploads.ts";
-import { asks, megabyte, text } from "../http/schemas.ts";
-import { type Report, reportManager, reportsOf } from "../reports/Report.ts";
+import { asks, MEGABYTE, text } from "../http/schemas.ts";
+import { REPORT_MANAGER, type Report, reportsOf } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 
-const limits = { fileSize: 1024 * megabyte };
+const limits = { fileSize: 1024 * MEGABYTE };
 const config = { slow: true, streamsFiles: true };
 
 /** The files that reports are made of. They are large, and go to the disk as they come. */
 export function reportFileRoutes(app: Api, { store, files }: Server): void {
   app.get("/ebi/file/meta", async ({ caller }) => {
-    caller.mustHave(reportManager);
+    caller.mustHave(REPORT_MANAGER);
     return reportsOf(store, caller).map(shown);
   });
 
@@ -64,7 +64,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
   });
 
   function managed(caller: Caller, fileId: string): Report {
-    caller.mustHave(reportManager);
+    caller.mustHave(REPORT_MANAGER);
     return ownItem(store.reports, caller, fileId, "file");
   }
 
@@ -78,7 +78,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
 }
 
 async function* partsOf(request: FastifyRequest): AsyncGenerator<MultipartFile> {
-  request.caller.mustHave(reportManager);
+  request.caller.mustHave(REPORT_MANAGER);
   if (!request.isMultipart()) throw new Refusal(400, "The request holds no files.");
   try {
     yield* request.files({ limits });

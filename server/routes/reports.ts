@@ -7,12 +7,12 @@ import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, object, takes, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import { figuresOf } from "../reports/figuresOf.ts";
-import { nameOf, reportManager, reportsOf, rightsTo } from "../reports/Report.ts";
+import { nameOf, REPORT_MANAGER, reportsOf, rightsTo } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { equalSecrets, newSecret } from "../session/secrets.ts";
 
-const tokenMinutes = 10;
+const TOKEN_MINUTES = 10;
 
 /** Embedded reports: who may open which, and the figures that stand in for the report service. */
 export function reportRoutes(app: Api, { store }: Server): void {
@@ -24,8 +24,8 @@ export function reportRoutes(app: Api, { store }: Server): void {
       { resourceId: text },
       { authorizeAll: flag, canEdit: flag, userIds: texts, userRoleIds: texts, divs: texts },
     ),
-    readers: [reportManager],
-    writers: [reportManager],
+    readers: [REPORT_MANAGER],
+    writers: [REPORT_MANAGER],
     defaults: { authorizeAll: false, canEdit: false, userIds: [], userRoleIds: [], divs: [] },
   });
 
@@ -40,8 +40,8 @@ export function reportRoutes(app: Api, { store }: Server): void {
     config: {
       Id: resourceId,
       embedUrl: `${app.prefix}/ebi/figures/${resourceId}`,
-      embedToken: { token: tokenFor(caller, resourceId, clock.now() + tokenMinutes * 60_000) },
-      minutesToExpiration: tokenMinutes,
+      embedToken: { token: tokenFor(caller, resourceId, clock.now() + TOKEN_MINUTES * 60_000) },
+      minutesToExpiration: TOKEN_MINUTES,
     },
   }));
 

@@ -4,7 +4,7 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { count, list, megabyte, object, takes, text } from "../http/schemas.ts";
+import { count, list, MEGABYTE, object, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
@@ -25,7 +25,7 @@ import { viewTemplate } from "../templates/viewTemplate.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
-const templateLimits = { bytes: 32 * megabyte, depth: 128 };
+const templateLimits = { bytes: 32 * MEGABYTE, depth: 128 };
 
 type SentTemplate = Static<typeof sentTemplate>;
 type Parts = Pick<Template, "files" | "attachments" | "lists">;

@@ -5,7 +5,7 @@ import { sendFile } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, count, flag, megabyte, object, takes, text } from "../http/schemas.ts";
+import { anything, count, flag, MEGABYTE, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf, tenantsOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
@@ -44,7 +44,7 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
   await app.register(async (upload: Api) => {
     upload.removeAllContentTypeParsers();
     upload.addContentTypeParser("*", { parseAs: "buffer" }, async (_: unknown, bytes: Buffer) => bytes);
-    const options = { ...takes(anything, { bytes: 10 * megabyte }), config: { slow: true } };
+    const options = { ...takes(anything, { bytes: 10 * MEGABYTE }), config: { slow: true } };
     upload.put("/user/:userId/settings/photo", options, async (request, reply) => {
       const owner = await store.transaction(() => self(request));
       const { body } = request;

@@ -10,8 +10,8 @@ import type { Companies } from "./seedCompanies.ts";
 
 type Line = [author: ChatAccess, minutesAgo: number, body: string];
 
-const hours = 60;
-const days = 24 * hours;
+const HOURS = 60;
+const DAYS = 24 * HOURS;
 
 /** Conversations among colleagues, with the factory, and about an inspection. Some end with an unread message. */
 export function seedChat(store: Store, { outfitter, office, maker }: Companies): void {
@@ -26,27 +26,27 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
   between(
     [clara, jonas],
     [
-      [ingrid, 6 * days, "For the spring orders, could the final inspection ask for the carton weight, too?"],
-      [jonas, 6 * days - 20, "Yes please. The forwarder asks me for it every time."],
-      [clara, 6 * days - 95, "I'll add a column to the packing table and publish it on Monday."],
-      [ingrid, 6 * days - 100, "Thank you!"],
+      [ingrid, 6 * DAYS, "For the spring orders, could the final inspection ask for the carton weight, too?"],
+      [jonas, 6 * DAYS - 20, "Yes please. The forwarder asks me for it every time."],
+      [clara, 6 * DAYS - 95, "I'll add a column to the packing table and publish it on Monday."],
+      [ingrid, 6 * DAYS - 100, "Thank you!"],
     ],
   );
   between(
     [lan],
     [
-      [ingrid, 3 * days, "Good morning Lan. Is FO-10244 still on time for the vessel?"],
-      [lan, 3 * days - 35, "Good morning! Yes, sewing ends tomorrow."],
-      [lan, 3 * days - 36, "Minh can inspect from Thursday, 8:00."],
-      [ingrid, 3 * days - 50, "Good, I'll tell him."],
+      [ingrid, 3 * DAYS, "Good morning Lan. Is FO-10244 still on time for the vessel?"],
+      [lan, 3 * DAYS - 35, "Good morning! Yes, sewing ends tomorrow."],
+      [lan, 3 * DAYS - 36, "Minh can inspect from Thursday, 8:00."],
+      [ingrid, 3 * DAYS - 50, "Good, I'll tell him."],
     ],
   );
   between(
     [minh],
     [
-      [ingrid, 26 * hours, "How did it go at Lotus?"],
-      [minh, 25 * hours, "Well. The new folder on machine 12 has done it: not one open seam in 80 pieces."],
-      [ingrid, 25 * hours - 4, "That's a relief."],
+      [ingrid, 26 * HOURS, "How did it go at Lotus?"],
+      [minh, 25 * HOURS, "Well. The new folder on machine 12 has done it: not one open seam in 80 pieces."],
+      [ingrid, 25 * HOURS - 4, "That's a relief."],
       [minh, 50, "I'm in Da Nang again next week. Shall I look at line 3 while I'm there?"],
     ],
   );
@@ -55,10 +55,10 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
     [
       [
         ingridInAsia,
-        9 * days,
+        9 * DAYS,
         "Lan, our office has moved. Please send the samples to:\n12 Nguyen Hue, District 1\nHo Chi Minh City",
       ],
-      [lan, 9 * days - 3 * hours, "Noted. The next parcel leaves on Friday."],
+      [lan, 9 * DAYS - 3 * HOURS, "Noted. The next parcel leaves on Friday."],
     ],
   );
 
@@ -66,17 +66,17 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
     .by("tenant", outfitter.tenantId)
     .find(({ link }) => link?.holderId === maker.tenantId);
   if (!atFactory) return;
-  const about = writer(minh, 2 * days).createAbout([{ topicId: atFactory.formId, topicType: "form" }]);
+  const about = writer(minh, 2 * DAYS).createAbout([{ topicId: atFactory.formId, topicType: "form" }]);
   write(
     [ingrid, lan].reduce(
-      (channel, reader) => writer(reader, 2 * days).addMember(channel, reader.caller),
+      (channel, reader) => writer(reader, 2 * DAYS).addMember(channel, reader.caller),
       about,
     ),
     [
-      [minh, 2 * days - 5, "Lan, the report is with you now. Could you confirm the lot size?"],
-      [lan, 2 * days - 70, "640 pieces is right. 16 more are kept as spares."],
-      [ingrid, 2 * days - 90, "Fine by me. Please sign it and send it back."],
-      [lan, 5 * hours, "Our QA manager is back tomorrow, we will sign then."],
+      [minh, 2 * DAYS - 5, "Lan, the report is with you now. Could you confirm the lot size?"],
+      [lan, 2 * DAYS - 70, "640 pieces is right. 16 more are kept as spares."],
+      [ingrid, 2 * DAYS - 90, "Fine by me. Please sign it and send it back."],
+      [lan, 5 * HOURS, "Our QA manager is back tomorrow, we will sign then."],
     ],
   );
 

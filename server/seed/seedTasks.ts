@@ -1,5 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { dayLength, taskTime } from "../../src/base/transfer/taskProtocol.ts";
+import { DAY_LENGTH, taskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
@@ -8,7 +8,7 @@ import type { Companies } from "./seedCompanies.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
 
-const hour = 3_600_000;
+const HOUR = 3_600_000;
 
 /** The quality team's plan for the days around the first start, and the categories of its filters. */
 export function seedTasks(
@@ -153,5 +153,5 @@ function seedSettings(store: Store, tenantId: string, { inspection, audit }: Tem
 
 /** So many days and hours after the start of the present UTC day. */
 function at(days: number, hours = 0): string {
-  return taskTime((Math.floor(clock.now() / dayLength) + days) * dayLength + hours * hour);
+  return taskTime((Math.floor(clock.now() / DAY_LENGTH) + days) * DAY_LENGTH + hours * HOUR);
 }

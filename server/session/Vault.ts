@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 
-const cipher = "aes-256-gcm";
+const CIPHER = "aes-256-gcm";
 
 /** Seals what the server must be able to read again, such as another system's password. */
 export class Vault {
@@ -15,14 +15,14 @@ export class Vault {
 
   seal(secret: string): string {
     const nonce = randomBytes(12);
-    const sealing = createCipheriv(cipher, this.#key, nonce);
+    const sealing = createCipheriv(CIPHER, this.#key, nonce);
     const text = Buffer.concat([sealing.update(secret), sealing.final()]);
     return [nonce, sealing.getAuthTag(), text].map((part) => part.toString("base64url")).join(".");
   }
 
   open(sealed: string): string {
     const [nonce, tag, text] = sealed.split(".").map((part) => Buffer.from(part, "base64url"));
-    const opening = createDecipheriv(cipher, this.#key, nonce).setAuthTag(tag);
+    const opening = createDecipheriv(CIPHER, this.#key, nonce).setAuthTag(tag);
     return Buffer.concat([opening.update(text), opening.final()]).toString();
   }
 }

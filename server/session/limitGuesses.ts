@@ -3,21 +3,21 @@ import type { FastifyRequest } from "fastify";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 
-const minute = 60_000;
-const timeWindow = 15 * minute;
-const mostForAccount = 10;
+const MINUTE = 60_000;
+const TIME_WINDOW = 15 * MINUTE;
+const MOST_FOR_ACCOUNT = 10;
 /** A whole factory may share one address. */
-const mostForAddress = 100;
+const MOST_FOR_ADDRESS = 100;
 
 /** Returns a check of passwords that refuses to look once there were too many wrong ones for an account or an address. */
 export async function limitGuesses(app: Api) {
   await app.register(fastifyRateLimit, { global: false });
   const accounts = new WeakMap<FastifyRequest, string>();
   const limits = [
-    app.createRateLimit({ timeWindow, max: mostForAddress }),
+    app.createRateLimit({ timeWindow: TIME_WINDOW, max: MOST_FOR_ADDRESS }),
     app.createRateLimit({
-      timeWindow,
-      max: mostForAccount,
+      timeWindow: TIME_WINDOW,
+      max: MOST_FOR_ACCOUNT,
       keyGenerator: (request) => accounts.get(request) ?? "",
     }),
   ];
@@ -34,7 +34,7 @@ export async function limitGuesses(app: Api) {
       if (!state.isAllowed && state.isExceeded)
         throw new Refusal(
           429,
-          `Too many wrong passwords. Try again in ${Math.ceil(state.ttl / minute)} min.`,
+          `Too many wrong passwords. Try again in ${Math.ceil(state.ttl / MINUTE)} min.`,
         );
     }
     if (!(await isRight())) return false;

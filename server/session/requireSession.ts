@@ -5,7 +5,7 @@ import type { Store } from "../store/openStore.ts";
 import { Caller } from "./Caller.ts";
 import { tenantsOf } from "./profileOf.ts";
 import { equalSecrets, hashSecret } from "./secrets.ts";
-import { sessionCookie } from "./sessions.ts";
+import { SESSION_COOKIE } from "./sessions.ts";
 
 declare module "fastify" {
   interface FastifyRequest {
@@ -29,7 +29,7 @@ export function requireSession(app: FastifyInstance, store: Store): void {
 
 /** Derived from the session's secret, which no page can read; so there is nothing to store. */
 export function antiForgeryToken(request: FastifyRequest): string {
-  return hashSecret(`anti-forgery ${request.cookies[sessionCookie]}`);
+  return hashSecret(`anti-forgery ${request.cookies[SESSION_COOKIE]}`);
 }
 
 /** For a GET that changes something. All other methods are checked by themselves. */
@@ -46,7 +46,7 @@ function callerOf(request: FastifyRequest, store: Store): Caller {
 
 /** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and asks again. */
 export function presentCaller(request: FastifyRequest, store: Store): Caller | undefined {
-  const session = store.sessions.get(hashSecret(request.cookies[sessionCookie] ?? ""));
+  const session = store.sessions.get(hashSecret(request.cookies[SESSION_COOKIE] ?? ""));
   const user = session && store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
   if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) return undefined;

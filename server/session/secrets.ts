@@ -2,7 +2,7 @@ import { createHash, randomBytes, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
 
 const derive = promisify<string, Buffer, number, Buffer>(scrypt);
-const keyLength = 64;
+const KEY_LENGTH = 64;
 
 export function newSecret(): string {
   return randomBytes(32).toString("base64url");
@@ -20,12 +20,12 @@ export function equalSecrets(one: string, other: string): boolean {
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16);
-  const key = await derive(password, salt, keyLength);
+  const key = await derive(password, salt, KEY_LENGTH);
   return `${salt.toString("base64url")}.${key.toString("base64url")}`;
 }
 
 export async function isPassword(password: string, hash: string): Promise<boolean> {
   const [salt = "", key = ""] = hash.split(".");
-  const derived = await derive(password, Buffer.from(salt, "base64url"), keyLength);
+  const derived = await derive(password, Buffer.from(salt, "base64url"), KEY_LENGTH);
   return equalSecrets(derived.toString("base64url"), key);
 }

@@ -3,7 +3,7 @@ import type { Server } from "../Server.ts";
 import type { User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";
 
-const validHours = 24;
+const VALID_HOURS = 24;
 
 /** Mails a user a link under which a password can be set, once; a new user also the news of an invitation. */
 export async function sendPasswordLink(
@@ -12,10 +12,10 @@ export async function sendPasswordLink(
   invitation?: string,
 ): Promise<void> {
   const token = newSecret();
-  const expiry = clock.now() + validHours * 3600 * 1000;
+  const expiry = clock.now() + VALID_HOURS * 3600 * 1000;
   store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry });
   const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
-  const request = `To set your password, open this address within ${validHours} hours: ${address()}/?${query}`;
+  const request = `To set your password, open this address within ${VALID_HOURS} hours: ${address()}/?${query}`;
   await sendMail({
     to: [user.email],
     subject: invitation ? "You are invited to Vexo" : "Set a new password for Vexo",

@@ -4,9 +4,9 @@ import type { Store } from "../store/openStore.ts";
 import type { Session, User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";
 
-export const sessionCookie = "vexo-session";
+export const SESSION_COOKIE = "vexo-session";
 
-const sessionDays = 14;
+const SESSION_DAYS = 14;
 
 /** Starts a session and hands its secret to the browser. */
 export function startSession(
@@ -17,8 +17,8 @@ export function startSession(
 ): Session {
   endExpiredSessions(store);
   const secret = newSecret();
-  const expiry = clock.now() + sessionDays * 24 * 3600 * 1000;
-  reply.setCookie(sessionCookie, secret, {
+  const expiry = clock.now() + SESSION_DAYS * 24 * 3600 * 1000;
+  reply.setCookie(SESSION_COOKIE, secret, {
     path: "/",
     httpOnly: true,
     sameSite: "lax",
@@ -34,7 +34,7 @@ export function startSession(
 
 export function endSession(reply: FastifyReply, store: Store, session: Session): void {
   store.sessions.remove(session.sessionId);
-  reply.clearCookie(sessionCookie, { path: "/" });
+  reply.clearCookie(SESSION_COOKIE, { path: "/" });
 }
 
 export function endSessionsOf(store: Store, userId: string): void {

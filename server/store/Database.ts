@@ -3,7 +3,7 @@ import Sqlite from "libsql";
 import { Reader } from "./Reader.ts";
 import { Sql, type SqlValue } from "./sql.ts";
 
-const mostStatementsKept = 500;
+const MOST_STATEMENTS_KEPT = 500;
 
 interface Transaction {
   hasWritten: boolean;
@@ -110,7 +110,7 @@ export class Database {
 
   #prepared({ text }: Sql): Sqlite.Statement<[SqlValue[]]> {
     if (!this.#sqlite.open) throw new Error("The server has stopped.");
-    if (this.#statements.size > mostStatementsKept) this.#statements.clear();
+    if (this.#statements.size > MOST_STATEMENTS_KEPT) this.#statements.clear();
     const statement = this.#statements.get(text) ?? this.#sqlite.prepare<[SqlValue[]]>(text);
     this.#statements.set(text, statement);
     return statement;

@@ -1,6 +1,6 @@
 import type { Static } from "typebox";
 import { searchFor } from "../../src/base/text/searchFor.ts";
-import { dayLength, readTaskTime } from "../../src/base/transfer/taskProtocol.ts";
+import { DAY_LENGTH, readTaskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { moment, some, text, texts } from "../http/schemas.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
@@ -26,7 +26,7 @@ type TaskQuery = Static<typeof taskQuery>;
 type Condition = (task: Task) => boolean;
 
 const levelNames = ["lowest", "low", "medium", "high", "highest"];
-const minute = 60_000;
+const MINUTE = 60_000;
 
 const comparisons = {
   eq: (one: number, other: number) => one === other,
@@ -72,5 +72,5 @@ function dayConditions(query: TaskQuery): Condition[] {
 
 /** The day that users see: what ends at midnight is due the day before. No comparison holds for a missing date. */
 function shownDay(field: "startAt" | "endAt", time = ""): number {
-  return Math.floor((readTaskTime(time) - (field === "endAt" ? minute : 0)) / dayLength);
+  return Math.floor((readTaskTime(time) - (field === "endAt" ? MINUTE : 0)) / DAY_LENGTH);
 }

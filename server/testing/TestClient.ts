@@ -5,7 +5,7 @@ import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { type RunningServer, startServer } from "../startServer.ts";
 import type { AnswerOrder } from "./orderedAnswers.ts";
 
-export const demoPassword = "correct horse";
+export const DEMO_PASSWORD = "correct horse";
 
 /** A server of its own for one test file, with an empty data folder. */
 export async function startTestServer(folder?: string) {
@@ -15,7 +15,7 @@ export async function startTestServer(folder?: string) {
     dataFolder,
     testMode: true,
     fewExamples: true,
-    demoPassword,
+    demoPassword: DEMO_PASSWORD,
     log: () => {},
   });
   return {
@@ -42,7 +42,7 @@ export class TestClient {
     return client;
   }
 
-  async signIn(userName: string, password = demoPassword): Promise<Answer> {
+  async signIn(userName: string, password = DEMO_PASSWORD): Promise<Answer> {
     const answer = await this.post("account/login/", { userName, password });
     if (answer.status === 200) await this.takeToken();
     return answer;

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from "fastify";
 
-const printed =
+const PRINTED =
   "<StarWebPrint><Response><success>true</success><code>0</code><status>0</status></Response></StarWebPrint>";
 
 /**
@@ -14,7 +14,7 @@ export async function labelPrinter(app: FastifyInstance): Promise<void> {
     printer.addContentTypeParser("*", { parseAs: "string" }, async (_: unknown, text: string) => text);
     printer.post<{ Body: string }>("/StarWebPRNT/SendMessage", async ({ body }, reply) => {
       labels.push(body);
-      return reply.type("text/xml").send(printed);
+      return reply.type("text/xml").send(PRINTED);
     });
   });
   app.get("/api/test/labels", async () => labels);

@@ -1,11 +1,11 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { createInterface } from "node:readline";
-import { demoPassword } from "./TestClient.ts";
+import { DEMO_PASSWORD } from "./TestClient.ts";
 
 /** The server in a process of its own, as `npm start` runs it. */
 export async function spawnServer(dataFolder: string) {
-  const env = { ...process.env, PORT: "0", DATA: dataFolder, DEMO_PASSWORD: demoPassword };
+  const env = { ...process.env, PORT: "0", DATA: dataFolder, DEMO_PASSWORD: DEMO_PASSWORD };
   const child = spawn(process.execPath, ["--import", "tsx", "server/main.ts"], {
     env,
     stdio: ["ignore", "pipe", "inherit"],

@@ -1,7 +1,7 @@
 import dayjs from "dayjs";
 import utc from "dayjs/plugin/utc";
 import { clock } from "../base/dates/clock";
-import { dayLength, readTaskTime, taskTime } from "../base/transfer/taskProtocol";
+import { DAY_LENGTH, readTaskTime, taskTime } from "../base/transfer/taskProtocol";
 import { isBlank } from "../base/values/isEmpty";
 
 dayjs.extend(utc);
@@ -9,7 +9,7 @@ dayjs.extend(utc);
 /** A text without a zone is read as UTC. */
 type Moment = string | number | Date;
 
-const displayFormat = "D MMM YYYY";
+const DISPLAY_FORMAT = "D MMM YYYY";
 
 /** The moment as the server takes it. A whole day ends at the next midnight, unless `shiftMidnight` is false. */
 export function toApiDateTime(value: Moment, shiftMidnight?: boolean): string;
@@ -29,25 +29,25 @@ export function toDisplayTask<T extends { endAt?: string }>(task: T): T {
 
 /** In the device's time, in which a text without a zone is read, too. */
 export function formatDisplayDate(value: Moment | undefined): string {
-  return isBlank(value) ? "" : dayjs(value).format(displayFormat);
+  return isBlank(value) ? "" : dayjs(value).format(DISPLAY_FORMAT);
 }
 
 export function formatDisplayDateTime(value: Moment | undefined): string {
-  return isBlank(value) ? "" : dayjs(value).format(`${displayFormat}, HH:mm`);
+  return isBlank(value) ? "" : dayjs(value).format(`${DISPLAY_FORMAT}, HH:mm`);
 }
 
 /** The UTC day of a moment: tasks are planned in days that are the same everywhere. */
-export function formatUtcDate(value: Moment | undefined, format = displayFormat): string {
+export function formatUtcDate(value: Moment | undefined, format = DISPLAY_FORMAT): string {
   return isBlank(value) ? "" : dayjs.utc(value).format(format);
 }
 
 export function todayUtcStart(): string {
-  return taskTime(Math.floor(clock.now() / dayLength) * dayLength);
+  return taskTime(Math.floor(clock.now() / DAY_LENGTH) * DAY_LENGTH);
 }
 
 function moveMidnight(value: Moment, days: number): string {
   // Read without the date library, which takes too long for thousands of tasks.
   const time = typeof value === "string" ? readTaskTime(value) : Number(value);
-  const isMidnight = time - Math.floor(time / dayLength) * dayLength < 60_000;
-  return Number.isNaN(time) ? "" : taskTime(isMidnight ? time + days * dayLength : time);
+  const isMidnight = time - Math.floor(time / DAY_LENGTH) * DAY_LENGTH < 60_000;
+  return Number.isNaN(time) ? "" : taskTime(isMidnight ? time + days * DAY_LENGTH : time);
 }

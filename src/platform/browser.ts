@@ -8,7 +8,7 @@ export interface BrowserFacts {
 type OperatingSystem = "Android" | "Blackberry" | "iOS" | "Linux" | "Mac" | "Windows";
 
 /** The first that matches counts, since most browsers also name those that they descend from. */
-const BROWSERS: [name: string, version: RegExp][] = [
+const browsers: [name: string, version: RegExp][] = [
   ["Edge", /\b(?:Edg|EdgA|EdgiOS|Edge)\/([\d.]+)/],
   ["Opera", /\b(?:OPR|OPT)\/([\d.]+)/],
   ["Samsung Internet", /\bSamsungBrowser\/([\d.]+)/],
@@ -19,7 +19,7 @@ const BROWSERS: [name: string, version: RegExp][] = [
   ["Safari", /\bVersion\/([\d.]+).*\bSafari\//],
 ];
 
-const SYSTEMS: [name: OperatingSystem, sign: RegExp][] = [
+const systems: [name: OperatingSystem, sign: RegExp][] = [
   ["Android", /Android/],
   ["Blackberry", /BlackBerry|BB10|PlayBook/],
   ["iOS", /iPhone|iPad|iPod/],
@@ -43,7 +43,7 @@ export function browserFacts(
 }
 
 function nameAndVersion(userAgent: string): Pick<BrowserFacts, "name" | "version"> {
-  for (const [name, pattern] of BROWSERS) {
+  for (const [name, pattern] of browsers) {
     const version = pattern.exec(userAgent)?.[1];
     if (version) return { name, version };
   }
@@ -51,7 +51,7 @@ function nameAndVersion(userAgent: string): Pick<BrowserFacts, "name" | "version
 }
 
 function operatingSystem(userAgent: string): BrowserFacts["os"] {
-  return SYSTEMS.find(([, sign]) => sign.test(userAgent))?.[0] ?? "";
+  return systems.find(([, sign]) => sign.test(userAgent))?.[0] ?? "";
 }
 
 function deviceKind(userAgent: string): BrowserFacts["device"] {

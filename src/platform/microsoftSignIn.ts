@@ -21,7 +21,7 @@ interface SignInResult {
 const scopes = ["User.Read", "email"];
 
 /** An empty page: the client reads the answer from the address of the window that shows it. */
-const popupEnd = "/resources/signed-in.html";
+const POPUP_END = "/resources/signed-in.html";
 
 /** The client of one application id; nothing without an id. Its library loads with the first call. */
 export function createSignInClient(clientId: string): SignInClient | undefined {
@@ -51,7 +51,7 @@ async function loadLibrary(clientId: string): Promise<PublicClientApplication> {
 
 async function signInPopup(client: PublicClientApplication): Promise<SignInResult | undefined> {
   try {
-    return resultOf(await client.loginPopup({ scopes, redirectUri: location.origin + popupEnd }));
+    return resultOf(await client.loginPopup({ scopes, redirectUri: location.origin + POPUP_END }));
   } catch (error) {
     if (error instanceof Error && "errorCode" in error && error.errorCode === "user_cancelled")
       return undefined;

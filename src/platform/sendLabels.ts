@@ -1,7 +1,7 @@
 const TIME_OUT = 15_000;
 
 /** Each is a bit of one byte of the printer's status. */
-const PROBLEMS = {
+const problemBits = {
   coverOpen: [2, 0x20],
   offline: [2, 0x08],
   compulsionSwitchClosed: [2, 0x04],
@@ -13,7 +13,7 @@ const PROBLEMS = {
   paperEnd: [5, 0x08],
   paperNearEnd: [5, 0x04],
 } as const;
-export type PrinterProblem = keyof typeof PROBLEMS;
+export type PrinterProblem = keyof typeof problemBits;
 
 export interface PrinterAnswer {
   isPrinted: boolean;
@@ -50,8 +50,8 @@ function readAnswer(text: string): PrinterAnswer {
   const markup = text.replaceAll("&lt;", "<").replaceAll("&gt;", ">");
   const read = (name: string) => new RegExp(`<${name}>([^<]*)</${name}>`).exec(markup)?.[1].trim() ?? "";
   const status = read("status");
-  const problems = (Object.keys(PROBLEMS) as PrinterProblem[]).filter((problem) => {
-    const [byte, bit] = PROBLEMS[problem];
+  const problems = (Object.keys(problemBits) as PrinterProblem[]).filter((problem) => {
+    const [byte, bit] = problemBits[problem];
     return Number.parseInt(status.slice(2 * byte, 2 * byte + 2), 16) & bit;
   });
   return { isPrinted: read("success") === "true", problems };

@@ -2,11 +2,11 @@ import { app } from "../core/app";
 import { Info } from "../core/settings/Info";
 import { phoneShell } from "../platform/phoneShell";
 
-const portrait = "(orientation: portrait)";
+const PORTRAIT = "(orientation: portrait)";
 
 /** Follows how the device is held, and keeps dropped files from replacing the page. */
 export function followDevice(): void {
-  window.matchMedia(portrait).addEventListener("change", onOrientationChange);
+  window.matchMedia(PORTRAIT).addEventListener("change", onOrientationChange);
   void phoneShell()?.ready.then(updateStatusBar);
   for (const name of ["dragover", "drop"]) document.addEventListener(name, (event) => event.preventDefault());
 }
@@ -21,7 +21,7 @@ function onOrientationChange(): void {
 
 /** Held upright there is room for it; an iPad has none. */
 function updateStatusBar(): void {
-  const hasRoom = window.matchMedia(portrait).matches && (Info.device === "Phone" || Info.os === "Android");
+  const hasRoom = window.matchMedia(PORTRAIT).matches && (Info.device === "Phone" || Info.os === "Android");
   const statusBar = phoneShell()?.statusBar;
   if (hasRoom) statusBar?.show();
   else statusBar?.hide();

@@ -4,8 +4,8 @@ import { glyphOf, icons, nearIcons, storedIcon } from "./icons";
 
 type Family = { unicode: string; aliases?: { unicodes?: { primary?: string[]; composite?: string[] } } };
 
-const metadata = "node_modules/@fortawesome/fontawesome-free/metadata/icon-families.json";
-const families: Record<string, Family> = JSON.parse(readFileSync(metadata, "utf8"));
+const METADATA = "node_modules/@fortawesome/fontawesome-free/metadata/icon-families.json";
+const families: Record<string, Family> = JSON.parse(readFileSync(METADATA, "utf8"));
 const inFont = new Set(
   Object.values(families)
     .flatMap(({ unicode, aliases }) => [unicode, aliases?.unicodes?.primary, aliases?.unicodes?.composite])

@@ -1,4 +1,4 @@
-const darkRed = "#8B0000";
+const DARK_RED = "#8B0000";
 
 interface RevealOptions {
   highlight?: boolean;
@@ -15,6 +15,6 @@ export function reveal(
   const isFar = Math.abs(element.getBoundingClientRect().top) > 2 * window.innerHeight;
   element.scrollIntoView({ behavior: calm || isFar ? "instant" : "smooth", block, inline: "nearest" });
   if (!highlight) return;
-  const frame = (width: number) => ({ outline: `${width}px solid ${darkRed}`, outlineOffset: "2px" });
+  const frame = (width: number) => ({ outline: `${width}px solid ${DARK_RED}`, outlineOffset: "2px" });
   element.animate([frame(3), { ...frame(3), offset: 0.7 }, frame(0)], { duration: 1500 });
 }

@@ -30,7 +30,7 @@ const sizes = [
   { boxLabel: "Medium", inputValue: "m" },
   { boxLabel: "Large", inputValue: "l" },
 ];
-const markup = 'Plain <b>formatting</b> <span style="color: #db2835">only</span><img src=x onerror=alert(1)>';
+const MARKUP = 'Plain <b>formatting</b> <span style="color: #db2835">only</span><img src=x onerror=alert(1)>';
 
 function Fields() {
   return (
@@ -85,7 +85,7 @@ function Fields() {
         <Field type="textfield" label="Read-only" value="Can be copied" readOnly />
         <Field type="textfield" label="Disabled" value="Not now" disabled />
         <Field type="textfield" label="Wrong" value="" activeErrors={["Required"]} />
-        <Field type="displayfield" label="Display" value={markup} />
+        <Field type="displayfield" label="Display" value={MARKUP} />
       </FieldExample>
       <FieldExample title="Labels on the left">
         <Field type="textfield" label="Name" labelAlign="left" value="Ann Miller" width={300} />

@@ -9,7 +9,7 @@ import { Mask } from "../../../src/ui/windows/Mask";
 import { Window, type WindowProps } from "../../../src/ui/windows/Window";
 import { Example } from "../Example";
 
-const text =
+const TEXT =
   "The cold store was inspected on Monday. Two of the forty pallets were above the limit of 4 °C and have been moved. ";
 
 function Opener({ name, children, ...settings }: { name: string; children?: ReactNode } & WindowProps) {
@@ -33,7 +33,7 @@ function Opener({ name, children, ...settings }: { name: string; children?: Reac
           }
           {...settings}
         >
-          {children ?? text}
+          {children ?? TEXT}
         </Window>
       )}
     </>
@@ -47,7 +47,7 @@ function PanelExample() {
       <Button onClick={(event) => setAt(event.currentTarget)}>Floating panel</Button>
       {at && (
         <FloatingPanel at={at} label="Details" onClose={() => setAt(undefined)} takesFocus>
-          <div style={{ width: 260, padding: 16 }}>{text}</div>
+          <div style={{ width: 260, padding: 16 }}>{TEXT}</div>
         </FloatingPanel>
       )}
     </>
@@ -63,7 +63,7 @@ function MaskExample() {
   };
   return (
     <div style={{ padding: 16 }}>
-      <p>{text}</p>
+      <p>{TEXT}</p>
       <Button onClick={mask}>Mask this for 2 s</Button>
       <Mask text={masked} />
     </div>
@@ -109,7 +109,7 @@ function Draw() {
             />
           }
         >
-          {text.repeat(20)}
+          {TEXT.repeat(20)}
         </Opener>
         <Opener name="Window in a window">
           <div ref={nested}>
@@ -140,7 +140,7 @@ function Draw() {
       </Example>
       <Example title="Short messages">
         <Button onClick={() => UI.ghostMsg("Saved")}>Short</Button>
-        <Button onClick={() => UI.ghostMsg(`Not saved.<br>${text}`, "triangle-exclamation")}>
+        <Button onClick={() => UI.ghostMsg(`Not saved.<br>${TEXT}`, "triangle-exclamation")}>
           Long, with an icon
         </Button>
       </Example>

@@ -2,12 +2,12 @@ import type { PageComponent } from "../../../src/base/templates/PageComponent.ts
 import { box, layouts } from "./layouts.ts";
 import type { TemplateDraft } from "./TemplateDraft.ts";
 
-const group = "4|f0c3|Development";
+const GROUP = "4|f0c3|Development";
 
 /** A look at one sample of a style, before it is made in numbers. */
 export const sampleReview: TemplateDraft = {
   name: "Sample Review",
-  group,
+  group: GROUP,
   index: 0,
   titleTpl: "{style}, {color} ({stage})",
   thumbnailKey: "photo",
@@ -32,7 +32,7 @@ export const sampleReview: TemplateDraft = {
 /** What the laboratory has measured on the fabric of a style. */
 export const labTest: TemplateDraft = {
   name: "Lab Test",
-  group,
+  group: GROUP,
   index: 1,
   titleTpl: "Fabric of {style}, {color}",
   lists: {},

@@ -10,7 +10,7 @@ import { Window } from "../../ui/windows/Window";
 import { AccountController } from "./AccountController";
 import "./account.css";
 
-const width = 640;
+const WIDTH = 640;
 
 const features = [
   [
@@ -31,8 +31,8 @@ export default view(AccountController, (account: AccountController) => (
   <Window
     title="Account Settings"
     className="account-settings"
-    width={width}
-    fullScreen={pageSize.width < width}
+    width={WIDTH}
+    fullScreen={pageSize.width < WIDTH}
     onClose={() => account.close()}
     submitsOnEnter
     buttons={
@@ -46,7 +46,7 @@ export default view(AccountController, (account: AccountController) => (
     }
   >
     <FormOfFields value={account.form}>
-      {account.clientProfile && fieldsOf(account.clientProfile, pageSize.width < width)}
+      {account.clientProfile && fieldsOf(account.clientProfile, pageSize.width < WIDTH)}
     </FormOfFields>
   </Window>
 ));

@@ -7,9 +7,9 @@ import { drawScreen } from "../../ui/testing/draw";
 import { cell, serveLists, typeInto } from "../testing";
 import FormGroupsWindow from "./FormGroupsWindow";
 
-const own = "formGroups/currentUser/manage/";
+const OWN = "formGroups/currentUser/manage/";
 const lists = {
-  [own]: [
+  [OWN]: [
     { formGroupId: "1", name: "Winter", templateIds: ["<gone>"] },
     { formGroupId: "2", name: "Theirs", isManagedByAdmin: true },
   ],
@@ -28,7 +28,7 @@ async function open(failing?: string[]) {
 const blankRows = () => page.getByText("Input name").elements().length;
 
 test("one blank row stays, unsent until it has a name, through a failed save and the admin view", async () => {
-  const writes = await open([`POST ${own}`]);
+  const writes = await open([`POST ${OWN}`]);
   await typeInto(3, "description", "First this");
   expect([blankRows(), writes]).toEqual([1, []]);
   await typeInto(3, "name", "Spring");
@@ -53,5 +53,5 @@ test("a managed group refuses changes, and removing the last template says what 
       .toBeVisible();
     await button(answer).click();
   }
-  await expect.poll(() => writes).toEqual([`PUT ${own}1 {"templateIds":[]}`]);
+  await expect.poll(() => writes).toEqual([`PUT ${OWN}1 {"templateIds":[]}`]);
 });

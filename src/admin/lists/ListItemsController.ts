@@ -19,7 +19,7 @@ import { ItemTree } from "./ItemTree";
 import { type ItemLayout, itemColumns } from "./itemColumns";
 import { appliesAt, filledRows, flattenItems, readPastedRows, serializeItems } from "./itemRows";
 
-const saveDelay = 300;
+const SAVE_DELAY = 300;
 
 /** Edits the items of one list as a tree, and writes them back into that list when the changes pause. */
 export class ListItemsController extends ViewController<List> {
@@ -201,7 +201,7 @@ export class ListItemsController extends ViewController<List> {
 
   #saveSoon(): void {
     this.#saving.cancel();
-    if (this.mayEdit) this.#saving.start(() => this.#saveList(), saveDelay);
+    if (this.mayEdit) this.#saving.start(() => this.#saveList(), SAVE_DELAY);
   }
 
   @action

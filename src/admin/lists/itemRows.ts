@@ -1,4 +1,4 @@
-import { dateFormat, parseTypedDate } from "../../base/dates/dates";
+import { DATE_FORMAT, parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { parsePastedNumber } from "../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
@@ -101,7 +101,7 @@ export function readPastedRows(
 
 function readCell(text: string, type: CustomField["type"]): unknown {
   if (type === "number") return parsePastedNumber(text);
-  const date = type === "date" ? parseTypedDate(text, dateFormat) : undefined;
+  const date = type === "date" ? parseTypedDate(text, DATE_FORMAT) : undefined;
   return date && formatDate(date, "Y-m-d");
 }
 

@@ -21,7 +21,7 @@ import { RowGrid } from "./RowGrid";
 export type TargetType = "global" | "template";
 
 /** Of a quick series of selected origins, only the first and the last are loaded. In milliseconds. */
-const loadInterval = 500;
+const LOAD_INTERVAL = 500;
 
 /** Says which documents can be made from which. One relationship is edited at a time, and every way out asks. */
 export class RelationshipsController extends ViewController {
@@ -194,7 +194,7 @@ export class RelationshipsController extends ViewController {
     this.originList.reveal(relationships.origin);
     this.#tellsLock();
     const load = () => this.#load(relationships).catch(reportFailure);
-    const wait = this.#loadedAt + loadInterval - clock.now();
+    const wait = this.#loadedAt + LOAD_INTERVAL - clock.now();
     if (wait > 0) this.#loading.start(load, wait);
     else void load();
   }

@@ -17,7 +17,7 @@ const option = { ...named, editable: false };
 const key = { ...named, clearable: true };
 /** "Save" is enabled with the first letter. */
 const text = { checkChangeBuffer: 0 };
-const filterTip = "Auto-selects this target if this field on the origin equals this value.";
+const FILTER_TIP = "Auto-selects this target if this field on the origin equals this value.";
 
 /** The fields of a relationship. Without an action, the others mean nothing. */
 export const SettingsForm = observer(({ editor, draft }: Props) => (
@@ -148,7 +148,7 @@ const KeyFields = observer(({ draft: { values, keys, target } }: Pick<Props, "dr
           <Field
             type="combo"
             label="Filter Key"
-            tooltip={filterTip}
+            tooltip={FILTER_TIP}
             store={keys.topLevel}
             bind={[target, "filterKey"]}
             {...key}
@@ -156,7 +156,7 @@ const KeyFields = observer(({ draft: { values, keys, target } }: Pick<Props, "dr
           <Field
             type="textfield"
             label="Filter Value"
-            tooltip={filterTip}
+            tooltip={FILTER_TIP}
             bind={[target, "filterValue"]}
             {...text}
           />

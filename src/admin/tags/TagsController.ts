@@ -38,11 +38,11 @@ export class TagsController extends ViewController {
 
   removeTag = async () => {
     if (!this.grid.selected) return UI.ghostMsg("Select Tag.");
-    await this.grid.deleteSelected(({ name }) => UI.confirmByName(`Delete Tag "${name}"?`, warning, name));
+    await this.grid.deleteSelected(({ name }) => UI.confirmByName(`Delete Tag "${name}"?`, WARNING, name));
   };
 }
 
-const warning =
+const WARNING =
   "WARNING: Deleting this tag will remove all references from existing documents.<br><br>" +
   "To proceed, enter the name of the tag:";
 

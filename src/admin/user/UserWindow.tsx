@@ -11,9 +11,9 @@ import { UserController } from "./UserController";
 import { delayUnits, numberFormats, type UserModel } from "./UserModel";
 import "./user.css";
 
-const photoSize = 100;
-const phoneWidth = 480;
-const reminder = "Unread Notifications Email Reminder";
+const PHOTO_SIZE = 100;
+const PHONE_WIDTH = 480;
+const REMINDER = "Unread Notifications Email Reminder";
 
 export default view(UserController, (own: UserController) => (
   <Window
@@ -21,7 +21,7 @@ export default view(UserController, (own: UserController) => (
     className="user-settings"
     width={320}
     height={Math.min(780, pageSize.height)}
-    fullScreen={pageSize.width < phoneWidth}
+    fullScreen={pageSize.width < PHONE_WIDTH}
     onClose={() => own.close()}
     submitsOnEnter
     buttons={
@@ -43,8 +43,8 @@ function fieldsOf(settings: UserModel) {
       <Field
         type="vexo-image"
         bind={[user, "photoUrl"]}
-        imageMaxWidth={photoSize}
-        imageMaxHeight={photoSize}
+        imageMaxWidth={PHOTO_SIZE}
+        imageMaxHeight={PHOTO_SIZE}
         emptyGlyph="user"
       />
       <Field type="textfield" label="Name" bind={[user, "name"]} allowBlank={false} />
@@ -77,10 +77,10 @@ function fieldsOf(settings: UserModel) {
         editable={false}
       />
       <fieldset className="user-settings-reminder">
-        <legend>{reminder}</legend>
+        <legend>{REMINDER}</legend>
         <Field
           type="numberfield"
-          ariaLabel={reminder}
+          ariaLabel={REMINDER}
           bind={[settings, "delay"]}
           minValue={0}
           emptyText="No reminder"

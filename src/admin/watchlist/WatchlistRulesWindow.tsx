@@ -3,14 +3,14 @@ import { pageSize } from "../../ui/pageSize";
 import { view } from "../../ui/screens";
 import { WatchlistRulesController } from "./WatchlistRulesController";
 
-const width = 1024;
+const WIDTH = 1024;
 
 export default view(WatchlistRulesController, ({ grid }: WatchlistRulesController) => (
   <GridWindow
     title="Watchlist Rules"
     grid={grid}
-    width={width}
+    width={WIDTH}
     height="100%"
-    fullScreen={pageSize.width < width}
+    fullScreen={pageSize.width < WIDTH}
   />
 ));

@@ -38,7 +38,7 @@ interface Context extends ImportSettings {
 /** Returns what is wrong, as markup. */
 type Check = (tenant: TenantData, context: Context) => string | false | undefined;
 
-const leastCells = 12;
+const LEAST_CELLS = 12;
 const countryNames = new Set<string | undefined>(Data.countries.map(({ t }) => t));
 const categoryValues = new Map<string | undefined, string | undefined>(
   Data.clientCategories.map(({ t, v }) => [t.toLowerCase(), v]),
@@ -75,7 +75,7 @@ function readEntries(rows: ImportSettings["values"]): Entry[] | string {
     if (known && (known.shortName ?? "") !== shortName)
       return html`Multiple Records found with the same tenant "${name}" but different shortnames - "${known.shortName}", "${shortName}"`;
     if (known && !known.users) continue;
-    if (cells.length < leastCells) return `Error while creating users for excel record # ${index + 1}.`;
+    if (cells.length < LEAST_CELLS) return `Error while creating users for excel record # ${index + 1}.`;
     if (known) known.users?.push(readUser(cells));
     else {
       const tenant = readTenant(cells);

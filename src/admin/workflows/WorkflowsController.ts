@@ -51,8 +51,8 @@ export class WorkflowsController extends ViewController {
 
   removeWorkflow = async () => {
     if (!this.grid.selected) return UI.ghostMsg("Select Workflow.");
-    await this.grid.deleteSelected(() => UI.confirmWarning("Delete selected workflow?", warning));
+    await this.grid.deleteSelected(() => UI.confirmWarning("Delete selected workflow?", WARNING));
   };
 }
 
-const warning = "WARNING: Deleting this workflow will remove all references from existing documents.";
+const WARNING = "WARNING: Deleting this workflow will remove all references from existing documents.";

@@ -66,7 +66,7 @@ function occasionColumns(target: TargetType, options: WorkflowOptions) {
   };
 }
 
-const messageHelp =
+const MESSAGE_HELP =
   "If not specified then the Vexo default message will be used. Supports the following place holder parameters: " +
   "{title} = form title; {template} = template name; {user} = the current user; {owners} = list of owner user " +
   "descriptions; {authorized} = description of last authorized user, {link} = form URL in Vexo";
@@ -78,7 +78,7 @@ function recipientColumns(options: WorkflowOptions) {
     userRoles: several("userRoleIds", "To User Roles", roleNames),
     users: several("userIds", "To Users", userDescriptions, { width: 230 }),
     userKeys: keys("userKeys", "To User Keys", options, keysHelp),
-    message: line("message", "Message", { help: messageHelp, width: 240 }),
+    message: line("message", "Message", { help: MESSAGE_HELP, width: 240 }),
   };
 }
 
@@ -96,9 +96,9 @@ function emailColumns(options: WorkflowOptions) {
       emptyCellText: "<defaults to contributors>",
     }),
     replyToKeys: keys("replyToKeys", "Reply To Keys", options, keysHelp),
-    subject: line("subject", "Subject", { help: messageHelp, width: 220 }),
+    subject: line("subject", "Subject", { help: MESSAGE_HELP, width: 220 }),
     htmlMessage: line("message", "Message", {
-      help: `Accepts html-formated text. ${messageHelp}`,
+      help: `Accepts html-formated text. ${MESSAGE_HELP}`,
       width: 300,
       cellWrap: true,
       render: (text: string | undefined) => <div className="workflow-message">{text}</div>,
@@ -124,7 +124,7 @@ function taskColumns() {
       },
       editor: { forceSelection: false },
     }),
-    title: line("title", "Title", { help: messageHelp, width: 220 }),
+    title: line("title", "Title", { help: MESSAGE_HELP, width: 220 }),
     startKey: line("startAtKey", "Start Date Key", {
       help: "Key of the template field that is the start date, e.g. a",
     }),

@@ -1,15 +1,15 @@
 import { clock } from "./clock";
 
 /** How dates are shown. */
-export const dateFormat = "d M Y";
+export const DATE_FORMAT = "d M Y";
 
 /** The formats in which a date can be typed, too, tried in this order. */
 export const typedDateFormats: readonly string[] =
   "m/d/Y n/j/Y n/j/y m/j/y n/d/y m/j/Y n/d/Y m-d-y m-d-Y m/d m-d md mdy mdY d Y-m-d n-j n/j c".split(" ");
 
 const months = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
-const isoText = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
-const day = 86_400_000;
+const ISO_TEXT = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d(?::\d\d(?:\.\d+)?)?)(Z|[+-]\d\d:?\d\d)?)?$/;
+const DAY = 86_400_000;
 
 interface Parts {
   year?: number;
@@ -66,7 +66,7 @@ export function parseTypedDate(text: string, format: string, others = typedDateF
 /** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */
 export function readDate(value: unknown): Date | undefined {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value;
-  return typeof value === "string" ? parseDate(value, "c", dateFormat) : undefined;
+  return typeof value === "string" ? parseDate(value, "c", DATE_FORMAT) : undefined;
 }
 
 export function startOfDay(date: Date): Date {
@@ -87,13 +87,13 @@ export function isSameDay(one: Date | undefined, other: Date | undefined): boole
 /** The ISO 8601 week: it belongs to the year of its Thursday. */
 export function isoWeek(date: Date): number {
   const midnight = Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
-  const thursday = new Date(midnight + (3 - ((date.getDay() + 6) % 7)) * day);
-  return Math.floor((thursday.getTime() - Date.UTC(thursday.getUTCFullYear(), 0, 1)) / day / 7) + 1;
+  const thursday = new Date(midnight + (3 - ((date.getDay() + 6) % 7)) * DAY);
+  return Math.floor((thursday.getTime() - Date.UTC(thursday.getUTCFullYear(), 0, 1)) / DAY / 7) + 1;
 }
 
 /** A date without time is the start of that day here, whatever the time zone. */
 function readIsoDate(text: string): Date | undefined {
-  const [, date, time, zone] = isoText.exec(text.trim()) ?? [];
+  const [, date, time, zone] = ISO_TEXT.exec(text.trim()) ?? [];
   if (!date) return undefined;
   const midnight = parseWith(date, "Y-m-d");
   if (!midnight || !time) return midnight;

@@ -1,7 +1,7 @@
 import dayjs from "dayjs";
 
 /** The letters of the application's date formats, and what the date library calls them. */
-const TOKENS: Record<string, string> = {
+const tokens: Record<string, string> = {
   d: "DD",
   j: "D",
   D: "ddd",
@@ -26,5 +26,5 @@ const TOKENS: Record<string, string> = {
 /** The date in local time, for example as "d M Y, H:i". What is no letter of a format stays. */
 export function formatDate(date: Date, format: string): string {
   const day = dayjs(date);
-  return Array.from(format, (letter) => (letter in TOKENS ? day.format(TOKENS[letter]) : letter)).join("");
+  return Array.from(format, (letter) => (letter in tokens ? day.format(tokens[letter]) : letter)).join("");
 }

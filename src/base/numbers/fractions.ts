@@ -1,11 +1,11 @@
 import { decToFrac } from "./numbers";
 
 /** A sign for the whole amount, whole numbers if there are any, one blank, and the fraction. */
-const mixedFraction = /^([+-]?)(?:(\d+)\s)?(\d+)\/(\d+)$/;
+const MIXED_FRACTION = /^([+-]?)(?:(\d+)\s)?(\d+)\/(\d+)$/;
 
 /** Reads "3/8", "1 1/2" or "-1 1/2"; undefined for anything else. */
 export function readFraction(text: string): number | undefined {
-  const [, sign, whole = 0, nominator, denominator] = mixedFraction.exec(text) ?? [];
+  const [, sign, whole = 0, nominator, denominator] = MIXED_FRACTION.exec(text) ?? [];
   if (!Number(denominator)) return undefined;
   const amount = Number(whole) + Number(nominator) / Number(denominator);
   return sign === "-" ? -amount : amount;

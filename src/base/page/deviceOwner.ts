@@ -1,4 +1,4 @@
-const key = "vexo-owner";
+const KEY = "vexo-owner";
 
 let owner: string | undefined;
 
@@ -9,7 +9,7 @@ let owner: string | undefined;
 export const deviceOwner = {
   /** As this tab knows it: each tab changes over by itself, once it has put the former owner's work away. */
   get current(): string {
-    owner ??= localStorage.getItem(key) ?? "";
+    owner ??= localStorage.getItem(KEY) ?? "";
     return owner;
   },
 
@@ -20,8 +20,8 @@ export const deviceOwner = {
   changeTo(next: string): boolean {
     owner = next;
     deviceOwner.isLeaving = false;
-    if (localStorage.getItem(key) === next) return false;
-    localStorage.setItem(key, next);
+    if (localStorage.getItem(KEY) === next) return false;
+    localStorage.setItem(KEY, next);
     return true;
   },
 };

@@ -3,21 +3,21 @@ import { decodeJson } from "../transfer/http";
 import { isObject } from "../values/isObject";
 import { deviceOwner } from "./deviceOwner";
 
-const prefix = "vexo-state-";
-const dateMark = "$date";
+const PREFIX = "vexo-state-";
+const DATE_MARK = "$date";
 
 /** How people left a view: sizes, columns, the tab that was open. Kept on this device, under the view's own id. */
 export const viewState = {
   /** What was saved last. Dates, lists and plain objects come back as they were. */
   load<T>(id: string): T | undefined {
-    const state = decodeJson(localStorage.getItem(prefix + id) ?? "null", true);
+    const state = decodeJson(localStorage.getItem(PREFIX + id) ?? "null", true);
     return (restoreDates(state) ?? undefined) as T | undefined;
   },
 
   save(id: string, state: unknown): void {
     if (deviceOwner.isLeaving) return; // the next owner would find it
     try {
-      localStorage.setItem(prefix + id, JSON.stringify(markDates(state)));
+      localStorage.setItem(PREFIX + id, JSON.stringify(markDates(state)));
     } catch {
       // A full device forgets how a view was left, and nothing else.
     }
@@ -25,7 +25,7 @@ export const viewState = {
 
   /** Forgets every view: searches and selections tell what somebody worked on. */
   clear(): void {
-    for (const key of Object.keys(localStorage)) if (key.startsWith(prefix)) localStorage.removeItem(key);
+    for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) localStorage.removeItem(key);
   },
 
   /** Applies what was saved, then saves what `read` answers whenever it changes, until the view ends. */
@@ -37,12 +37,12 @@ export const viewState = {
 };
 
 function markDates(value: unknown): unknown {
-  if (value instanceof Date) return { [dateMark]: value.getTime() };
+  if (value instanceof Date) return { [DATE_MARK]: value.getTime() };
   return mapMembers(value, markDates);
 }
 
 function restoreDates(value: unknown): unknown {
-  if (isObject(value) && dateMark in value) return new Date(Number(value[dateMark]));
+  if (isObject(value) && DATE_MARK in value) return new Date(Number(value[DATE_MARK]));
   return mapMembers(value, restoreDates);
 }
 

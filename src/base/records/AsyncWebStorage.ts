@@ -21,9 +21,9 @@ export interface TextStore {
 }
 
 /** The member of each entry that holds the record's id. */
-const idField = "id";
+const ID_FIELD = "id";
 /** Changes within this time are written together, in milliseconds. */
-const hold = 20;
+const HOLD = 20;
 
 /**
  * Keeps records as texts in a store that answers later. Nobody waits for a write: a record counts as saved at once,
@@ -53,7 +53,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     return this.#inTurn(async () => {
       const rows = await this.#rows();
       if (request.id === undefined) return select(rows, request);
-      const data = rows.filter((row) => String(row[idField]) === request.id);
+      const data = rows.filter((row) => String(row[ID_FIELD]) === request.id);
       if (!data.length) throw new Error("Unable to load records");
       return { data, total: data.length };
     });
@@ -108,17 +108,17 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     const key = this.#keys.get(before) ?? id;
     this.#keys.delete(before);
     this.#keys.set(id, key);
-    this.#write(key, { [idField]: id, ...record.toStored() });
+    this.#write(key, { [ID_FIELD]: id, ...record.toStored() });
     record.commit();
   }
 
   #storedId(record: R): string {
-    return String(record.savedValue(idField) ?? "");
+    return String(record.savedValue(ID_FIELD) ?? "");
   }
 
   #write(key: string, row: Row | undefined): void {
     this.#open.set(key, row);
-    this.#timer ??= clock.setTimeout(() => this.flush(), hold);
+    this.#timer ??= clock.setTimeout(() => this.flush(), HOLD);
   }
 
   /** What the store refuses waits for the next write, unless it has been replaced by then. */
@@ -160,8 +160,8 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
     const row = decodeJson(String(text), true);
     if (row === undefined) raise({ msg: `The stored record "${key}" can't be read.` });
     if (!key || typeof row !== "object" || row === null) return undefined;
-    const data: Row = { [idField]: key, ...row };
-    this.#keys.set(String(data[idField]), key);
+    const data: Row = { [ID_FIELD]: key, ...row };
+    this.#keys.set(String(data[ID_FIELD]), key);
     return data;
   }
 }

@@ -20,7 +20,7 @@ test("the tables are complete", () => {
   expect(Data.noSuchList).toBeUndefined();
 });
 
-const LIMITS = ["0.25", "0.4", "0.65", "1.0", "1.5", "2.5", "4.0", "6.5", "10"] as const;
+const limits = ["0.25", "0.4", "0.65", "1.0", "1.5", "2.5", "4.0", "6.5", "10"] as const;
 
 test.each([
   ["A", "> > > > > > > 0 >", "> > > > > > > single >"],
@@ -30,7 +30,7 @@ test.each([
 ])("the sampling plans of %s", (letter, single, double) => {
   const row = (name: "single" | "double") => {
     const plans = Data[`aql_sampling_${name}`].find((plan) => plan.letter === letter);
-    return LIMITS.map((limit) => String(plans?.[limit]));
+    return limits.map((limit) => String(plans?.[limit]));
   };
   expect(row("single")).toEqual(single.split(" "));
   expect(row("double")).toEqual(double.split(double.includes("|") ? "|" : " "));

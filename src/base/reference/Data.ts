@@ -4,7 +4,7 @@ import {
   codeLetters,
   type DoublePlan,
   doubleSampling,
-  QUALITY_LIMITS,
+  qualityLimits,
   type SamplingPlans,
   type SinglePlan,
   singleSampling,
@@ -69,7 +69,7 @@ export const Data: ReferenceData = {
     Yellow Dark, Yellow Light
   `),
   aql_inspectionlevels: texts("I, II, III, S-1, S-2, S-3, S-4"),
-  aql_pct: [{ t: "0" }, ...QUALITY_LIMITS.map((t) => ({ t }))],
+  aql_pct: [{ t: "0" }, ...qualityLimits.map((t) => ({ t }))],
   aql_codeletters: codeLetters,
   aql_sampling_single: singleSampling,
   aql_sampling_double: doubleSampling,

@@ -20,9 +20,9 @@ export type SinglePlan = number | ">" | "<";
 /** The first sample's acceptance and rejection numbers and the second's acceptance number. */
 export type DoublePlan = string;
 
-type QualityLimit = (typeof QUALITY_LIMITS)[number];
+type QualityLimit = (typeof qualityLimits)[number];
 
-export const QUALITY_LIMITS = ["0.25", "0.4", "0.65", "1.0", "1.5", "2.5", "4.0", "6.5", "10"] as const;
+export const qualityLimits = ["0.25", "0.4", "0.65", "1.0", "1.5", "2.5", "4.0", "6.5", "10"] as const;
 
 /** ISO 2859-1, table 1. */
 export const codeLetters: readonly CodeLetters[] = [
@@ -43,7 +43,7 @@ export const codeLetters: readonly CodeLetters[] = [
   lotsFrom(500001, "N Q R", "D E H K"),
 ];
 
-const SAMPLE_SIZES: [letter: string, size: number][] = [
+const sampleSizes: [letter: string, size: number][] = [
   ["A", 2],
   ["B", 3],
   ["C", 5],
@@ -63,7 +63,7 @@ const SAMPLE_SIZES: [letter: string, size: number][] = [
 ];
 
 /** Each acceptance number of a single plan and the double plan that stands in its place. */
-const PLANS: [single: number, double: string][] = [
+const singleAndDouble: [single: number, double: string][] = [
   [1, "0 2 1"],
   [2, "0 3 3"],
   [3, "1 3 4"],
@@ -73,10 +73,15 @@ const PLANS: [single: number, double: string][] = [
   [14, "7 11 18"],
   [21, "11 16 26"],
 ];
-const DOUBLE_PLANS = new Map<SinglePlan, DoublePlan>([[0, "single"], [">", ">"], ["<", "<"], ...PLANS]);
+const doublePlans = new Map<SinglePlan, DoublePlan>([
+  [0, "single"],
+  [">", ">"],
+  ["<", "<"],
+  ...singleAndDouble,
+]);
 
 /** ISO 2859-1, table 2-A: single sampling plans for normal inspection. */
-export const singleSampling: readonly SamplingPlans<SinglePlan>[] = SAMPLE_SIZES.map(
+export const singleSampling: readonly SamplingPlans<SinglePlan>[] = sampleSizes.map(
   ([letter, size], row) => ({
     letter,
     size,
@@ -85,10 +90,10 @@ export const singleSampling: readonly SamplingPlans<SinglePlan>[] = SAMPLE_SIZES
 );
 
 /** ISO 2859-1, table 3-A: double sampling plans for normal inspection. The size is that of each sample. */
-export const doubleSampling: readonly SamplingPlans<DoublePlan>[] = SAMPLE_SIZES.map(([letter], row) => ({
+export const doubleSampling: readonly SamplingPlans<DoublePlan>[] = sampleSizes.map(([letter], row) => ({
   letter,
-  size: row === 0 ? null : SAMPLE_SIZES[row - 1][1],
-  ...plans((column) => DOUBLE_PLANS.get(singlePlan(row, column))!),
+  size: row === 0 ? null : sampleSizes[row - 1][1],
+  ...plans((column) => doublePlans.get(singlePlan(row, column))!),
 }));
 
 /** The table is the same staircase in every column, which starts one row higher in each. */
@@ -98,11 +103,11 @@ function singlePlan(row: number, column: number): SinglePlan {
   if (step === 0) return 0;
   if (step === 1) return row === 0 ? ">" : "<";
   if (step === 2) return ">";
-  return PLANS[step - 3]?.[0] ?? "<";
+  return singleAndDouble[step - 3]?.[0] ?? "<";
 }
 
 function plans<Plan>(planOf: (column: number) => Plan): Record<QualityLimit, Plan> {
-  const entries = QUALITY_LIMITS.map((limit, column) => [limit, planOf(column)]);
+  const entries = qualityLimits.map((limit, column) => [limit, planOf(column)]);
   return Object.fromEntries(entries) as Record<QualityLimit, Plan>;
 }
 

@@ -1,4 +1,4 @@
-const ENTITIES: Record<string, string> = {
+const entities: Record<string, string> = {
   "&": "&amp;",
   "<": "&lt;",
   ">": "&gt;",
@@ -30,5 +30,5 @@ export function trusted(markup: string): Trusted {
 
 function encode(part: Part): string {
   if (part instanceof Trusted) return part.markup;
-  return part === false ? "" : String(part ?? "").replace(/[&<>"']/g, (character) => ENTITIES[character]);
+  return part === false ? "" : String(part ?? "").replace(/[&<>"']/g, (character) => entities[character]);
 }

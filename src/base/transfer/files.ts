@@ -3,7 +3,7 @@ import { raise } from "../events/raise";
 
 const LAST_EXTENSION = /^.*(\.[a-z0-9]+)/is;
 
-const MIME_TYPES: Record<string, string> = {
+const mimeTypes: Record<string, string> = {
   ".jpg": "image/jpeg",
   ".jpeg": "image/jpeg",
   ".png": "image/png",
@@ -31,7 +31,7 @@ export function getMimeType(source: Blob | string): string {
   const name = "name" in source ? String(source.name) : "";
   const extension = getFileExtension(name);
   if (!extension) return "";
-  if (extension in MIME_TYPES) return MIME_TYPES[extension];
+  if (extension in mimeTypes) return mimeTypes[extension];
   raise({ msg: `Could not get mime type for ${name}` });
   return "";
 }

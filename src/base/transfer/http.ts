@@ -61,7 +61,7 @@ export interface RequestHooks {
   failed?(answer: Answer, options: RequestOptions): void;
 }
 
-const defaultTimeout = 30_000;
+const DEFAULT_TIMEOUT = 30_000;
 const hooks: RequestHooks = {};
 /**
  * Thousands of requests at once block the page while they start, and the browser fails them by itself. Each kind takes
@@ -123,7 +123,7 @@ export async function sendPlain(
   if (options.jsonData !== undefined && !headers.has("content-type"))
     headers.set("content-type", "application/json");
   const stop = new AbortController();
-  const timer = clock.setTimeout(() => stop.abort(), options.timeout ?? defaultTimeout);
+  const timer = clock.setTimeout(() => stop.abort(), options.timeout ?? DEFAULT_TIMEOUT);
   try {
     const response = await fetch(addressOf(options, method), {
       method,

@@ -61,7 +61,7 @@ export interface BusinessCategory {
 }
 
 /** In milliseconds. */
-export const dayLength = 86_400_000;
+export const DAY_LENGTH = 86_400_000;
 
 /** A moment as tasks hold it: UTC, without milliseconds. */
 export function taskTime(moment: number): string {

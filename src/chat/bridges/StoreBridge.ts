@@ -7,7 +7,7 @@ import type { StatefulService } from "../services/StatefulService";
 type Item = Record<string, unknown>;
 export type CollectionKey = "userChannels" | "messages" | "partners" | "users" | "roles";
 
-const updateTimeout = 500;
+const UPDATE_TIMEOUT = 500;
 
 /**
  * Mirrors a collection of the state into records. After a quiet time, a change shows at once; what follows within half
@@ -76,7 +76,7 @@ export class StoreBridge<R extends Entity> {
   #endBatch(): void {
     this.#isDue = this.#pending.size > 0 && !this.until.aborted;
     if (!this.#isDue) return;
-    this.#timer = clock.setTimeout(() => this.#endBatch(), updateTimeout);
+    this.#timer = clock.setTimeout(() => this.#endBatch(), UPDATE_TIMEOUT);
     this.flush();
   }
 

@@ -40,8 +40,8 @@ interface ServiceEvents {
   vexo_event_channel_created: [taskEventId: string, channelId: string];
 }
 
-const channelsPerPage = 100;
-const messagesPerPage = 40;
+const CHANNELS_PER_PAGE = 100;
+const MESSAGES_PER_PAGE = 40;
 
 /**
  * Turns the server's answers and the hub's events into the chat's state. Requests wait until the chat is available;
@@ -90,7 +90,7 @@ export class ChatService extends StatefulService {
   /** Loads a page of channels, and returns all that the state holds then. */
   loadUserChannels(options: ChannelQuery = {}, reset = false): Promise<ChannelEntry[]> {
     const { type, skip = 0, take, unreadOnly = false } = options;
-    const query = { type, skip, take: take || channelsPerPage, unreadOnly };
+    const query = { type, skip, take: take || CHANNELS_PER_PAGE, unreadOnly };
     const list = listOf(type);
     return this.#task(["loadUserChannels", query, reset], async () => {
       if (reset) this.state.removeItem("userChannels");
@@ -185,7 +185,7 @@ export class ChatService extends StatefulService {
     channelId: string,
     start?: Date,
     skip = 0,
-    take = messagesPerPage,
+    take = MESSAGES_PER_PAGE,
   ): Promise<ChatMessage[]> {
     return this.#task(["loadChannelMessages", channelId, start, skip, take], async () => {
       if (!canReadMessages(this.#entry(channelId)?.access.permission)) return [];
@@ -208,11 +208,11 @@ export class ChatService extends StatefulService {
 
   /** Loads the newest messages, and older ones as far back as some were missed. */
   async refreshMessages(channelId: string): Promise<void> {
-    for (let skip = 0; ; skip += messagesPerPage) {
+    for (let skip = 0; ; skip += MESSAGES_PER_PAGE) {
       const page = await this.loadChannelMessages(channelId, undefined, skip);
       const heard = this.#gaps.get(channelId);
       const isClosed = !this.#gaps.has(channelId) || (heard && !isLater(page[0], heard));
-      if (isClosed || page.length < messagesPerPage) break;
+      if (isClosed || page.length < MESSAGES_PER_PAGE) break;
     }
     if (this.state.getItem("chatIsReady")) this.#gaps.delete(channelId);
   }

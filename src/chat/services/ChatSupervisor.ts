@@ -10,7 +10,7 @@ type SignInChange = [signedIn: boolean, userId: string, tenantId: string];
 
 /** Milliseconds before each attempt to connect, counted from the failure before. */
 const timeoutPolicy = [0, 2000, 10_000, 30_000];
-const foldChangesFor = 100;
+const FOLD_CHANGES_FOR = 100;
 
 /** Decides whether the user has a chat, and keeps the hub connected while that is so. */
 export class ChatSupervisor extends StatefulService {
@@ -116,7 +116,7 @@ export class ChatSupervisor extends StatefulService {
   #followAvailability(): void {
     this.#folding.start(() => {
       (this.#chatAvailable.value ? this.connectSignal() : this.disconnectSignal()).catch(reportFailure);
-    }, foldChangesFor);
+    }, FOLD_CHANGES_FOR);
   }
 
   async #attempt(delay: number, calledOff: AbortSignal): Promise<void> {

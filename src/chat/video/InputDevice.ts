@@ -2,7 +2,7 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { LocalTrack, type TrackKind } from "../../platform/videoRoom/Track";
 import type { TrackChange, VideoCallEvents } from "./VideoCallEvents";
 
-const cameraIsBusy =
+const CAMERA_IS_BUSY =
   "You cannot use this camera at the moment. Most likely it is currently used by another service.";
 
 /** The camera or the microphone during one call, from its preview on. */
@@ -60,7 +60,7 @@ export class InputDevice {
       return !this.#isReleased;
     } catch (error) {
       const isBusy = this.kind === "video" && error instanceof Error && error.name === "NotReadableError";
-      if (isBusy) this.events.fire("videoServiceError", { error, errorMessage: cameraIsBusy });
+      if (isBusy) this.events.fire("videoServiceError", { error, errorMessage: CAMERA_IS_BUSY });
       else reportFailure(error);
       return false;
     }

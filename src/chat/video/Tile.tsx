@@ -5,17 +5,17 @@ import { classNames } from "../../ui/classNames";
 import { Glyph } from "../../ui/Glyph";
 import { useSize } from "../views/useSize";
 import type { CallParticipant } from "./CallParticipant";
-import { coverBox, participantRatio, pictureSize } from "./tileGeometry";
+import { coverBox, PARTICIPANT_RATIO, pictureSize } from "./tileGeometry";
 
 const thumbnail = { width: 142, height: 80 };
-const paintEvery = 20;
+const PAINT_EVERY = 20;
 
 /** A participant's camera or screen. Hidden, it still plays the voice. */
 export const Tile = observer(({ participant, hidden }: { participant: CallParticipant; hidden: boolean }) => {
   const { tracks, activeView, participantName } = participant;
   const tile = useRef<HTMLElement>(null);
   const screenRatio = useRatio(activeView === "screenshare" ? tracks.get("screenshare") : undefined);
-  const size = pictureSize(screenRatio ?? participantRatio, useSize(tile));
+  const size = pictureSize(screenRatio ?? PARTICIPANT_RATIO, useSize(tile));
   return (
     <figure ref={tile} className="vexo-videocall-tile" hidden={hidden}>
       <div className={classNames("picture", participant.dominant && "-dominant")} style={size}>
@@ -110,7 +110,7 @@ function keepPainting(video: HTMLVideoElement, canvas: HTMLCanvasElement): () =>
     clock.clearTimeout(timer);
     const { videoWidth: width, videoHeight: height } = video;
     if (width && height) canvas.getContext("2d")?.drawImage(video, ...coverBox({ width, height }, canvas));
-    if (!video.paused && !video.ended) timer = clock.setTimeout(paint, paintEvery);
+    if (!video.paused && !video.ended) timer = clock.setTimeout(paint, PAINT_EVERY);
   };
   paint();
   video.addEventListener("playing", paint);

@@ -9,7 +9,7 @@ import { type TrackChange, VideoCallEvents } from "./VideoCallEvents";
 
 export type DeviceOptions = Record<MediaDeviceKind, MediaDeviceInfo[]>;
 
-const screenIsForbidden = "You need to allow screen recording in your system preferences.";
+const SCREEN_IS_FORBIDDEN = "You need to allow screen recording in your system preferences.";
 
 /** Owns the user's camera, microphone and shared screen, and the room of the one call that runs. */
 export class VideoCallService {
@@ -128,7 +128,7 @@ export class VideoCallService {
       .getDisplayMedia({ video: true, audio: true })
       .catch((error) => {
         if (error?.message === "Permission denied by system")
-          this.events.fire("videoServiceError", { error, errorMessage: screenIsForbidden });
+          this.events.fire("videoServiceError", { error, errorMessage: SCREEN_IS_FORBIDDEN });
       });
     if (!capture) return;
     // With the sound of a tab, the first track may be that.

@@ -2,10 +2,10 @@ import { clamp } from "../../base/numbers/clamp";
 import type { Size } from "../../base/numbers/scale";
 
 /** Width to height of a camera's tile. */
-export const participantRatio = 4 / 3;
+export const PARTICIPANT_RATIO = 4 / 3;
 
 export function columnsFor(tiles: number, { width, height }: Size): number {
-  const root = Math.sqrt(participantRatio * tiles);
+  const root = Math.sqrt(PARTICIPANT_RATIO * tiles);
   return clamp(width >= height ? Math.ceil(root) : Math.floor(root), 1, tiles);
 }
 

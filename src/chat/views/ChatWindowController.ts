@@ -12,7 +12,7 @@ export interface ChatWindowInputs {
   chat: ChatViewModel;
 }
 
-const controlBarWidth = 52;
+const CONTROL_BAR_WIDTH = 52;
 
 /** Shows what the chat's state has selected. Every choice in the window goes through that state. */
 export class ChatWindowController extends ViewController<ChatWindowInputs> {
@@ -23,7 +23,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   readonly selectedUserChannel = observable.map<Target, UserChannel>({}, { deep: false });
   /** The lists of all cards have one width. */
   readonly channelList = new Region({
-    size: (windowSize().width - controlBarWidth) * 0.4,
+    size: (windowSize().width - CONTROL_BAR_WIDTH) * 0.4,
     min: 160,
     max: 500,
   });

@@ -5,8 +5,8 @@ import { sendPlain } from "../../base/transfer/http";
 import { Config } from "../settings/Config";
 import { ClientError } from "./ClientError";
 
-const uploadEvery = 300_000;
-const sentAtOnce = 10;
+const UPLOAD_EVERY = 300_000;
+const SENT_AT_ONCE = 10;
 
 /** The failures that this device has yet to tell the server. They outlive the page. */
 class ErrorLog {
@@ -36,12 +36,12 @@ class ErrorLog {
     this.#timer ??= clock.setTimeout(() => {
       this.#timer = undefined;
       void this.send();
-    }, uploadEvery);
+    }, UPLOAD_EVERY);
   }
 
   /** Sends the oldest records. It passes the request hooks by: a failed upload must not end up in the log. */
   async send(): Promise<void> {
-    const sent = this.records.records.slice(0, sentAtOnce);
+    const sent = this.records.records.slice(0, SENT_AT_ONCE);
     if (!sent.length) return;
     const { status, contentType } = await sendPlain({
       url: `${Config.apiUrl}error`,

@@ -10,7 +10,7 @@ import { ClientError } from "./ClientError";
 import { Errors } from "./ErrorLog";
 import { errorMessage } from "./errorMessage";
 
-const outdated =
+const OUTDATED =
   "A newer resource exists already.<br>This usually happens when the server response wasn't received or " +
   "another user uploaded first.<br>If the uploaded data is correct, you can ignore this error or delete your " +
   "local copy.";
@@ -26,7 +26,7 @@ const notices: Record<number, (message: string) => void> = {
   },
   403: (message) => alertOnce("Forbidden", message || "Please contact your administrator."),
   404: (message) => UI.ghostMsg(isShort(message) ? message : "Resource not found."),
-  409: (message) => alertOnce("Conflict", isShort(message) ? message : outdated),
+  409: (message) => alertOnce("Conflict", isShort(message) ? message : OUTDATED),
   413: () => UI.ghostMsg("Payload too large."),
   423: () => UI.ghostMsg("Resource is locked or read-only."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),

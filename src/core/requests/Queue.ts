@@ -10,15 +10,15 @@ interface Transfer {
   progress?: ReportProgress;
 }
 
-const maxConnectionLimit = 4;
-const resetTimeout = 120_000;
+const MAX_CONNECTION_LIMIT = 4;
+const RESET_TIMEOUT = 120_000;
 
 /**
  * Runs the transfers of documents and files, at most four at a time. One that finds no connection is tried
  * again after all others, and for two minutes one transfer less runs at a time.
  */
 export class TransferQueue {
-  connectionLimit = maxConnectionLimit;
+  connectionLimit = MAX_CONNECTION_LIMIT;
   #connections = 0;
   readonly #waiting: Transfer[] = [];
 
@@ -73,7 +73,7 @@ export class TransferQueue {
     clock.setTimeout(() => {
       this.connectionLimit += 1;
       this.#startWaiting();
-    }, resetTimeout);
+    }, RESET_TIMEOUT);
   }
 }
 

@@ -32,7 +32,7 @@ export interface LoginOptions {
   failure?(reason?: unknown): void;
 }
 
-const wrenchGlyph = "wrench";
+const WRENCH_GLYPH = "wrench";
 
 /** The session: who is signed in, and everything about signing in and out. */
 class Session {
@@ -221,5 +221,5 @@ function sessionOf(user: CurrentUser): string | undefined {
 
 function recommendUpdate(): void {
   const visit = deployment.supportUrl && `<br>Visit ${supportLink()} for help.`;
-  void UI.alert("Update Available", `There is a recommended update for your Vexo app.${visit}`, wrenchGlyph);
+  void UI.alert("Update Available", `There is a recommended update for your Vexo app.${visit}`, WRENCH_GLYPH);
 }

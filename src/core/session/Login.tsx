@@ -11,7 +11,7 @@ import { Info } from "../settings/Info";
 import { LoginController } from "./LoginController";
 import "./login.css";
 
-const microsoftGlyph = "microsoft";
+const MICROSOFT_GLYPH = "microsoft";
 const hasKeyboard = Info.os !== "Android" && Info.os !== "iOS";
 
 export default view(LoginController, (login: LoginController) => (
@@ -52,7 +52,7 @@ export default view(LoginController, (login: LoginController) => (
       {!login.ADOnly && <PasswordSignIn login={login} />}
 
       {!login.ADOnly && <Divider>OR</Divider>}
-      <Button size="large" glyph={microsoftGlyph} onClick={login.loginAD}>
+      <Button size="large" glyph={MICROSOFT_GLYPH} onClick={login.loginAD}>
         Sign In With Microsoft
       </Button>
 

@@ -6,7 +6,7 @@ import type { AppService } from "../embedding/EmbeddedLayer";
 import { Info } from "../settings/Info";
 
 /** Long enough for the token of a redirect to sign the user in, before anything starts a second sign-in. */
-const redirectWindow = 3000;
+const REDIRECT_WINDOW = 3000;
 
 /** Signs people in and out at Microsoft: in a popup, by leaving the page, or through the phone application. */
 export class MicrosoftAccount {
@@ -26,7 +26,7 @@ export class MicrosoftAccount {
     this.#client = service.getSignInClient();
     this.#completesRedirect = this.#completeRedirect(takeToken, noRedirect);
     await this.#completesRedirect;
-    await wait(redirectWindow);
+    await wait(REDIRECT_WINDOW);
     this.#completesRedirect = Promise.resolve(false);
   }
 

@@ -3,19 +3,19 @@ import { loaded } from "../../base/records/records";
 import { CurrentUser } from "./CurrentUser";
 
 const storage = new LocalStorage<CurrentUser>("User");
-const id = 1;
+const ID = 1;
 
 /** The one user that the device remembers, also after signing out. */
 export const storedUser = {
   /** Read anew each time: another tab may have signed in or out. */
   get(): CurrentUser | undefined {
-    const data = storage.find(String(id));
+    const data = storage.find(String(ID));
     return data && loaded(CurrentUser, data);
   },
 
   /** Replaces the whole record: what the data lacks takes its default. */
   replace(data: Readonly<Record<string, unknown>>): void {
-    storage.write(loaded(CurrentUser, { ...data, id }));
+    storage.write(loaded(CurrentUser, { ...data, id: ID }));
   },
 
   change(changes: Readonly<Record<string, unknown>>): void {

@@ -6,7 +6,7 @@ import { deployment } from "./deployment";
 
 const DEFAULT_BRAND = "vexo";
 
-const OLDEST_BROWSERS: Record<string, string> = {
+const oldestBrowsers: Record<string, string> = {
   Chrome: "92",
   ChromeMobile: "92",
   ChromeiOS: "92",
@@ -94,7 +94,7 @@ function currentPage(): PageFacts {
 }
 
 function canRun(browser: { name: string; version: string }, page: PageFacts): boolean {
-  const oldest = OLDEST_BROWSERS[browser.name];
+  const oldest = oldestBrowsers[browser.name];
   if (!oldest || compareVersions(browser.version, oldest) < 0) return false;
   if (browser.name === "Safari" && !`.${page.address.hostname}`.endsWith(`.${page.productDomain}`))
     return false;

@@ -27,7 +27,7 @@ const entries = (text: string): DataEntry[] =>
 const written = (found: readonly DataEntry[]) => found.map(({ k, v }) => `${k}=${v}`).join(" ");
 const formWith = (data: string) => new Form({ data: entries(data) });
 
-const table =
+const TABLE =
   "amount=1 amount2=2 amount-display=one tbl.0.col=a tbl.0.col-display=A tbl.1.col=b tbl.1.x=c tbl.10.col=d";
 
 test.each([
@@ -37,10 +37,10 @@ test.each([
   ["tbl.col", true, "tbl.0.col=a tbl.0.col-display=A tbl.1.col=b tbl.10.col=d"],
   ["tbl.1.col", false, "tbl.1.col=b"],
   ["tbl.1", false, "tbl.1.col=b tbl.1.x=c"],
-  ["tbl", false, table.slice(table.indexOf("tbl"))],
+  ["tbl", false, TABLE.slice(TABLE.indexOf("tbl"))],
   ["none", true, ""],
 ])("the entries of %s, sub-keys %s, are %s", (key, withSubKeys, expected) => {
-  expect(written(formWith(table).getRecords(key, withSubKeys))).toBe(expected);
+  expect(written(formWith(TABLE).getRecords(key, withSubKeys))).toBe(expected);
 });
 
 test("entries are found as their matcher finds them, however the data came about", () => {

@@ -19,8 +19,8 @@ interface Listed {
 }
 
 /** So many documents fit on a device, besides what else is on its way. */
-const mostForms = 1000;
-const mostMegabytes = 4;
+const MOST_FORMS = 1000;
+const MOST_MEGABYTES = 4;
 
 /** Ids of the documents that are on their way to this device. */
 const underWay = new Set<string>();
@@ -35,7 +35,7 @@ export async function downloadForms(
 ): Promise<PromiseSettledResult<Form>[]> {
   await Account.ensureLogin();
   const downloads: Promise<Form>[] = [];
-  const isFull = getLocalStorageSize() > mostMegabytes;
+  const isFull = getLocalStorageSize() > MOST_MEGABYTES;
   for (const form of forms) {
     const obstacle = obstacleTo(form, isFull);
     if (obstacle) UI.ghostMsg(obstacle);
@@ -49,7 +49,7 @@ function obstacleTo({ formId = "", templateId }: Listed, isFull: boolean): strin
   if (underWay.has(formId) || Forms.findBy("formId", formId))
     return "Document(s) have been downloaded already. Remove first.";
   const count = Forms.records.length + underWay.size + Queue.length;
-  return isFull || count >= mostForms ? "Exceeding download limit." : undefined;
+  return isFull || count >= MOST_FORMS ? "Exceeding download limit." : undefined;
 }
 
 async function downloadForm(formId: string, progress?: ReportProgress): Promise<Form> {

@@ -17,7 +17,7 @@ import { removeLocalForm } from "./removeLocalForm";
 type Data = Record<string, unknown>;
 
 /** Long documents on poor lines take their time, in milliseconds. */
-const timeout = 230_000;
+const TIMEOUT = 230_000;
 
 /**
  * Sends documents with their files, and takes them off this device once the server has them. Those that fail stay
@@ -35,7 +35,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  * and the newer of two attempts by `sentAt`.
  */
 export async function sendForm(data: Data): Promise<FormIO> {
-  const request = { jsonData: { ...data, sentAt: clock.now() }, timeout, accepts: naming("formId") };
+  const request = { jsonData: { ...data, sentAt: clock.now() }, timeout: TIMEOUT, accepts: naming("formId") };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
     : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });

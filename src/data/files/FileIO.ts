@@ -12,8 +12,8 @@ import { MissingFileError } from "./FileStore";
 import { keepFiles } from "./keptFiles";
 
 /** A video on a poor line takes its time, in milliseconds. */
-const timeout = 230_000;
-const refused = 422;
+const TIMEOUT = 230_000;
+const REFUSED = 422;
 /** Statuses that speak of the session or the line, not of the file. */
 const passing = [401, 407, 408, 425, 429];
 
@@ -26,7 +26,7 @@ export const FileIO = {
   async getFile({ url, fileId }: FileRef): Promise<Answer> {
     const own = { url: `file/${fileId}/` };
     const direct = { url: url ?? "", withCredentials: false, disableCaching: false };
-    const request = { ...(url ? direct : own), binary: true, timeout };
+    const request = { ...(url ? direct : own), binary: true, timeout: TIMEOUT };
     const answer = await Request.raw(request);
     // No photo, video or drawing is empty or a web page.
     if (!answer.responseBytes?.length || answer.contentType.includes("html")) throw failure(answer, request);
@@ -42,7 +42,7 @@ export const FileIO = {
       url: "file/",
       rawData: content,
       headers: { "content-type": content.type || (property === "canvasSrc" ? "image/png" : "image/jpeg") },
-      timeout,
+      timeout: TIMEOUT,
       accepts: isText,
     });
     if (!content.type) raise({ msg: `Missing file type for fileId "${fileId}" storeId "${storeId}"` });
@@ -98,7 +98,7 @@ function isRefused({ property }: FileRef, error: unknown): boolean {
   if (!(error instanceof RequestError)) return false;
   const { status } = error.response;
   const isAboutFile = status >= 400 && status < 500 && !passing.includes(status);
-  return status === refused || (property === "thumbSrc" && isAboutFile);
+  return status === REFUSED || (property === "thumbSrc" && isAboutFile);
 }
 
 function tellLeftOut(dropped: readonly FileRef[], title: string, why: string): void {

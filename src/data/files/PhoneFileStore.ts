@@ -5,7 +5,7 @@ import { Info } from "../../core/settings/Info";
 import type { DeviceFiles } from "../../platform/phoneShell";
 import { type FileStore, MissingFileError } from "./FileStore";
 
-const applicationId = "com.brimvalteck.vexo";
+const APPLICATION_ID = "com.brimvalteck.vexo";
 const knownExtensions = [".jpg", ".jpeg", ".png", ".bmp", ".mov", ".mp4"];
 const extensions: Record<string, string> = { "image/jpeg": ".jpg", "video/quicktime": ".mov" };
 
@@ -29,7 +29,7 @@ export class PhoneFileStore implements FileStore {
       raise({ msg: `Unknown file extension in url: ${address}`, sourceClass: "PhoneFileStore" });
     const storeId = withExtension(name, extension);
     // On Android, a file of the album is not ours to take away.
-    if (Info.os === "Android" && !address.includes(applicationId))
+    if (Info.os === "Android" && !address.includes(APPLICATION_ID))
       await this.files.copyFrom(address, storeId);
     else await this.files.moveFrom(address, storeId);
     return storeId;

@@ -1,7 +1,7 @@
 import { raise } from "../../base/events/raise";
 import { UI } from "../../ui/UI";
 
-const advice =
+const ADVICE =
   "Please make sure you are not in Private/Incognito mode, allow data to be stored and your device's storage " +
   "is not full.<br>确保您不处于私人/隐身模式，允许存储数据，硬盘驱动器不满。";
 
@@ -13,7 +13,7 @@ export async function tellStorageFailure(label: string, error: unknown): Promise
   if (isShown) return; // what fails once mostly fails again and again
   isShown = true;
   try {
-    await UI.alert("File Storage Error", advice);
+    await UI.alert("File Storage Error", ADVICE);
   } finally {
     isShown = false;
   }

@@ -5,8 +5,8 @@ import { record } from "../../base/records/record";
 import { Config } from "../../core/settings/Config";
 import { apiStorage } from "../apiStorage";
 
-const ownGroups = "formGroups/currentUser/manage/";
-const allGroups = "formGroups/";
+const OWN_GROUPS = "formGroups/currentUser/manage/";
+const ALL_GROUPS = "formGroups/";
 
 /** A group of documents, as those see it who set it up. */
 export class ManageFormGroup extends record(
@@ -28,11 +28,11 @@ export class ManageFormGroup extends record(
 ) {
   /** The user's own groups. */
   static storage(): RestStorage<ManageFormGroup> {
-    return apiStorage(ownGroups);
+    return apiStorage(OWN_GROUPS);
   }
 
   /** Lets a storage serve the groups of all users, for administrators, or the user's own again. */
   static toggleUrl(storage: RestStorage<ManageFormGroup>, all: boolean): void {
-    storage.url = Config.apiUrl + (all ? allGroups : ownGroups);
+    storage.url = Config.apiUrl + (all ? ALL_GROUPS : OWN_GROUPS);
   }
 }

@@ -18,7 +18,7 @@ export interface SyncTarget {
   defaultMatchValues?: string[];
 }
 
-const isLocked = 423;
+const IS_LOCKED = 423;
 
 /** What the server does with templates. Each operation asks for the sign-in first. */
 export const TemplateService = {
@@ -60,7 +60,7 @@ export const TemplateService = {
     try {
       await Request.delete({ url: pathOf(template, "lock/"), params });
     } catch (error) {
-      if (error instanceof RequestError && error.response.status === isLocked)
+      if (error instanceof RequestError && error.response.status === IS_LOCKED)
         UI.ghostMsg("Locked by another administrator.");
       throw error;
     }

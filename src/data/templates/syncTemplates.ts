@@ -28,7 +28,7 @@ interface Status {
 }
 
 /** All templates are asked for at once, and wait for each other on a poor line; in milliseconds. */
-const timeout = 230_000;
+const TIMEOUT = 230_000;
 
 /** The run under way, and whom it is for. */
 let current: { user: string; run: Promise<boolean> } | undefined;
@@ -79,7 +79,7 @@ async function takeOver(status: Status): Promise<FileRef[]> {
   const companyId = userCompany(); // the user can go on for another one while the answer is on its way
   const answer = await Request.get<ServerTemplate>({
     url: `template/${encodeURIComponent(status.templateId)}`,
-    timeout,
+    timeout: TIMEOUT,
     accepts: naming("templateId"),
   });
   const template = { ...answer, companyId };

@@ -47,7 +47,7 @@ const dateFormats = addDefault({
   "01/21/2022": "m/d/Y",
 });
 const timeFormats = addDefault({ "24-Hour": "H:i", "12-Hour": "g:i A" });
-const dateTip = "ISO date or relative number of days, e.g. 2022-01-21 or 0 for today";
+const DATE_TIP = "ISO date or relative number of days, e.g. 2022-01-21 or 0 for today";
 
 const replacements = new Map<unknown, () => Descriptors>([
   ["numberfield", () => ({ format: numberFormat({ showsSample: false }) })],
@@ -75,8 +75,8 @@ function ofDates(prefix: string): Descriptors {
   return {
     ...inGroup("Style", { format: dropDown("Format", dateFormats, { unset: "21 Jan 2022" }) }),
     ...inGroup("Validation", {
-      [`${prefix}minValue`]: text("Min Value", { tip: dateTip }),
-      [`${prefix}maxValue`]: text("Max Value", { tip: dateTip }),
+      [`${prefix}minValue`]: text("Min Value", { tip: DATE_TIP }),
+      [`${prefix}maxValue`]: text("Max Value", { tip: DATE_TIP }),
     }),
   };
 }

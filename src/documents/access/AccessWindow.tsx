@@ -8,7 +8,7 @@ import { view } from "../../ui/screens";
 import { AccessController } from "./AccessController";
 import "./access.css";
 
-const checkAllText = "Grant/Revoke Access for All";
+const CHECK_ALL_TEXT = "Grant/Revoke Access for All";
 
 export default view(AccessController, (access) => (
   <GridWindow
@@ -37,7 +37,7 @@ const Buttons = observer(({ access }: { access: AccessController }) => {
         type="button"
         role="checkbox"
         className="access-all"
-        aria-label={checkAllText}
+        aria-label={CHECK_ALL_TEXT}
         aria-checked={members.areAllGranted ?? "mixed"}
         disabled={isEmpty}
         onClick={access.checkAll}
@@ -45,7 +45,7 @@ const Buttons = observer(({ access }: { access: AccessController }) => {
         <span aria-hidden>
           <CheckMark checked={members.areAllGranted} disabled={isEmpty} />
         </span>
-        {!isNarrow && checkAllText}
+        {!isNarrow && CHECK_ALL_TEXT}
       </button>
       <span className="space" />
       {isNarrow ? (

@@ -13,7 +13,7 @@ function held(...grants: (Partial<Grant> | undefined)[]) {
   );
 }
 
-const noon = "2030-01-01T12:00:00Z";
+const NOON = "2030-01-01T12:00:00Z";
 
 test.each([
   ["alike", held({ edit: true }, { edit: true }), { applyToAll: 1, view: true, edit: true, endDate: null }],
@@ -22,12 +22,12 @@ test.each([
   ["view differs", held({}, { view: false }), { applyToAll: 0, view: false }],
   [
     "one moment in two zones",
-    held({ endDate: noon }, { endDate: "2030-01-01T19:00:00+07:00" }),
+    held({ endDate: NOON }, { endDate: "2030-01-01T19:00:00+07:00" }),
     { applyToAll: 1 },
   ],
   [
     "the earliest end",
-    held({}, { endDate: noon }, { endDate: "2030-01-01T18:00:00+07:00" }),
+    held({}, { endDate: NOON }, { endDate: "2030-01-01T18:00:00+07:00" }),
     { applyToAll: 0, endDate: "2030-01-01T18:00:00+07:00" },
   ],
   ["unlimited and used up", held({ endCount: null }, { endCount: 0 }), { applyToAll: 0, endCount: 0 }],

@@ -21,8 +21,8 @@ interface Dragged {
 }
 
 /** So far above and below the rows, a pointer scrolls them, by `scrollStep` pixels a frame. */
-const scrollZone = 50;
-const scrollStep = 5;
+const SCROLL_ZONE = 50;
+const SCROLL_STEP = 5;
 
 /** The handles by which rows are dragged. On a handle, the arrow keys move its row. */
 export function reorderColumn<Row>(): DataColumn<Row> {
@@ -127,8 +127,8 @@ class RowDrag<Row> {
     if (this.#ended.signal.aborted) return;
     const { top, bottom } = this.#box;
     const y = this.#pointer?.clientY ?? top;
-    if (y > bottom && y <= bottom + scrollZone) this.viewport.scrollTop += scrollStep;
-    if (y < top && y >= top - scrollZone) this.viewport.scrollTop -= scrollStep;
+    if (y > bottom && y <= bottom + SCROLL_ZONE) this.viewport.scrollTop += SCROLL_STEP;
+    if (y < top && y >= top - SCROLL_ZONE) this.viewport.scrollTop -= SCROLL_STEP;
     requestAnimationFrame(() => this.#scroll());
   }
 

@@ -23,8 +23,8 @@ import { showFile } from "./showFile";
 import { TemplateAttachments } from "./TemplateAttachments";
 
 /** In bytes. Nothing smaller is a file that any program has written. */
-const smallest = 67;
-const largest = 104_857_600;
+const SMALLEST = 67;
+const LARGEST = 104_857_600;
 
 /** Uploads, shows and deletes the attachments of a document or template. */
 export class AttachmentsController extends ViewController<AttachmentsInputs> {
@@ -204,7 +204,7 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
 }
 
 function refusalOf({ size }: File): string | undefined {
-  if (size < smallest) return "File size too small. This indicates a corrupt file.";
-  if (size > largest) return "File size too large. Up to 100 MB is currently supported.";
+  if (size < SMALLEST) return "File size too small. This indicates a corrupt file.";
+  if (size > LARGEST) return "File size too large. Up to 100 MB is currently supported.";
   return undefined;
 }

@@ -17,15 +17,15 @@ import { describeAttachment } from "./describeAttachment";
 type AttachmentColumn = ColumnSettings<Attachment>;
 
 /** On a narrower page the names get what room there is, and the actions stay in view. */
-const smallScreen = 640;
+const SMALL_SCREEN = 640;
 /** What the actions take there, and enough of the next column to show that there is one. */
-const besideNames = 156;
-const questionMark = "circle-question";
+const BESIDE_NAMES = 156;
+const QUESTION_MARK = "circle-question";
 
 /** The columns that the window has at present. */
 export function attachmentColumns(window: AttachmentsController): AttachmentColumn[] {
   const { isEditKeySelectionMode, isDesignMode, isFromPartner } = window.model;
-  const isSmall = pageSize.width < smallScreen;
+  const isSmall = pageSize.width < SMALL_SCREEN;
   return [
     ...(isEditKeySelectionMode ? [fieldColumn(window)] : []),
     nameColumn(isSmall),
@@ -60,7 +60,7 @@ function nameColumn(isSmall: boolean): AttachmentColumn {
     dataIndex: "name",
     text: "Name",
     flex: 1,
-    minWidth: isSmall ? pageSize.width - besideNames : 300,
+    minWidth: isSmall ? pageSize.width - BESIDE_NAMES : 300,
     cellWrap: isSmall,
     filter: false,
     render: (_name, row) => (
@@ -160,7 +160,7 @@ function withHelp(first: string, second?: string): ReactNode {
     <>
       {first}
       {second && <br />}
-      {second} <Glyph code={questionMark} />
+      {second} <Glyph code={QUESTION_MARK} />
     </>
   );
 }

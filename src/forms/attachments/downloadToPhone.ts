@@ -5,8 +5,8 @@ import { phoneShell } from "../../platform/phoneShell";
 import type { SharedFolder } from "../../platform/sharedStorage";
 import { UI } from "../../ui/UI";
 
-const androidStorage = "file:///storage/emulated/0/";
-const timeout = 230_000;
+const ANDROID_STORAGE = "file:///storage/emulated/0/";
+const TIMEOUT = 230_000;
 
 /** Puts an attachment into the phone's folder "Download", and tells the user how that went. */
 export async function downloadToPhone(address: string, name: string, isPhantom: boolean): Promise<void> {
@@ -42,7 +42,7 @@ async function openDownloads(): Promise<SharedFolder> {
     if (!storage) throw new Error("This phone has no storage for files.");
     return storage.open();
   });
-  const root = browserFacts().os === "Android" ? androidStorage : folders.documents;
+  const root = browserFacts().os === "Android" ? ANDROID_STORAGE : folders.documents;
   const top = await orElse("Failed to access files.", () => folders.folderAt(root));
   return orElse("Failed to access Download folder.", () => top.ensureFolder("Download"));
 }
@@ -50,7 +50,7 @@ async function openDownloads(): Promise<SharedFolder> {
 /** The address itself lets the file go: the session's cookie isn't for the place where files lie. */
 async function fetchFile(url: string, isPhantom: boolean): Promise<Blob> {
   const params = { phantom: isPhantom || undefined };
-  const answer = await Request.raw({ url, params, binary: true, withCredentials: false, timeout });
+  const answer = await Request.raw({ url, params, binary: true, withCredentials: false, timeout: TIMEOUT });
   return new Blob([answer.responseBytes ?? ""], { type: answer.contentType });
 }
 

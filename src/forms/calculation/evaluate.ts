@@ -84,10 +84,10 @@ function operation(sign: string, leftSide: Expression, rightSide: Expression, sc
   const left = evaluate(leftSide, scope);
   if (sign === "&&") return toTruth(left) ? evaluate(rightSide, scope) : left;
   if (sign === "||") return toTruth(left) ? left : evaluate(rightSide, scope);
-  return OPERATIONS[sign](left, evaluate(rightSide, scope));
+  return operations[sign](left, evaluate(rightSide, scope));
 }
 
-const OPERATIONS: Record<string, (left: Value, right: Value) => Value> = {
+const operations: Record<string, (left: Value, right: Value) => Value> = {
   "+": add,
   "-": (left, right) => toNumber(left) - toNumber(right),
   "*": (left, right) => toNumber(left) * toNumber(right),

@@ -16,7 +16,7 @@ export type Expression =
   | { type: "condition"; test: Expression; whenTrue: Expression; whenFalse: Expression };
 
 /** The signs that bind two sides, from the loosest level to the tightest. */
-const LEVELS = [
+const levels = [
   ["||"],
   ["&&"],
   ["==", "!=", "===", "!=="],
@@ -24,7 +24,7 @@ const LEVELS = [
   ["+", "-"],
   ["*", "/", "%"],
 ];
-const PREFIXES = ["!", "-", "+"];
+const prefixes = ["!", "-", "+"];
 const MOST_KEPT = 2000;
 
 const parseOnce = memoize(tryToParse, MOST_KEPT);
@@ -63,9 +63,9 @@ class Parser {
   }
 
   #operation(level: number): Expression {
-    if (level === LEVELS.length) return this.#power();
+    if (level === levels.length) return this.#power();
     let left = this.#operation(level + 1);
-    for (let sign = this.#take(...LEVELS[level]); sign; sign = this.#take(...LEVELS[level])) {
+    for (let sign = this.#take(...levels[level]); sign; sign = this.#take(...levels[level])) {
       left = { type: "operation", sign, left, right: this.#operation(level + 1) };
     }
     return left;
@@ -76,14 +76,14 @@ class Parser {
     const first = this.#token;
     const base = this.#prefixed();
     if (!this.#take("**")) return base;
-    if (first.type === "sign" && PREFIXES.includes(first.sign)) {
+    if (first.type === "sign" && prefixes.includes(first.sign)) {
       throw new FormulaSyntaxError("A prefix before a power needs parentheses");
     }
     return { type: "operation", sign: "**", left: base, right: this.#power() };
   }
 
   #prefixed(): Expression {
-    const sign = this.#take(...PREFIXES);
+    const sign = this.#take(...prefixes);
     return sign ? { type: "prefix", sign, operand: this.#prefixed() } : this.#withMembers();
   }
 

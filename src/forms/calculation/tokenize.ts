@@ -16,7 +16,7 @@ const NAME = /[\p{L}_$][\p{L}\d_$]*/uy;
 const SIGN = /===|!==|\*\*|<=|>=|==|!=|&&|\|\||[()[\],.?:!+\-*/%<>]/y;
 
 const ESCAPE = /\\(?:x([\da-fA-F]{2})|u([\da-fA-F]{4})|(.))/gsu;
-const CONTROL_CHARACTERS: Record<string, string> = {
+const controlCharacters: Record<string, string> = {
   n: "\n",
   t: "\t",
   r: "\r",
@@ -60,7 +60,7 @@ function readToken(read: (pattern: RegExp) => RegExpExecArray | null): Token {
 
 function readEscapes(text: string): string {
   return text.replace(ESCAPE, (_, byte?: string, unit?: string, character?: string) => {
-    if (character !== undefined) return CONTROL_CHARACTERS[character] ?? character;
+    if (character !== undefined) return controlCharacters[character] ?? character;
     return String.fromCharCode(Number.parseInt(byte ?? unit ?? "", 16));
   });
 }

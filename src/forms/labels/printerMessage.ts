@@ -1,6 +1,6 @@
 import type { PrinterProblem } from "../../platform/sendLabels";
 
-const TEXTS: Readonly<Record<PrinterProblem, string>> = {
+const texts: Readonly<Record<PrinterProblem, string>> = {
   coverOpen: "Cover open",
   offline: "Printer offline",
   compulsionSwitchClosed: "CompulsionSwitchClose",
@@ -17,5 +17,5 @@ const TEXTS: Readonly<Record<PrinterProblem, string>> = {
 export function printerMessage(problems: readonly PrinterProblem[]): string {
   const told = problems.filter((problem) => problem !== "paperNearEnd" || !problems.includes("paperEnd"));
   if (told.length === 0) return "The label was not printed.";
-  return told.map((problem) => `${TEXTS[problem]}<br>`).join("");
+  return told.map((problem) => `${texts[problem]}<br>`).join("");
 }

@@ -2,7 +2,7 @@ import type { Component } from "../../ui/Component";
 import { componentAt } from "../../ui/components/componentAt";
 import { adjustable } from "../../ui/gestures/adjustable";
 import { designedAt } from "./designedComponents";
-import { designStep, moveStep } from "./designStep";
+import { DESIGN_STEP, moveStep } from "./designStep";
 import type { PanelController } from "./PanelController";
 
 /** A pointer that has gone farther has dragged something, in pixels. */
@@ -62,7 +62,7 @@ function letAdjust(component: Component, element: HTMLElement, { inputs }: Panel
     y: start.y + top - start.top,
   });
   adjustable(element, {
-    step: designStep,
+    step: DESIGN_STEP,
     moveStep,
     edges: isResizable ? ["right", "bottom"] : [],
     movable,

@@ -1,5 +1,5 @@
 import ReconnectingWebSocket, { type Options } from "partysocket/ws";
-import { type HubCall, type HubMessage, heartbeatInterval } from "./hubProtocol";
+import { HEARTBEAT_INTERVAL, type HubCall, type HubMessage } from "./hubProtocol";
 
 export type HubState = "disconnected" | "connecting" | "connected" | "reconnecting";
 
@@ -23,8 +23,8 @@ export interface HubListeners {
 }
 
 const usualPolicy = [0, 2000, 10_000, 30_000];
-const callTimeout = 10_000;
-const notConnected = "The hub is not connected.";
+const CALL_TIMEOUT = 10_000;
+const NOT_CONNECTED = "The hub is not connected.";
 
 /** A web socket to a hub of the server, which answers calls and tells of events. */
 export class HubConnection {
@@ -55,7 +55,7 @@ export class HubConnection {
     });
     this.#socket = new ReconnectingWebSocket(() => this.#addressAfterPause(), undefined, {
       minReconnectionDelay: 0,
-      connectionTimeout: callTimeout,
+      connectionTimeout: CALL_TIMEOUT,
       ...this.settings.socketOptions,
     });
     this.#socket.onmessage = ({ data }) => this.#receive(JSON.parse(data));
@@ -96,17 +96,17 @@ export class HubConnection {
 
   /** Calls a method without waiting for it. Nothing is kept for a later connection. */
   send(method: string, ...args: unknown[]): void {
-    if (this.state !== "connected") throw new Error(notConnected);
+    if (this.state !== "connected") throw new Error(NOT_CONNECTED);
     this.#write({ method, args });
   }
 
   #call<Result>(call: HubCall & { id: number }): Promise<Result> {
     const { id } = call;
     return new Promise((resolve, reject) => {
-      if (this.state !== "connected") throw new Error(notConnected);
+      if (this.state !== "connected") throw new Error(NOT_CONNECTED);
       const timer = setTimeout(
         () => this.#calls.get(id)?.({ error: "The hub doesn't answer." }),
-        callTimeout,
+        CALL_TIMEOUT,
       );
       this.#calls.set(id, ({ result, error }) => {
         this.#calls.delete(id);
@@ -131,7 +131,7 @@ export class HubConnection {
   #receive(message: HubMessage): void {
     // A line that is cut on the way, as when a phone changes its network, never closes by itself.
     clearTimeout(this.#silence);
-    this.#silence = setTimeout(() => this.#socket?.reconnect(), 3 * heartbeatInterval);
+    this.#silence = setTimeout(() => this.#socket?.reconnect(), 3 * HEARTBEAT_INTERVAL);
     if (message.type === "greeting") this.#connected(message.connectionId);
     else if (message.type === "item") this.#streams.get(message.id)?.(message.item);
     else if (message.type === "answer") this.#calls.get(message.id)?.(message);

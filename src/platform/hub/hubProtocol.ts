@@ -15,7 +15,7 @@ export type HubMessage =
   | { type: "event"; name: string; data: unknown }
   | { type: "heartbeat" };
 
-export const heartbeatInterval = 15_000;
+export const HEARTBEAT_INTERVAL = 15_000;
 
 /** Somebody in a video room. The identity is a JSON text of tenant and user, taken from the access token. */
 export interface RoomMember {

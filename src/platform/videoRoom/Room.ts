@@ -9,9 +9,9 @@ interface RoomListeners {
   dominantSpeakerChanged(participant: Peer | undefined): void;
 }
 
-const listenEvery = 500;
+const LISTEN_EVERY = 500;
 /** What is quieter is taken for the noise of a room. */
-const leastSpeech = 0.02;
+const LEAST_SPEECH = 0.02;
 
 /** A video room for a few people: each browser connects to every other, and the server passes their offers on. */
 export class Room {
@@ -103,10 +103,10 @@ export class Room {
   }
 
   #listen(): void {
-    const speaking = [...this.participants.values()].filter((peer) => peer.audioLevel > leastSpeech);
+    const speaking = [...this.participants.values()].filter((peer) => peer.audioLevel > LEAST_SPEECH);
     const [loudest] = speaking.sort((a, b) => b.audioLevel - a.audioLevel);
     if (loudest !== this.#dominant) this.listeners.dominantSpeakerChanged(loudest);
     this.#dominant = loudest;
-    this.#listening = setTimeout(() => this.#listen(), listenEvery);
+    this.#listening = setTimeout(() => this.#listen(), LISTEN_EVERY);
   }
 }

@@ -1,5 +1,5 @@
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
-import { blank } from "../../ui/grid/filters/cellParts";
+import { BLANK } from "../../ui/grid/filters/cellParts";
 import { GridModel } from "../../ui/grid/GridModel";
 import type { GroupRow } from "../../ui/grid/rows/Row";
 import type { RecordSource } from "../../ui/grid/rows/Rows";
@@ -14,7 +14,7 @@ export interface GridExtras {
   selection?: RowSelection<RowRecord>;
 }
 
-const thumbnailRowHeight = 64;
+const THUMBNAIL_ROW_HEIGHT = 64;
 
 /** The grid of a data view, with its groups closed. */
 export function dataViewGrid(
@@ -38,7 +38,7 @@ export function dataViewGrid(
     readOnly: true,
     hideableColumns: true,
     movableColumns: true,
-    rowHeight: own.some(isPicture) ? thumbnailRowHeight : undefined,
+    rowHeight: own.some(isPicture) ? THUMBNAIL_ROW_HEIGHT : undefined,
     emptyText: "No data found.",
     groups,
     groupHeader: (group) => <GroupTitle grid={grid} group={group} />,
@@ -60,7 +60,7 @@ function GroupTitle({ grid, group }: { grid: GridModel<RowRecord>; group: GroupR
   return (
     <>
       {column && `${column.label}: `}
-      {text || blank} <small>{records.length}</small>
+      {text || BLANK} <small>{records.length}</small>
     </>
   );
 }

@@ -22,12 +22,12 @@ const mapOptions = {
   showTermsLink: false,
 };
 
-const red = "rgba(231, 67, 61, 1)";
-const darkRed = "rgba(149, 12, 18, 1)";
+const RED = "rgba(231, 67, 61, 1)";
+const DARK_RED = "rgba(149, 12, 18, 1)";
 const looks: Record<PinLook | "partly", BadgeColors & { scale: number }> = {
-  normal: { scale: 1, fill: red, border: red, font: "#fff" },
-  hover: { scale: 1.2, fill: red, border: "#fff", font: "#fff" },
-  partly: { scale: 1.5, fill: red, border: "#fff", font: "#fff" },
+  normal: { scale: 1, fill: RED, border: RED, font: "#fff" },
+  hover: { scale: 1.2, fill: RED, border: "#fff", font: "#fff" },
+  partly: { scale: 1.5, fill: RED, border: "#fff", font: "#fff" },
   selected: { scale: 1.5, fill: "rgba(234, 67, 53, 1)", border: "#fff", font: "#fff" },
 };
 
@@ -126,7 +126,7 @@ function badgeOf(count: number, look: keyof typeof looks): PinOptions {
 }
 
 function markerOf(look: PinLook): PinOptions {
-  return marker(PIN_SIZE * looks[look].scale, red, darkRed);
+  return marker(PIN_SIZE * looks[look].scale, RED, DARK_RED);
 }
 
 function eachLook(draw: (look: PinLook) => PinOptions): Record<PinLook, PinOptions> {

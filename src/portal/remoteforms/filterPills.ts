@@ -1,4 +1,4 @@
-import { dateFormat, parseDate } from "../../base/dates/dates";
+import { DATE_FORMAT, parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { plainNumber } from "../../base/numbers/numberFormat";
 import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
@@ -36,8 +36,8 @@ export function filterPills(search: SearchValues, filterVisible: boolean): Filte
       text: `${entry.name || entry.key}: ${fieldValueText(entry)}`,
       removal: { searchFieldValues: searchFieldValues.filter((other) => other !== entry) },
     })),
-    ...pillIf(searchStart && `From: ${formatDate(searchStart, dateFormat)}`, { searchStart: null }),
-    ...pillIf(searchEnd && `To: ${formatDate(searchEnd, dateFormat)}`, { searchEnd: null }),
+    ...pillIf(searchStart && `From: ${formatDate(searchStart, DATE_FORMAT)}`, { searchStart: null }),
+    ...pillIf(searchEnd && `To: ${formatDate(searchEnd, DATE_FORMAT)}`, { searchEnd: null }),
     ...pillIf(searchLimit && `Limit: ${searchLimit}`, { searchLimit: null }),
     ...pillIf(searchLocked && "Locked", { searchLocked: false }),
     ...lists.flatMap(([list, nameOf, prefix = ""]) =>
@@ -64,7 +64,7 @@ function fieldValueText({ type, value, from, to }: FieldValueEntry): string {
   const shown = (given: FieldValueEntry["value"]) => {
     if (type === "number" && given && Number.isFinite(Number(given))) return plainNumber(Number(given));
     const date = type === "date" ? parseDate(String(given), "Y-m-d", "c") : undefined;
-    return date ? formatDate(date, dateFormat) : String(given ?? "");
+    return date ? formatDate(date, DATE_FORMAT) : String(given ?? "");
   };
   if (from && to) return `${shown(from)} - ${shown(to)}`;
   if (from) return `on or after ${shown(from)}`;

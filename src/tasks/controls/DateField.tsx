@@ -9,9 +9,9 @@ import { Field } from "../../ui/fields/Field";
 
 /** What a date field reports for a typed text that is no date. */
 export const INVALID_DATE = "INVALID DATE";
-export const minTaskDate = "2010-01-01T00:00:00Z";
+export const MIN_TASK_DATE = "2010-01-01T00:00:00Z";
 
-const format = "d/m/Y";
+const FORMAT = "d/m/Y";
 const altFormats: readonly string[] = [];
 
 interface DateFieldProps extends FieldProps<string> {
@@ -46,7 +46,7 @@ export function DateField({ value, onChange, error, minDate, maxDate, ...rest }:
   return (
     <Field
       type="datefield"
-      format={format}
+      format={FORMAT}
       altFormats={altFormats}
       emptyText="DD/MM/YYYY"
       checkChangeBuffer={0}

@@ -11,7 +11,7 @@ interface Chip {
 }
 
 const accentsByName = new Map<string, Accent>(Object.entries(accents));
-const mostChips = 5;
+const MOST_CHIPS = 5;
 
 /** The name of the accent that has this main color; any other color as it is. */
 export function accentColorKey(color: string | undefined): string {
@@ -62,8 +62,8 @@ function FoldedChips({
   if (!items.length) return null;
   return (
     <span className="chip-list" data-tip={items.map(({ label }) => label).join(", ")}>
-      {items.slice(0, mostChips).map(draw)}
-      {items.length > mostChips && <span className="chip">+{items.length - mostChips}</span>}
+      {items.slice(0, MOST_CHIPS).map(draw)}
+      {items.length > MOST_CHIPS && <span className="chip">+{items.length - MOST_CHIPS}</span>}
     </span>
   );
 }

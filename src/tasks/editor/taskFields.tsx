@@ -13,7 +13,7 @@ import {
 import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { statusOptions } from "../controls/chips";
-import { DateField, INVALID_DATE, minTaskDate } from "../controls/DateField";
+import { DateField, INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import type { FormModel } from "../controls/FormModel";
 import { priorityOptions } from "../controls/priorities";
 import { ownUsers } from "../people";
@@ -122,14 +122,14 @@ export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
     <div className="form-line">
       <DateField
         label={t("tasks.fields.start-at.label") + mark}
-        minDate={minTaskDate}
+        minDate={MIN_TASK_DATE}
         maxDate={endAt}
         {...form.field("startAt")}
         onChange={(day) => form.change({ startAt: day }, "startAt", "endAt")}
       />
       <DateField
         label={t("tasks.fields.end-at.label") + mark}
-        minDate={startAt && startAt !== INVALID_DATE ? startAt : minTaskDate}
+        minDate={startAt && startAt !== INVALID_DATE ? startAt : MIN_TASK_DATE}
         {...form.field("endAt")}
         onChange={(day) => form.change({ endAt: day }, "startAt", "endAt")}
       />

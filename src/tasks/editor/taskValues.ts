@@ -3,7 +3,7 @@ import type { StoredTask, Task } from "../../embedded/records/Task";
 import { selectActiveTabKey } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
-import { INVALID_DATE, minTaskDate } from "../controls/DateField";
+import { INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import { checkName, type Errors } from "../controls/FormModel";
 
 /** What the task form holds. The due date is the shown one: the task's last day. */
@@ -20,7 +20,7 @@ const emptyTask: StoredTask = {
   outputFormIds: [],
 };
 
-const longestTitle = 200;
+const LONGEST_TITLE = 200;
 
 export function valuesOf(task: Partial<Task>) {
   return {
@@ -67,7 +67,7 @@ export function checkTask(values: TaskValues): Errors<TaskValues> {
   const isReversed = endsBeforeStart(values);
   return {
     taskEventTypeId: taskEventTypeId ? undefined : t("validation.required", { field: type }),
-    title: checkName(title, t("tasks.fields.title.label"), longestTitle),
+    title: checkName(title, t("tasks.fields.title.label"), LONGEST_TITLE),
     startAt:
       checkDate(startAt, "start-at") ??
       (isReversed ? t("tasks.fields.start-at.validation.is-after-end-date") : undefined),
@@ -83,7 +83,7 @@ function checkDate(value: string, field: "start-at" | "end-at"): string | undefi
       ? t("validation.required", { field: t(`tasks.fields.${field}.label`) })
       : undefined;
   if (value === INVALID_DATE) return t("tasks.fields.common.validation.invalid-date");
-  if (Date.parse(value) >= Date.parse(minTaskDate)) return undefined;
+  if (Date.parse(value) >= Date.parse(MIN_TASK_DATE)) return undefined;
   return t(`tasks.fields.${field}.validation.is-before-min-date`, { date: "01/01/2010" });
 }
 

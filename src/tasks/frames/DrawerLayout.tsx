@@ -7,8 +7,8 @@ import "./frames.css";
 
 type Side = "left" | "right";
 
-const openWidth = 280;
-const collapsedWidth = 20;
+const OPEN_WIDTH = 280;
+const COLLAPSED_WIDTH = 20;
 
 /** A drawer at one side, and the main content in the rest of the width. */
 export function DrawerLayout(props: { drawerSide: Side; drawerContent: ReactNode; children: ReactNode }) {
@@ -22,13 +22,13 @@ export function DrawerLayout(props: { drawerSide: Side; drawerContent: ReactNode
 
 function ResizableDrawer({ side, children }: { side: Side; children: ReactNode }) {
   const { t } = useTranslate();
-  const [width, setWidth] = useState(innerWidth < 2 * openWidth ? collapsedWidth : openWidth);
-  const isOpen = width > collapsedWidth;
+  const [width, setWidth] = useState(innerWidth < 2 * OPEN_WIDTH ? COLLAPSED_WIDTH : OPEN_WIDTH);
+  const isOpen = width > COLLAPSED_WIDTH;
   const resize = (press: PointerEvent) => {
     const box = press.currentTarget.parentElement?.getBoundingClientRect();
     if (!isOpen || !box) return;
     const widthAt = (x: number) => (side === "left" ? x - box.left : box.right - x);
-    startDrag(press, (byX) => setWidth(Math.max(collapsedWidth, widthAt(press.clientX + byX))));
+    startDrag(press, (byX) => setWidth(Math.max(COLLAPSED_WIDTH, widthAt(press.clientX + byX))));
   };
   return (
     <nav className={classNames("resizable-drawer", isOpen && "open")} style={{ width }}>
@@ -40,7 +40,7 @@ function ResizableDrawer({ side, children }: { side: Side; children: ReactNode }
         type="button"
         className="resizable-drawer-toggle"
         aria-label={t(isOpen ? "controls.collapse" : "controls.expand")}
-        onClick={() => setWidth(isOpen ? collapsedWidth : openWidth)}
+        onClick={() => setWidth(isOpen ? COLLAPSED_WIDTH : OPEN_WIDTH)}
       >
         <DirectionIcon direction={isOpen === (side === "left") ? "left" : "right"} />
       </button>

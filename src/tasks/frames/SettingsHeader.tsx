@@ -4,7 +4,7 @@ import { SearchField } from "../../ui/fields/SearchField";
 import "./frames.css";
 
 /** How long typing must pause before the embedded pages search, in milliseconds. */
-export const searchDelay = 750;
+export const SEARCH_DELAY = 750;
 
 interface SettingsHeaderProps {
   title: string;
@@ -21,7 +21,7 @@ export function SettingsHeader(props: SettingsHeaderProps) {
     title,
     placeholder,
     onSearch,
-    searchDebounceDuration = searchDelay,
+    searchDebounceDuration = SEARCH_DELAY,
     onNew,
     disabled = false,
   } = props;

@@ -21,7 +21,7 @@ import { appTheme } from "../../ui/theme";
 import { useAnswer } from "../controls/useAnswer";
 import { TaskEditor } from "../editor/TaskEditor";
 import { TaskEditorContext, type TaskFormActions } from "../editor/TaskEditorContext";
-import { searchDelay } from "../frames/SettingsHeader";
+import { SEARCH_DELAY } from "../frames/SettingsHeader";
 import { TaskGrid } from "../grid/TaskGrid";
 import { TaskScheduler } from "../scheduler/TaskScheduler";
 import "./page.css";
@@ -72,7 +72,7 @@ const TaskPageHeader = observer(({ page }: PageProps) => {
       <SearchField
         hint={t("tasks.search-field.placeholder")}
         value={page.search}
-        checkChangeBuffer={searchDelay}
+        checkChangeBuffer={SEARCH_DELAY}
         onSearch={(text) => page.setSearch(text)}
       />
       <div className="page-header-actions">

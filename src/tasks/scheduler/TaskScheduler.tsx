@@ -19,9 +19,9 @@ import { Timeline } from "./timeline/Timeline";
 import { UnassignedTasksDrawer } from "./UnassignedTasksDrawer";
 
 /** Up to this width of the timeline, only avatars name its rows. */
-const narrow = 1181;
+const NARROW = 1181;
 /** The toolbar names the week so many milliseconds after it has come into view. */
-const labelDelay = 200;
+const LABEL_DELAY = 200;
 
 /** The timeline of the task page, with the tasks that are still to be assigned beside it. */
 export const TaskScheduler = observer(({ page }: { page: SchedulerPage }) => {
@@ -29,7 +29,7 @@ export const TaskScheduler = observer(({ page }: { page: SchedulerPage }) => {
   const [scheduler] = useState(() => new SchedulerModel(page));
   const [area, setArea] = useState<HTMLElement | null>(null);
   const width = useWidth(area);
-  const isNarrow = width > 0 && width <= narrow;
+  const isNarrow = width > 0 && width <= NARROW;
   useEffect(
     () =>
       onPageEvent("showNewUnassignedTask", ({ createdTaskId }) => scheduler.showNewUnassigned(createdTaskId)),
@@ -58,7 +58,7 @@ const SchedulerToolbar = observer(({ scheduler }: { scheduler: SchedulerModel })
   const { t } = useTranslate();
   const { timeline, page } = scheduler;
   const [day, setDay] = useState(timeline.visibleStart);
-  useEffect(() => reaction(() => timeline.visibleStart, setDay, { delay: labelDelay }), [timeline]);
+  useEffect(() => reaction(() => timeline.visibleStart, setDay, { delay: LABEL_DELAY }), [timeline]);
   const hasRoom = !page.isDrawerOpen || pageSize.width >= appTheme.breakpoints.values.md;
   return (
     <div className="scheduler-toolbar">

@@ -8,7 +8,7 @@ import { service } from "../../embedded/services";
 import { selectBusinessCategories } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
-import { searchDelay } from "../frames/SettingsHeader";
+import { SEARCH_DELAY } from "../frames/SettingsHeader";
 import type { SettingKind } from "./SettingKind";
 import { SettingsList } from "./SettingsList";
 
@@ -57,7 +57,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   @action
   type(text: string): void {
     this.isSearchActive = text !== "";
-    this.#pause.start(() => this.setSearch(text), searchDelay);
+    this.#pause.start(() => this.setSearch(text), SEARCH_DELAY);
   }
 
   override edit(record?: BusinessCategory): void {

@@ -16,7 +16,7 @@ import type { SettingKind } from "./SettingKind";
 import { SettingsGrid, useSettingsList } from "./SettingsGrid";
 import { SettingsList } from "./SettingsList";
 
-const longestName = 40;
+const LONGEST_NAME = 40;
 
 const kind: SettingKind<TaskStatus> = {
   texts: "task-statuses",
@@ -49,7 +49,7 @@ const TaskStatusEditor = observer((props: EditorProps<TaskStatus>) => {
     const { name = "", color = accents.default.main } = props.record ?? {};
     return new FormModel(
       { name, color },
-      (values) => ({ name: checkName(values.name, field, longestName) }),
+      (values) => ({ name: checkName(values.name, field, LONGEST_NAME) }),
       Boolean(props.record),
     );
   });

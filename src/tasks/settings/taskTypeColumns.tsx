@@ -13,15 +13,15 @@ import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { ChipList, StatusChipList, statusOptions } from "../controls/chips";
 
-const headers = "settings.task-settings.task-types.columns";
+const HEADERS = "settings.task-settings.task-types.columns";
 
 export function taskTypeColumns(): DataColumn<TaskType>[] {
   return [
-    textColumn("name", t(`${headers}.type.title`)),
-    textColumn("titleTpl", t(`${headers}.title-template.title`)),
+    textColumn("name", t(`${HEADERS}.type.title`)),
+    textColumn("titleTpl", t(`${HEADERS}.title-template.title`)),
     statusesColumn(),
-    templatesColumn("inputTemplateIds", t(`${headers}.input-templates.title`)),
-    templatesColumn("outputTemplateIds", t(`${headers}.output-templates.title`)),
+    templatesColumn("inputTemplateIds", t(`${HEADERS}.input-templates.title`)),
+    templatesColumn("outputTemplateIds", t(`${HEADERS}.output-templates.title`)),
   ];
 }
 
@@ -43,7 +43,7 @@ function statusesColumn(): DataColumn<TaskType> {
   };
   return {
     field: "taskEventStatuses",
-    headerName: t(`${headers}.statuses.title`),
+    headerName: t(`${HEADERS}.statuses.title`),
     minWidth: 180,
     flex: 1.5,
     value: (type) => type.taskEventStatuses.length,
@@ -91,7 +91,7 @@ function templatesColumn(
 const StatusesFilterInput = observer(({ value, ...rest }: FilterInputProps) => (
   <MultiSelectField
     {...rest}
-    label={t(`${headers}.statuses.title`)}
+    label={t(`${HEADERS}.statuses.title`)}
     placeholder={t("task-types.fields.status-names.placeholder")}
     options={statusOptions(selectTaskStatuses(store))}
     value={listOf(value)}

@@ -2,8 +2,8 @@ import { action, observable, observableRef } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import type { Icon } from "../icons";
 
-const shownFor = 3000;
-const fadesFor = 500;
+const SHOWN_FOR = 3000;
+const FADES_FOR = 500;
 
 interface Message {
   markup: string;
@@ -20,13 +20,13 @@ class Notice {
   show(message: Message): void {
     this.message = message;
     this.fading = false;
-    this.#delay.start(() => this.fade(), shownFor);
+    this.#delay.start(() => this.fade(), SHOWN_FOR);
   }
 
   @action
   fade(): void {
     this.fading = true;
-    this.#delay.start(() => this.#remove(), fadesFor);
+    this.#delay.start(() => this.#remove(), FADES_FOR);
   }
 
   @action

@@ -15,7 +15,7 @@ const colorSettings = {
 };
 
 /** As many as stand side by side. */
-const perRow = 6;
+const PER_ROW = 6;
 
 /** A colour, as "#" and hexadecimal digits: picked from the theme's or typed. */
 export class ColorField extends settings(colorSettings, PickerField) {
@@ -41,7 +41,7 @@ export class ColorField extends settings(colorSettings, PickerField) {
 
   protected override pickerKey(event: KeyboardEvent): boolean {
     const { colors, highlighted } = this;
-    const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -perRow, ArrowDown: perRow }[event.key];
+    const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -PER_ROW, ArrowDown: PER_ROW }[event.key];
     if (step)
       this.highlighted = highlighted
         ? (colors[colors.indexOf(highlighted) + step] ?? highlighted)

@@ -1,7 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import {
   addDays,
-  dateFormat,
+  DATE_FORMAT,
   isSameDay,
   parseTypedDate,
   readDate,
@@ -20,7 +20,7 @@ import { PickerField } from "./PickerField";
 export type DateLimit = Date | string | number;
 
 const dateSettings = {
-  format: dateFormat,
+  format: DATE_FORMAT,
   /** Forms that are read, too, tried in this order. */
   altFormats: typedDateFormats,
   minValue: optional<DateLimit | null>(),

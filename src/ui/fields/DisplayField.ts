@@ -1,4 +1,4 @@
-import { dateFormat, readDate } from "../../base/dates/dates";
+import { DATE_FORMAT, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { plainNumber } from "../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../Component";
@@ -16,7 +16,7 @@ export class DisplayField extends settings(displaySettings, BaseField) {
   protected override valueToRaw(value: unknown): string {
     if (typeof value === "number") return plainNumber(value);
     const date = this.dataType === "date" && typeof value === "string" ? readDate(value) : undefined;
-    return date ? formatDate(date, dateFormat) : super.valueToRaw(value);
+    return date ? formatDate(date, DATE_FORMAT) : super.valueToRaw(value);
   }
 }
 

@@ -10,7 +10,7 @@ const formatting = {
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
 };
-const harmlessStyles = /^(?:color|background-color|font|text|line-height|white-space|vertical-align)/;
+const HARMLESS_STYLES = /^(?:color|background-color|font|text|line-height|white-space|vertical-align)/;
 
 /** Text from a document, shown with its plain formatting. Nothing in it can act, load or cover the page. */
 export function FormattedText({ children }: { children: string }) {
@@ -32,5 +32,6 @@ function sanitized(markup: string): string {
 
 function keepHarmlessStyles(style: CSSStyleDeclaration): void {
   for (const name of [...style])
-    if (!harmlessStyles.test(name) || /url\(/i.test(style.getPropertyValue(name))) style.removeProperty(name);
+    if (!HARMLESS_STYLES.test(name) || /url\(/i.test(style.getPropertyValue(name)))
+      style.removeProperty(name);
 }

@@ -21,7 +21,7 @@ const hintSettings = {
 
 /** Keys after which something else may fit. Keyboards on the screen don't say which key it was. */
 const typing = new Set(["Shift", "Backspace", "Delete", "Dead", "Process", "Unidentified"]);
-const pause = 300;
+const PAUSE = 300;
 
 /** Text of several lines that offers to complete the word at the caret. */
 export class HintField extends settings(hintSettings, PickerField) {
@@ -99,7 +99,7 @@ export class HintField extends settings(hintSettings, PickerField) {
       this.#lookedAt = clock.now();
       this.#offer(key);
     };
-    const rest = this.#lookedAt + pause - clock.now();
+    const rest = this.#lookedAt + PAUSE - clock.now();
     if (rest > 0) this.#delay.start(look, rest);
     else look();
   }

@@ -77,7 +77,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override textError(text: string): string | undefined {
-    return text.trim() === "" || this.#read(text) !== undefined ? undefined : notANumber;
+    return text.trim() === "" || this.#read(text) !== undefined ? undefined : NOT_A_NUMBER;
   }
 
   protected override valueChanged(): void {
@@ -91,7 +91,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 
   protected override findErrors(): string[] {
-    if (this.isUnreadable) return [notANumber];
+    if (this.isUnreadable) return [NOT_A_NUMBER];
     const errors = super.findErrors();
     const error = errors.length ? undefined : limitError(this.value, this);
     return error ? [error] : errors;
@@ -136,7 +136,7 @@ export function limitError(
   return most !== undefined && value > most ? `At most ${plainNumber(most)}` : undefined;
 }
 
-const notANumber = "This is no number.";
+const NOT_A_NUMBER = "This is no number.";
 const plainMarks: NumberMarks = { decimal: ".", thousands: "" };
 const spinButtons: FieldButton[] = [
   { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },

@@ -5,10 +5,10 @@ import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
-import { readTime, storedTime } from "./readTime";
+import { readTime, STORED_TIME } from "./readTime";
 
 const timeSettings = {
-  format: storedTime,
+  format: STORED_TIME,
   minValue: optional<string | Date>(),
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
@@ -42,7 +42,7 @@ class TimeField extends settings(timeSettings, ComboBox) {
   }
 
   override textOf(value: unknown): string {
-    const time = typeof value === "string" ? parseDate(value, storedTime) : undefined;
+    const time = typeof value === "string" ? parseDate(value, STORED_TIME) : undefined;
     return time ? formatDate(time, this.format) : "";
   }
 
@@ -76,7 +76,7 @@ function timesEvery(minutes: number, format: string): { t: string; v: string }[]
   if (known) return known;
   const times = Array.from({ length: Math.ceil(1440 / minutes) }, (_, index) => {
     const time = new Date(2000, 0, 1, 0, index * minutes);
-    return { t: formatDate(time, format), v: formatDate(time, storedTime) };
+    return { t: formatDate(time, format), v: formatDate(time, STORED_TIME) };
   });
   lists.set(id, times);
   return times;

@@ -1,8 +1,8 @@
 import { scrollerAround } from "./scrollerAround";
 
 /** So near to an edge, the content begins to move; it moves faster the nearer the pointer comes. */
-const reach = 40;
-const fastest = 16;
+const REACH = 40;
+const FASTEST = 16;
 
 interface Point {
   clientX: number;
@@ -48,7 +48,7 @@ function scrollAt(scroller: Element, { clientX, clientY }: Point): boolean {
 }
 
 function speed(at: number, from: number, to: number): number {
-  const before = Math.max(0, reach - (at - from));
-  const after = Math.max(0, reach - (to - at));
-  return Math.round((Math.min(after, reach) - Math.min(before, reach)) * (fastest / reach));
+  const before = Math.max(0, REACH - (at - from));
+  const after = Math.max(0, REACH - (to - at));
+  return Math.round((Math.min(after, REACH) - Math.min(before, REACH)) * (FASTEST / REACH));
 }

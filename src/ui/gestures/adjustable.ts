@@ -18,7 +18,7 @@ interface AdjustSettings {
 }
 
 /** So near to an edge, a press takes hold of it. */
-const grip = 8;
+const GRIP = 8;
 
 /** Lets the user move an absolutely placed element, and drag its edges, in steps. Answers the function that ends it. */
 export function adjustable(element: HTMLElement, settings: AdjustSettings): () => void {
@@ -91,7 +91,7 @@ function isAt(
 ): boolean {
   const box = element.getBoundingClientRect();
   const distance = edge === "right" ? box.right - clientX : box.bottom - clientY;
-  return edges.includes(edge) && distance >= 0 && distance <= grip;
+  return edges.includes(edge) && distance >= 0 && distance <= GRIP;
 }
 
 function boxOf({ offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement): Box {

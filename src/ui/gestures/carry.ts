@@ -26,8 +26,8 @@ interface Described {
 }
 
 const places = new Map<Element, DropPlace>();
-const tolerance = 5;
-const heldAfter = 300;
+const TOLERANCE = 5;
+const HELD_AFTER = 300;
 
 /** Makes an element take what is carried to it. Of several around the pointer the innermost is asked. */
 export function dropPlace(element: Element, place: DropPlace): () => void {
@@ -57,7 +57,7 @@ class Carrying {
     readonly describe: () => Described | undefined,
   ) {
     const { signal } = this.#listening;
-    if (press.pointerType === "touch") this.#held = setTimeout(() => this.#start(press), heldAfter);
+    if (press.pointerType === "touch") this.#held = setTimeout(() => this.#start(press), HELD_AFTER);
     addEventListener("pointermove", (event) => this.#move(event), { signal });
     addEventListener("pointerup", () => this.#drop(), { signal });
     addEventListener("pointercancel", () => this.#end(), { signal });
@@ -92,7 +92,7 @@ class Carrying {
       this.#carried = { load: this.#carried.load, clientX, clientY };
       this.#scroll.follow(event, () => this.#look());
       this.#look();
-    } else if (Math.hypot(clientX - this.press.clientX, clientY - this.press.clientY) > tolerance) {
+    } else if (Math.hypot(clientX - this.press.clientX, clientY - this.press.clientY) > TOLERANCE) {
       if (this.#held === undefined) this.#start(event);
       else this.#end();
     }

@@ -30,9 +30,9 @@ export interface PressHandlers {
   cancel?(): void;
 }
 
-const longAfter = 500;
+const LONG_AFTER = 500;
 /** A finger never stays quite still. */
-const tolerance = 8;
+const TOLERANCE = 8;
 
 /**
  * Follows presses on an element, be it by mouse, finger or pen. Answers the function that ends it.
@@ -66,7 +66,7 @@ class Presses {
     this.#start = event;
     this.#state = "pressed";
     this.#followPointers();
-    this.#timer = clock.setTimeout(() => this.#stay(event), longAfter);
+    this.#timer = clock.setTimeout(() => this.#stay(event), LONG_AFTER);
     this.on.press?.(event);
   }
 
@@ -79,7 +79,7 @@ class Presses {
     }
     const byX = event.clientX - this.#start.clientX;
     const byY = event.clientY - this.#start.clientY;
-    if (this.#state === "pressed" && Math.hypot(byX, byY) > tolerance) this.#turnInto("dragged");
+    if (this.#state === "pressed" && Math.hypot(byX, byY) > TOLERANCE) this.#turnInto("dragged");
     if (this.#state === "dragged") this.on.drag?.({ byX, byY, event });
   }
 

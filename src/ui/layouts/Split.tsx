@@ -24,7 +24,7 @@ interface SplitProps {
 }
 
 /** What the main part keeps at least. */
-const leastRest = 48;
+const LEAST_REST = 48;
 const arrows: Record<Side, [open: Icon, collapsed: Icon]> = {
   left: ["angle-left", "angle-right"],
   right: ["angle-right", "angle-left"],
@@ -39,7 +39,7 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
   const isFirst = side === "left" || side === "top";
   const room = () => {
     const { clientWidth = 0, clientHeight = 0 } = whole.current ?? {};
-    return (isAcross ? clientWidth : clientHeight) - leastRest;
+    return (isAcross ? clientWidth : clientHeight) - LEAST_REST;
   };
 
   const drag = (event: PointerEvent) => {

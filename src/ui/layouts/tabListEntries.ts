@@ -8,7 +8,7 @@ export interface ListedTab {
   disabled?: boolean;
 }
 
-const pageSize = 10;
+const PAGE_SIZE = 10;
 
 /** The menu of all tabs but the active one, long lists in groups such as " 11 - 20". */
 export function tabListEntries(
@@ -25,10 +25,10 @@ export function tabListEntries(
       disabled,
       run: () => activate(id),
     }));
-  if (entries.length <= pageSize) return entries;
-  const groups = Array.from({ length: Math.ceil(entries.length / pageSize) }, (_, i) => i * pageSize);
+  if (entries.length <= PAGE_SIZE) return entries;
+  const groups = Array.from({ length: Math.ceil(entries.length / PAGE_SIZE) }, (_, i) => i * PAGE_SIZE);
   return groups.map((start) => {
-    const menu = entries.slice(start, start + pageSize);
+    const menu = entries.slice(start, start + PAGE_SIZE);
     return { text: ` ${start + 1} - ${start + menu.length}`, menu };
   });
 }

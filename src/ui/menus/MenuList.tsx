@@ -63,13 +63,13 @@ interface MenuLinesProps {
 }
 
 /** Below this width, an entry's menu opens under the entry: there is no room beside it. */
-const tooNarrow = 480;
+const TOO_NARROW = 480;
 
 /** The lines of a menu, with the one menu that may be open beside them. */
 const MenuLines = observer(({ entries, close, list, at }: MenuLinesProps) => {
   const shown = useEntries(entries, close);
   const layer = useContext(LayerContext);
-  const isInline = pageSize.width < tooNarrow;
+  const isInline = pageSize.width < TOO_NARROW;
   const submenu = useSubmenu(shown, { isInline, at: at instanceof Element ? at : undefined, close });
   const { open, choose, point, back } = submenu;
   const isReady = shown !== undefined;

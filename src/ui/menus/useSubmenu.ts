@@ -17,7 +17,7 @@ interface SubmenuSettings {
   close: () => void;
 }
 
-const hoverDelay = 150;
+const HOVER_DELAY = 150;
 
 /** The one menu that may be open beside the entries of a list, and what opens and closes it. */
 export function useSubmenu(shown: MenuEntry[] | undefined, { isInline, at, close }: SubmenuSettings) {
@@ -47,7 +47,7 @@ export function useSubmenu(shown: MenuEntry[] | undefined, { isInline, at, close
       if (open?.index === (next && index)) return;
       timer.current = clock.setTimeout(
         () => (next ? show(next, index, element) : setOpen(undefined)),
-        hoverDelay,
+        HOVER_DELAY,
       );
     },
     back(): void {

@@ -18,7 +18,7 @@ export interface Placement {
 }
 
 /** Free space at the edges of the page. */
-const margin = 4;
+const MARGIN = 4;
 
 /**
  * Places something at a target. "tl-bl?" means: its top left corner at the target's bottom left one. Corners are
@@ -57,12 +57,12 @@ function placeAlong(
   at: number,
   mayCut: boolean,
 ): [number, number] {
-  const whole = room - 2 * margin;
+  const whole = room - 2 * MARGIN;
   const isBeside = own !== 0.5 && own + at === 1;
   if (!isBeside) return [slide(from + at * extent - own * length, length, room), whole];
 
-  const before = from - margin;
-  const after = room - from - extent - margin;
+  const before = from - MARGIN;
+  const after = room - from - extent - MARGIN;
   const [wanted, other] = own ? [before, after] : [after, before];
   const stays = length <= wanted || (length > other && wanted >= other);
   const goesBefore = stays === Boolean(own);
@@ -72,5 +72,5 @@ function placeAlong(
 }
 
 function slide(start: number, length: number, room: number): number {
-  return clamp(start, margin, room - margin - length);
+  return clamp(start, MARGIN, room - MARGIN - length);
 }

@@ -1,4 +1,4 @@
-import { dateFormat } from "../../base/dates/dates";
+import { DATE_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { plainNumber } from "../../base/numbers/numberFormat";
 
@@ -6,5 +6,5 @@ import { plainNumber } from "../../base/numbers/numberFormat";
 export function renderValue(value: unknown): string {
   if (value === undefined || value === null) return "";
   if (typeof value === "number") return plainNumber(value);
-  return value instanceof Date ? formatDate(value, dateFormat) : String(value);
+  return value instanceof Date ? formatDate(value, DATE_FORMAT) : String(value);
 }

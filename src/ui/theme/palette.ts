@@ -24,8 +24,8 @@ declare module "@mui/material/styles" {
   }
 }
 
-export const inkChannels = "25, 36, 52";
-const ink = (opacity: number) => `rgba(${inkChannels}, ${opacity})`;
+export const INK_CHANNELS = "25, 36, 52";
+const ink = (opacity: number) => `rgba(${INK_CHANNELS}, ${opacity})`;
 
 export const palette: PaletteOptions = {
   mode: "light",

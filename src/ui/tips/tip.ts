@@ -3,7 +3,7 @@ import { Delay } from "../../base/dates/Delay";
 import { clamp } from "../../base/numbers/clamp";
 import { windowStack } from "../windows/WindowStack";
 
-const delay = 400;
+const DELAY = 400;
 /** How long a tapped tip stays, in milliseconds: it may cover what is tapped next, but has to be read. */
 const tappedFor = { least: 700, perCharacter: 70, most: 7000 };
 
@@ -54,7 +54,7 @@ class Tip {
     if (pointerType === "touch" || element === this.#pointed) return;
     this.#pointed = element;
     this.hide();
-    if (element) this.#delay.start(() => this.#show(element), delay);
+    if (element) this.#delay.start(() => this.#show(element), DELAY);
   }
 
   #press(pointerType: string | undefined): void {
@@ -77,7 +77,7 @@ class Tip {
     const element = withTip(target);
     if (!element || !target.matches(":focus-visible")) return;
     if (!this.#pressedWith) this.#show(element);
-    else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, delay);
+    else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, DELAY);
   }
 
   /** A press that has opened a list or a menu is about that: the tip would cover it. */

@@ -1,7 +1,7 @@
 import type { Layer } from "./Layer";
 
 /** Above the page and its drawers, below what MUI opens by itself (26000). */
-const lowest = 25_000;
+const LOWEST = 25_000;
 
 /**
  * Everything that lies over the page, in the order in which it was opened: what opened later lies higher.
@@ -107,7 +107,7 @@ class WindowStack {
 
   #arrange(): void {
     this.#layers.forEach((layer, index) => {
-      if (layer.element) layer.element.style.zIndex = String(lowest + index);
+      if (layer.element) layer.element.style.zIndex = String(LOWEST + index);
     });
     const blocked = new Set(this.#layers.flatMap((layer) => this.#blockedBy(layer)));
     for (const element of this.#blocked) if (!blocked.has(element)) element.removeAttribute("inert");

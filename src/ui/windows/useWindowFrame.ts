@@ -18,9 +18,9 @@ interface Frame {
   height: number;
 }
 
-const smallest = 100;
+const SMALLEST = 100;
 /** Phones show their keyboard over the lower part of the page. */
-const belowStatusBar = 52;
+const BELOW_STATUS_BAR = 52;
 const { os } = browserFacts();
 const isPhoneSystem = os === "Android" || os === "iOS";
 
@@ -48,8 +48,8 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
     style: frameStyle(isFull, moved, { width, height }),
     move: drag(({ left, top }, x, y) => ({ left: left + x, top: top + y })),
     resize: drag(({ width, height }, x, y) => ({
-      width: Math.max(smallest, width + x),
-      height: Math.max(smallest, height + y),
+      width: Math.max(SMALLEST, width + x),
+      height: Math.max(SMALLEST, height + y),
     })),
   };
 }
@@ -68,7 +68,7 @@ function frameStyle(
   if (isFull) return { width: "100%", height: "100%", maxHeight: "none" };
   if (moved) return { position: "absolute", maxWidth: "none", maxHeight: "none", ...withinReach(moved) };
   if (!isPhoneSystem || typeof height === "string") return { width, height };
-  return { width, height, alignSelf: "start", marginTop: belowStatusBar };
+  return { width, height, alignSelf: "start", marginTop: BELOW_STATUS_BAR };
 }
 
 /** Enough of the header stays on the page to take hold of it, also when the page gets smaller. */

@@ -3,7 +3,7 @@ import { clock } from "../../dates/clock";
 type Change = (database: IDBDatabase) => void;
 
 /** How long another window may keep its connection open before an operation gives up. */
-const patience = 10_000;
+const PATIENCE = 10_000;
 
 /** One database of the device. The views of its object stores share its connection, which opens when needed. */
 export class Database {
@@ -101,6 +101,6 @@ function answerOf<T>(request: IDBOpenDBRequest & IDBRequest<T>): Promise<T> {
       clock.setTimeout(() => {
         isLate = request.readyState === "pending";
         reject(new Error("Database is blocked: another window keeps it open."));
-      }, patience);
+      }, PATIENCE);
   });
 }

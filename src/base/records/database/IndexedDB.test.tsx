@@ -2,8 +2,8 @@ import { afterEach, expect, test } from "vitest";
 import { Database } from "./Database";
 import { IndexedDB } from "./IndexedDB";
 
-const name = "test";
-const view = (id: string) => IndexedDB.get({ id, database: name });
+const NAME = "test";
+const view = (id: string) => IndexedDB.get({ id, database: NAME });
 
 afterEach(async () => {
   await view("Templates").deleteDb();
@@ -45,7 +45,7 @@ test("object stores asked for at once are all added, and what the others hold st
 
 test("another window may add its object store while this one is open", async () => {
   await view("Templates").setItem("a", "here");
-  const otherWindow = new Database(name);
+  const otherWindow = new Database(NAME);
   const transaction = await otherWindow.begin("Lists", "readwrite");
   transaction.objectStore("Lists").put("there", "a");
   expect(await view("Templates").getItem("a")).toBe("here");

@@ -4,7 +4,7 @@ import { browserFacts } from "../../../platform/browser";
 import { IconButton } from "../../../ui/buttons/IconButton";
 import type { Conversation } from "./Conversation";
 
-const mostHeight = 180;
+const MOST_HEIGHT = 180;
 
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
@@ -66,6 +66,6 @@ function fitHeight(box: HTMLTextAreaElement): void {
   // The margin holds its room while it is measured: the list above would grow for a moment, and lose its place.
   Object.assign(box.style, { marginTop: `${box.offsetHeight}px`, height: "auto", overflowY: "hidden" });
   const wanted = box.scrollHeight + box.offsetHeight - box.clientHeight;
-  const height = `${Math.min(wanted, mostHeight)}px`;
-  Object.assign(box.style, { marginTop: "", height, overflowY: wanted > mostHeight ? "auto" : "hidden" });
+  const height = `${Math.min(wanted, MOST_HEIGHT)}px`;
+  Object.assign(box.style, { marginTop: "", height, overflowY: wanted > MOST_HEIGHT ? "auto" : "hidden" });
 }

@@ -3,7 +3,7 @@ import { clock, type Timer } from "../../../base/dates/clock";
 import type { MessageList } from "./MessageList";
 
 /** Scrolling has ended, and new rows have been measured, after so many milliseconds. */
-const restTime = 120;
+const REST_TIME = 120;
 
 /** While a list is active, moves its read marker to the last bubble that the user can see. */
 export function useReadMarker(
@@ -18,7 +18,7 @@ export function useReadMarker(
     let timer: Timer | undefined;
     const lookSoon = () => {
       clock.clearTimeout(timer);
-      timer = clock.setTimeout(() => list.markSeen(lastSeenIn(element)), restTime);
+      timer = clock.setTimeout(() => list.markSeen(lastSeenIn(element)), REST_TIME);
     };
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true, passive: true };

@@ -5,7 +5,7 @@ import type { BaseField } from "../../../ui/fields/BaseField";
 import { type Binding, Field } from "../../../ui/fields/Field";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 
-const size = 100;
+const SIZE = 100;
 
 /** The picture of a channel, chosen by a click or dropped on it. */
 export function PictureField<Model extends object>({ bind }: { bind: Binding<Model> }) {
@@ -20,8 +20,8 @@ export function PictureField<Model extends object>({ bind }: { bind: Binding<Mod
       <Field
         type="vexo-image"
         label="Channel icon"
-        imageMaxWidth={size}
-        imageMaxHeight={size}
+        imageMaxWidth={SIZE}
+        imageMaxHeight={SIZE}
         emptyGlyph="user"
         bind={bind}
         field={(made) => {

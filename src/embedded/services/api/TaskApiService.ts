@@ -3,19 +3,19 @@ import type { LinkedForms, StoredTask, TaskQuery, TaskSummary } from "../../reco
 import type { New } from "../../records/taskSettings";
 import { ApiClient, type ById, pathOf } from "./ApiClient";
 
-const resource = "/taskevent";
+const RESOURCE = "/taskevent";
 
 export class TaskApiService extends ApiClient {
   getTasks = ({ query }: { query: TaskQuery }) =>
-    this.list<StoredTask>(resource, { params: query, share: true });
-  getTaskById = ({ path }: ById) => this.read<StoredTask>(pathOf(resource, path.id), true);
-  postTask = ({ body }: { body: New<StoredTask> }) => this.create<StoredTask>(resource, body);
-  putTask = ({ body }: { body: StoredTask }) => this.update<StoredTask>(pathOf(resource, body.id), body);
-  deleteTask = ({ path }: ById) => this.remove(pathOf(resource, path.id));
+    this.list<StoredTask>(RESOURCE, { params: query, share: true });
+  getTaskById = ({ path }: ById) => this.read<StoredTask>(pathOf(RESOURCE, path.id), true);
+  postTask = ({ body }: { body: New<StoredTask> }) => this.create<StoredTask>(RESOURCE, body);
+  putTask = ({ body }: { body: StoredTask }) => this.update<StoredTask>(pathOf(RESOURCE, body.id), body);
+  deleteTask = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
   getLinkedFormsByTaskId = ({ path }: ById) =>
-    this.api.get<LinkedForms>({ path: `${pathOf(resource, path.id)}/form`, share: true, accepts: hasForms });
+    this.api.get<LinkedForms>({ path: `${pathOf(RESOURCE, path.id)}/form`, share: true, accepts: hasForms });
   getTasksSummariesByFormId = ({ query }: { query: { formId: string } }) =>
-    this.list<TaskSummary>(`${resource}/summary`, { params: query });
+    this.list<TaskSummary>(`${RESOURCE}/summary`, { params: query });
 }
 
 function hasForms(data: unknown): boolean {

@@ -6,14 +6,14 @@ import { toNumber, type Value } from "../values";
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
 const TIME = /^\d\d:\d\d(?::\d\d)?$/;
 const DATE_AND_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?$/;
-const MILLISECONDS: Record<string, number> = {
+const milliseconds: Record<string, number> = {
   s: 1000,
   m: 60_000,
   h: 3_600_000,
   d: 86_400_000,
   w: 604_800_000,
 };
-const NO_DATE = new Date(Number.NaN);
+const noDate = new Date(Number.NaN);
 
 export const dateFunctions = {
   now: (format?: Value) => write(today(), format),
@@ -31,7 +31,7 @@ export const dateFunctions = {
     if (typeof from !== "string" || typeof to !== "string") return null;
     const areTimes = !from.includes("-") && !to.includes("-");
     const read = areTimes ? timeOfDay : instant;
-    return (read(to) - read(from)) / ((typeof unit === "string" && MILLISECONDS[unit]) || 1);
+    return (read(to) - read(from)) / ((typeof unit === "string" && milliseconds[unit]) || 1);
   },
 };
 
@@ -43,7 +43,7 @@ function today(): Date {
 function field(read: (date: Date) => number): (date?: Value) => Value {
   return (date) => {
     if (date === undefined) return read(today());
-    return typeof date === "string" && date !== "" ? read(parseDate(date, "c") ?? NO_DATE) : null;
+    return typeof date === "string" && date !== "" ? read(parseDate(date, "c") ?? noDate) : null;
   };
 }
 

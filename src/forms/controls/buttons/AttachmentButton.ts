@@ -11,7 +11,7 @@ const attachmentSettings = {
   isInvalid: false,
 };
 
-const longestName = 38;
+const LONGEST_NAME = 38;
 
 /** Shows how many files are attached under its key, and opens them. */
 export class AttachmentButton extends settings(attachmentSettings, FormButton) {
@@ -34,7 +34,7 @@ export class AttachmentButton extends settings(attachmentSettings, FormButton) {
 }
 
 function shorten(name: string): string {
-  return name.length > longestName ? `${name.slice(0, longestName - 3)}...` : name;
+  return name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME - 3)}...` : name;
 }
 
 registerType("attachmentbutton", AttachmentButton);

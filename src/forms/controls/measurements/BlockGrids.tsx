@@ -13,12 +13,12 @@ interface RangeProps {
 }
 
 /** So many grids share one placeholder until the view comes near them. */
-const perGroup = 50;
-const headerRows = 2;
+const PER_GROUP = 50;
+const HEADER_ROWS = 2;
 
 /** The grids of a table, one below the other. Only those near the view are made and drawn. */
 export function BlockGrids({ table, from, to }: RangeProps): ReactNode {
-  const step = to - from > perGroup ? perGroup : 1;
+  const step = to - from > PER_GROUP ? PER_GROUP : 1;
   return Array.from({ length: Math.ceil((to - from) / step) }, (_, at) => from + at * step).map((start) => (
     <Slot key={start} table={table} from={start} to={Math.min(start + step, to)} />
   ));
@@ -33,7 +33,7 @@ const Slot = observer(({ table, from, to }: RangeProps) => {
     isWanted: drawsAll || isEdited,
   });
   if (!isDrawn) {
-    const usualHeight = (rows.all.length + headerRows) * (surface.grids[0]?.rowHeight ?? 0);
+    const usualHeight = (rows.all.length + HEADER_ROWS) * (surface.grids[0]?.rowHeight ?? 0);
     return <div ref={slot} style={{ height: size?.height ?? (to - from) * usualHeight }} />;
   }
   return (

@@ -24,7 +24,7 @@ import { widthOfColumns } from "./widthOfColumns";
 type Row = Readonly<Settings>;
 
 /** No browser has a page long enough for many more values in a row. Such a quantity is a slip, like a scanned EAN. */
-const mostValues = 100_000;
+const MOST_VALUES = 100_000;
 
 /**
  * A table whose columns repeat for each of its blocks: sizes, samples or items. What has no room at the side goes on
@@ -113,7 +113,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   }
 
   get isTooLarge(): boolean {
-    return this.sampleCount > mostValues;
+    return this.sampleCount > MOST_VALUES;
   }
 
   indexOf(row: unknown): number {

@@ -16,7 +16,7 @@ interface ToolbarProps {
   rowTools?: ReactNode;
 }
 
-const look = "text";
+const LOOK = "text";
 
 export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: ToolbarProps) => {
   if (tools.group) return <GroupBar tools={tools} field={tools.group} />;
@@ -28,7 +28,7 @@ export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: To
       {blockTools}
       {table.enableGroups && (
         <Button
-          look={look}
+          look={LOOK}
           glyph="object-group"
           tip="Combines several into one"
           onClick={() => tools.openGroup()}
@@ -38,10 +38,10 @@ export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: To
       )}
       {canEditRows && (
         <>
-          <Button look={look} glyph="plus" onClick={() => table.addRow()}>
+          <Button look={LOOK} glyph="plus" onClick={() => table.addRow()}>
             Add Row
           </Button>
-          <Button look={look} glyph="minus" onClick={() => void table.removeRows()}>
+          <Button look={LOOK} glyph="minus" onClick={() => void table.removeRows()}>
             Delete Row
           </Button>
         </>
@@ -69,7 +69,7 @@ function GroupBar({ tools, field }: { tools: BlockTools; field: BlocksField }) {
       <Button look="primary" onClick={() => tools.createGroup()}>
         Create Group
       </Button>
-      <Button look={look} onClick={() => tools.closeGroup()}>
+      <Button look={LOOK} onClick={() => tools.closeGroup()}>
         Cancel
       </Button>
     </Toolbar>

@@ -39,7 +39,7 @@ const measurementSettings = {
   isPicking: false,
 };
 
-const sampleKey = /^sizes\.\{(.*)\}\.measurements\.(\d+)\._$/s;
+const SAMPLE_KEY = /^sizes\.\{(.*)\}\.measurements\.(\d+)\._$/s;
 
 /** A value's place in a row. */
 interface Sample {
@@ -225,7 +225,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
 
   #noteMeasured(keys: readonly string[]): void {
     for (const key of keys) {
-      const [, block, index] = sampleKey.exec(key) ?? [];
+      const [, block, index] = SAMPLE_KEY.exec(key) ?? [];
       if (index) this.#noteSample(block, Number(index));
     }
   }

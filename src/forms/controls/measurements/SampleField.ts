@@ -2,11 +2,11 @@ import { plainNumber } from "../../../base/numbers/numberFormat";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
-import { noResult, notDetected, readSample } from "./readSample";
+import { NO_RESULT, NOT_DETECTED, readSample } from "./readSample";
 
 const sampleSettings = {
   items: [
-    { t: "ND", v: notDetected },
+    { t: "ND", v: NOT_DETECTED },
     { t: "No Test", v: null },
   ] as readonly ListItem[],
   valueField: "v" as string | undefined,
@@ -26,7 +26,7 @@ class SampleField extends settings(sampleSettings, ComboBox) {
   }
 
   override textOf(value: unknown): string {
-    return typeof value === "number" && value !== notDetected ? plainNumber(value) : super.textOf(value);
+    return typeof value === "number" && value !== NOT_DETECTED ? plainNumber(value) : super.textOf(value);
   }
 
   protected override rawToValue(text: string): unknown {
@@ -34,7 +34,7 @@ class SampleField extends settings(sampleSettings, ComboBox) {
   }
 
   protected override textError(text: string): string | undefined {
-    return readSample(text) === undefined ? noResult : undefined;
+    return readSample(text) === undefined ? NO_RESULT : undefined;
   }
 
   /** A list that opened by itself would cover the rows whose results come next. */

@@ -8,7 +8,7 @@ import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
 import type { ChemicalTable } from "./ChemicalTable";
 import { headerText } from "./headerText";
-import { noResult, notDetected, readSample } from "./readSample";
+import { NO_RESULT, NOT_DETECTED, readSample } from "./readSample";
 import "./SampleField";
 import { showNumber } from "./showNumber";
 
@@ -84,12 +84,12 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
     align: "center",
     toText: showSample,
     copyValue: (row) =>
-      row.get(table.valueKey(sample)) === notDetected ? "ND" : row.get(table.valueKey(sample)),
+      row.get(table.valueKey(sample)) === NOT_DETECTED ? "ND" : row.get(table.valueKey(sample)),
     parse: readPasted,
-    validate: (found) => (typeof found === "string" ? noResult : undefined),
+    validate: (found) => (typeof found === "string" ? NO_RESULT : undefined),
     editor: { xtype: "vexo-samplefield", afterPick: () => leaveEditor(table) },
     cellClass(found, row) {
-      if (found === notDetected || typeof found !== "number") return "grey-text";
+      if (found === NOT_DETECTED || typeof found !== "number") return "grey-text";
       return table.isOverLimit(found, sample, row) ? "out-of-tolerance" : undefined;
     },
     summaryType: table.summary ? sumOfFound : undefined,
@@ -130,13 +130,13 @@ function showAmount(value: unknown): string {
 }
 
 function showSample(found: unknown): string {
-  if (found === notDetected) return "ND";
+  if (found === NOT_DETECTED) return "ND";
   return typeof found === "number" ? plainNumber(found) : "—";
 }
 
 /** Nothing, and not zero, for a sample that wasn't tested. */
 function sumOfFound(values: readonly unknown[]): number | undefined {
-  const found = values.filter((value) => typeof value === "number" && value !== notDetected) as number[];
+  const found = values.filter((value) => typeof value === "number" && value !== NOT_DETECTED) as number[];
   return found.length > 0 ? found.reduce((sum, value) => sum + value, 0) : undefined;
 }
 

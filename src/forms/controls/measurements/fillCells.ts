@@ -4,7 +4,7 @@ import type { GridModel } from "../../../ui/grid/GridModel";
 import type { Area } from "../../../ui/grid/selection/Selection";
 import type { BlockRow } from "./BlockRow";
 import { isValueColumn } from "./nextValueCell";
-import { notDetected } from "./readSample";
+import { NOT_DETECTED } from "./readSample";
 
 const texts = ["cas", "parameter", "method", "unit", "sign"];
 /** What names a row is never copied to another one. */
@@ -38,5 +38,5 @@ export function fillCells(grid: GridModel<BlockRow>, from: Area<BlockRow>, to: A
 function fits(value: unknown, column: Column<BlockRow>): boolean {
   if (isBlank(value)) return true;
   if (texts.includes(column.settings.dataIndex ?? "")) return typeof value === "string";
-  return typeof value === "number" && (value !== notDetected || isValueColumn(column));
+  return typeof value === "number" && (value !== NOT_DETECTED || isValueColumn(column));
 }

@@ -9,7 +9,7 @@ import { ChemicalTable } from "./ChemicalTable";
 import type { DeviationPicker } from "./DeviationPicker";
 import { MeasurementTable } from "./MeasurementTable";
 
-const look = "text";
+const LOOK = "text";
 
 drawComponents(BlockTable, (table) => titledBox(table, <BlockTableBody table={table} />));
 
@@ -36,7 +36,7 @@ drawComponents(ChemicalTable, (table) =>
 
 const PickSwitch = observer(({ table }: { table: MeasurementTable }) => (
   <Button
-    look={look}
+    look={LOOK}
     glyph="hand-point-up"
     tip="A press on a value offers steps to count it up and down"
     pressed={table.isPicking}
@@ -48,7 +48,7 @@ const PickSwitch = observer(({ table }: { table: MeasurementTable }) => (
 
 const UnitSwitch = observer(({ table }: { table: MeasurementTable }) => (
   <Button
-    look={look}
+    look={LOOK}
     glyph="ruler"
     tip="Shows fractions of inches"
     pressed={table.format === "imperial"}
@@ -60,7 +60,7 @@ const UnitSwitch = observer(({ table }: { table: MeasurementTable }) => (
 
 const MethodSwitch = observer(({ table }: { table: ChemicalTable }) => (
   <Button
-    look={look}
+    look={LOOK}
     glyph="pen"
     pressed={table.methodEditable}
     onClick={() => table.editMethods(!table.methodEditable)}

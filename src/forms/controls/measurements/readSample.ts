@@ -2,9 +2,9 @@ import { parseKeyedNumber, parseNumber } from "../../../base/numbers/numberForma
 import { isMobile } from "../../../ui/fields/device";
 
 /** Stands for a value below what the method can detect. */
-export const notDetected = -1;
+export const NOT_DETECTED = -1;
 
-export const noResult = 'This is no result: enter a number, "ND" or "No Test".';
+export const NO_RESULT = 'This is no result: enter a number, "ND" or "No Test".';
 
 const readTyped: (text: string) => number | undefined = isMobile ? parseKeyedNumber : parseNumber;
 
@@ -14,8 +14,8 @@ const readTyped: (text: string) => number | undefined = isMobile ? parseKeyedNum
  */
 export function readSample(text: string, readNumber = readTyped) {
   const words = text.trim().toUpperCase();
-  if (words === "ND") return notDetected;
+  if (words === "ND") return NOT_DETECTED;
   if (["", "NO TEST", "—"].includes(words)) return null;
   const found = readNumber(text);
-  return found !== undefined && (found >= 0 || found === notDetected) ? found : undefined;
+  return found !== undefined && (found >= 0 || found === NOT_DETECTED) ? found : undefined;
 }

@@ -13,7 +13,7 @@ interface Outcome {
 }
 
 /** A picture is shown as it is up to so many times the size of its place. */
-const tolerance = 2;
+const TOLERANCE = 2;
 
 const mediaSettings = {
   src: optional<string | null>(),
@@ -207,7 +207,7 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
       ? this.element.offsetWidth
       : scale(width, height, Number(this.width), Number(this.height)).width;
     const needed = Math.ceil(place * window.devicePixelRatio);
-    return needed > 0 && width > tolerance * needed ? { width: needed, height: 0 } : undefined;
+    return needed > 0 && width > TOLERANCE * needed ? { width: needed, height: 0 } : undefined;
   }
 
   /** Where no copy can be made, such as offline, the picture itself is shown. */

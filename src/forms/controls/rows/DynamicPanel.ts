@@ -26,8 +26,8 @@ export interface RowButton extends Component {
   readonly action: "add" | "move" | "remove" | "photo";
 }
 
-const PHOTO_TYPES = ["photofield", "canvas"];
-const PHOTO_EVENTS = ["takephoto", "getphotoalbum", "photochange"] as const;
+const photoTypes = ["photofield", "canvas"];
+const photoEvents = ["takephoto", "getphotoalbum", "photochange"] as const;
 
 /**
  * A group of fields that repeats: a row for each that the document has. Beside the events of rows it fires
@@ -46,7 +46,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
 
   /** The photo or drawing field that every row has; with it the panel is an album. */
   get photoPattern(): Readonly<Settings> | undefined {
-    return this.getFirstFieldByXType(PHOTO_TYPES);
+    return this.getFirstFieldByXType(photoTypes);
   }
 
   /** The first field of one of the types in the pattern, not in a part with a key of its own. */
@@ -58,7 +58,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   getImageFieldAt(position: number): Component | undefined {
     while (this.children.length <= position && this.addChild()) {}
     const row = this.children[position];
-    const isPhoto = (component: Component) => PHOTO_TYPES.includes(component.type);
+    const isPhoto = (component: Component) => photoTypes.includes(component.type);
     return row && isPhoto(row) ? row : row?.down(isPhoto);
   }
 
@@ -151,7 +151,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   #relayPhotos(button: RowButton): void {
     const takePhoto = () => void (Info.camera && this.fire("takephoto", this));
     button.on("click", takePhoto, this.ended);
-    for (const event of PHOTO_EVENTS) {
+    for (const event of photoEvents) {
       button.on(
         event,
         (_: Component, ...told: unknown[]) => void this.fire(event, this, ...told),

@@ -14,7 +14,7 @@ interface RowProps {
   row: Component;
 }
 
-const ARROWS: Readonly<Record<Direction, Icon>> = {
+const glyphs: Readonly<Record<Direction, Icon>> = {
   up: "caret-up",
   right: "caret-right",
   down: "caret-down",
@@ -68,7 +68,7 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
       aria-label={`Move ${direction}`}
       onClick={() => slide(panel, row, direction)}
     >
-      <Glyph code={ARROWS[direction]} />
+      <Glyph code={glyphs[direction]} />
     </button>
   ));
 });

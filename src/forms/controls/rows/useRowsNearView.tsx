@@ -18,9 +18,9 @@ interface Estimate {
   pitch: number;
 }
 
-const leastSize = 32;
+const LEAST_SIZE = 32;
 /** So many rows that stand one below the other share one empty box, until the view first comes near it. */
-const stretchLength = 25;
+const STRETCH_LENGTH = 25;
 
 /**
  * Returns how to draw the rows of a panel: those near the view as they are, the others as empty boxes of their size.
@@ -41,9 +41,9 @@ export function useRowsNearView(panel: DynamicPanel, body: HTMLElement | null) {
   return (row: Component, place: number): ReactNode => {
     if (drawsAll) return <ComponentView key={row.id} component={row} />;
     if (!estimate && row !== first) return null;
-    const stretch = Math.floor(place / stretchLength);
-    if (estimate && isColumn && !reached.has(stretch) && stretch * stretchLength >= estimate.perScreen) {
-      if (place % stretchLength > 0) return null;
+    const stretch = Math.floor(place / STRETCH_LENGTH);
+    if (estimate && isColumn && !reached.has(stretch) && stretch * STRETCH_LENGTH >= estimate.perScreen) {
+      if (place % STRETCH_LENGTH > 0) return null;
       return <Stretch key={stretch} panel={panel} index={stretch} pitch={estimate.pitch} onNear={reach} />;
     }
     const isNearAtFirst = !estimate || place < estimate.perScreen;
@@ -96,8 +96,8 @@ interface StretchProps {
 
 const Stretch = observer(({ panel, index, pitch, onNear }: StretchProps) => {
   const box = useRef<HTMLDivElement>(null);
-  const start = index * stretchLength;
-  const rows = panel.children.slice(start, start + stretchLength).filter((row) => !row.hidden);
+  const start = index * STRETCH_LENGTH;
+  const rows = panel.children.slice(start, start + STRETCH_LENGTH).filter((row) => !row.hidden);
   const isWanted = rows.some((row) => row.get("isWanted"));
   const { isDrawn } = useNearView(() => box.current, { isNearAtFirst: false, isWanted });
   useLayoutEffect(() => {
@@ -107,7 +107,10 @@ const Stretch = observer(({ panel, index, pitch, onNear }: StretchProps) => {
 });
 
 function estimateFrom(row: HTMLElement, body: HTMLElement): Estimate {
-  const size = { width: Math.max(row.offsetWidth, leastSize), height: Math.max(row.offsetHeight, leastSize) };
+  const size = {
+    width: Math.max(row.offsetWidth, LEAST_SIZE),
+    height: Math.max(row.offsetHeight, LEAST_SIZE),
+  };
   const perLine = Math.max(1, Math.floor(body.offsetWidth / size.width));
   const { marginTop, marginBottom } = getComputedStyle(row);
   return {

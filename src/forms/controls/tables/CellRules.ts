@@ -95,13 +95,13 @@ export class CellRules {
   }
 }
 
-const lengths = /^(?:font-?size|(?:min-?|max-?)?(?:width|height)|margin|padding)$/i;
+const LENGTHS = /^(?:font-?size|(?:min-?|max-?)?(?:width|height)|margin|padding)$/i;
 
 /** Styles as a template gives them: lengths may lack their unit. */
 function cellStyle(style: Readonly<Settings>): CSSProperties | undefined {
   const styles = Object.entries(readStyle(style)).filter(([, value]) => value);
   if (!styles.length) return undefined;
   return Object.fromEntries(
-    styles.map(([name, value]) => [name, lengths.test(name) ? readSpacing(value) : value]),
+    styles.map(([name, value]) => [name, LENGTHS.test(name) ? readSpacing(value) : value]),
   );
 }

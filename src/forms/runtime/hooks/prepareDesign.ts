@@ -2,7 +2,7 @@ import type { Component } from "../../../ui/Component";
 import { classNames } from "../../../ui/classNames";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 
-const BOXES = new Set([
+const boxes = new Set([
   "page",
   "container",
   "fieldset",
@@ -11,13 +11,13 @@ const BOXES = new Set([
   "documentheader",
   "documentfooter",
 ]);
-const LOCKED = new Set(["photofield", "canvas", "video", "photobutton"]);
+const locked = new Set(["photofield", "canvas", "video", "photobutton"]);
 
 /** In the designer components are moved, sized and picked rather than filled in. */
 export function prepareDesign(component: Component): void {
   component.set({ isDesigned: true });
-  if (LOCKED.has(component.type)) component.lock({ readOnly: true });
-  if (!BOXES.has(component.type)) return;
+  if (locked.has(component.type)) component.lock({ readOnly: true });
+  if (!boxes.has(component.type)) return;
 
   const hasDraggableItems = readLayout(component).type === "absolute";
   component.set({

@@ -1,5 +1,5 @@
 import { carry } from "../../../ui/gestures/carry";
-import { type Bar, barHeight, dayWidth } from "./TimelineModel";
+import { BAR_HEIGHT, type Bar, DAY_WIDTH } from "./TimelineModel";
 import "./timeline.css";
 
 /** What a pointer is over: a day, with the part of it that lies to its left, and the resource of the row, if any. */
@@ -48,7 +48,7 @@ export function carryToTimeline(press: PointerEvent, bar: NewBar): void {
       className: "timeline-bar new",
       textContent: bar.name,
     });
-    Object.assign(image.style, { width: `${bar.days * dayWidth}px`, height: `${barHeight}px` });
+    Object.assign(image.style, { width: `${bar.days * DAY_WIDTH}px`, height: `${BAR_HEIGHT}px` });
     return { load: BarDrag.ofNew(bar), text: bar.name, image };
   });
 }

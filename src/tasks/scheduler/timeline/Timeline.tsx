@@ -9,10 +9,10 @@ import { carry } from "../../../ui/gestures/carry";
 import { BarDrag, type Grip } from "./BarDrag";
 import { DayColumns, TimeAxis } from "./TimeAxis";
 import {
+  BAR_HEIGHT,
+  BAR_MARGIN,
   type Bar,
-  barHeight,
-  barMargin,
-  dayWidth,
+  DAY_WIDTH,
   type Line,
   type Resource,
   type TimelineModel,
@@ -43,8 +43,8 @@ export const Timeline = observer(function Timeline<R extends Resource>(
   useBarDrops(timeline, scroller);
   const sizes = {
     "--name-width": `${nameWidth}px`,
-    "--day-width": `${dayWidth}px`,
-    "--axis-width": `${timeline.dayCount * dayWidth}px`,
+    "--day-width": `${DAY_WIDTH}px`,
+    "--axis-width": `${timeline.dayCount * DAY_WIDTH}px`,
   } as CSSProperties;
   return (
     <section ref={scroller} className="timeline" aria-label={label} style={sizes}>
@@ -159,7 +159,7 @@ const BarTooltip = observer(function BarTooltip<R extends Resource>({ timeline }
   if (!timeline.preview) return null;
   const { bar, clientX, clientY } = timeline.preview;
   return createPortal(
-    <div role="tooltip" className="timeline-tooltip" style={{ left: clientX, top: clientY - barHeight }}>
+    <div role="tooltip" className="timeline-tooltip" style={{ left: clientX, top: clientY - BAR_HEIGHT }}>
       {timeline.source.drawTooltip(bar)}
     </div>,
     document.body,
@@ -178,8 +178,8 @@ function placeOf<R extends Resource>(
   return {
     left: left + 1,
     width: right - left - 3,
-    top: barMargin + lane * (barHeight + barMargin),
-    height: barHeight,
+    top: BAR_MARGIN + lane * (BAR_HEIGHT + BAR_MARGIN),
+    height: BAR_HEIGHT,
   };
 }
 

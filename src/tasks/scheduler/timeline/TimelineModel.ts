@@ -43,15 +43,15 @@ export type Line<R extends Resource = Resource> = { key: string; height: number 
 );
 
 // In pixels.
-export const dayWidth = 56;
-export const barHeight = 34;
-export const barMargin = 6;
-const groupHeight = 36;
+export const DAY_WIDTH = 56;
+export const BAR_HEIGHT = 34;
+export const BAR_MARGIN = 6;
+const GROUP_HEIGHT = 36;
 
 /** So many days are drawn at a time: within them, scrolling is the browser's work alone. */
-const drawingStep = 4 * 7;
+const DRAWING_STEP = 4 * 7;
 /** The axis reaches at least this many days beyond the view, and grows by twice as many. */
-const reserve = 13 * 7;
+const RESERVE = 13 * 7;
 
 /** Rows of resources with their bars, over an axis of days that grows as it is scrolled. */
 export class TimelineModel<R extends Resource = Resource> {
@@ -86,7 +86,7 @@ export class TimelineModel<R extends Resource = Resource> {
         const header: Line<R> = {
           kind: "group",
           key: `group ${group.name}`,
-          height: groupHeight,
+          height: GROUP_HEIGHT,
           group,
           isOpen,
         };
@@ -100,7 +100,7 @@ export class TimelineModel<R extends Resource = Resource> {
   }
 
   @computed get to(): Day {
-    return this.#stepAt(this.leftDay + this.daysInView) + drawingStep;
+    return this.#stepAt(this.leftDay + this.daysInView) + DRAWING_STEP;
   }
 
   /** The first day of which most is seen. */
@@ -110,14 +110,14 @@ export class TimelineModel<R extends Resource = Resource> {
 
   /** How far from the start of the axis a day lies, in pixels. */
   offsetOf(day: number): number {
-    return (day - this.firstDay) * dayWidth;
+    return (day - this.firstDay) * DAY_WIDTH;
   }
 
   /** Takes over what the view shows. */
   @action
   look(scrollLeft: number, width: number): void {
-    this.leftDay = this.firstDay + scrollLeft / dayWidth;
-    this.daysInView = width / dayWidth;
+    this.leftDay = this.firstDay + scrollLeft / DAY_WIDTH;
+    this.daysInView = width / DAY_WIDTH;
     if (this.goal === this.visibleStart) this.goal = undefined;
     this.#reach(this.leftDay);
   }
@@ -154,21 +154,21 @@ export class TimelineModel<R extends Resource = Resource> {
   }
 
   #stepAt(day: number): Day {
-    return this.firstDay + Math.floor((day - this.firstDay) / drawingStep) * drawingStep;
+    return this.firstDay + Math.floor((day - this.firstDay) / DRAWING_STEP) * DRAWING_STEP;
   }
 
   #lineOf(resource: R): Line<R> {
     const lanes = lanesOf(this.#barsByResource.get(resource.id) ?? []);
-    const height = Math.max(1, lanes.length) * (barHeight + barMargin) + barMargin;
+    const height = Math.max(1, lanes.length) * (BAR_HEIGHT + BAR_MARGIN) + BAR_MARGIN;
     return { kind: "resource", key: resource.id, height, resource, lanes };
   }
 
   /** Lets the axis grow until a view that starts at this day lies well within it. */
   #reach(day: number): void {
     const end = Math.max(this.firstDay + this.dayCount, Math.ceil(day + this.daysInView));
-    const isNearEnd = day + this.daysInView + reserve > end;
-    if (day - reserve < this.firstDay) this.firstDay = sundayOf(Math.floor(day) - 2 * reserve);
-    this.dayCount = end + (isNearEnd ? 2 * reserve : 0) - this.firstDay;
+    const isNearEnd = day + this.daysInView + RESERVE > end;
+    if (day - RESERVE < this.firstDay) this.firstDay = sundayOf(Math.floor(day) - 2 * RESERVE);
+    this.dayCount = end + (isNearEnd ? 2 * RESERVE : 0) - this.firstDay;
   }
 }
 

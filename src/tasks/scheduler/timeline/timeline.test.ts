@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { dayOf, sundayOf, weekNumberOf } from "../days";
 import { BarDrag } from "./BarDrag";
-import { type Bar, dayWidth, TimelineModel, type TimelineSource } from "./TimelineModel";
+import { type Bar, DAY_WIDTH, TimelineModel, type TimelineSource } from "./TimelineModel";
 
 const wednesday = dayOf("2026-03-25");
 const bar = (id: string, start: number, end: number): Bar => ({
@@ -46,14 +46,14 @@ test("overlapping bars are stacked, and the axis grows around the view in weeks 
   expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [[{ id: "a" }, { id: "c" }], [{ id: "b" }]] });
 
   const { firstDay } = timeline;
-  timeline.look(0, 14 * dayWidth);
+  timeline.look(0, 14 * DAY_WIDTH);
   expect([timeline.leftDay, timeline.firstDay < firstDay, sundayOf(timeline.firstDay)]).toEqual([
     firstDay,
     true,
     timeline.firstDay,
   ]);
   const lastDay = timeline.firstDay + timeline.dayCount;
-  timeline.look(timeline.offsetOf(lastDay - 14), 14 * dayWidth);
+  timeline.look(timeline.offsetOf(lastDay - 14), 14 * DAY_WIDTH);
   expect(timeline.firstDay + timeline.dayCount).toBeGreaterThan(lastDay);
   expect([sundayOf(wednesday), weekNumberOf(sundayOf(wednesday))]).toEqual([dayOf("2026-03-22"), 13]);
 });

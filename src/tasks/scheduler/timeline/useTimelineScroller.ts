@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { type RefObject, useEffect, useLayoutEffect } from "react";
 import { type Carried, dropPlace } from "../../../ui/gestures/carry";
 import { BarDrag, type Spot } from "./BarDrag";
-import { dayWidth, type Resource, type TimelineModel } from "./TimelineModel";
+import { DAY_WIDTH, type Resource, type TimelineModel } from "./TimelineModel";
 
 type Scroller = RefObject<HTMLElement | null>;
 
@@ -11,12 +11,12 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
   const { firstDay, goal } = timeline;
 
   useLayoutEffect(() => {
-    scroller.current?.scrollTo({ left: (timeline.leftDay - firstDay) * dayWidth });
+    scroller.current?.scrollTo({ left: (timeline.leftDay - firstDay) * DAY_WIDTH });
   }, [timeline, scroller, firstDay]);
 
   useLayoutEffect(() => {
     const behavior = matchMedia("(prefers-reduced-motion: reduce)").matches ? "auto" : "smooth";
-    if (goal !== undefined) scroller.current?.scrollTo({ left: (goal - firstDay) * dayWidth, behavior });
+    if (goal !== undefined) scroller.current?.scrollTo({ left: (goal - firstDay) * DAY_WIDTH, behavior });
   }, [scroller, goal, firstDay]);
 
   useLayoutEffect(() => {
@@ -72,5 +72,5 @@ export function spotAt(
   if (!axis) throw new Error("Can't get Start Date from event.");
   const axisLeft = axis.getBoundingClientRect().left;
   const track = document.elementFromPoint(clientX, clientY)?.closest<HTMLElement>("[data-resource]");
-  return { day: firstDay + (clientX - axisLeft) / dayWidth, resourceId: track?.dataset.resource };
+  return { day: firstDay + (clientX - axisLeft) / DAY_WIDTH, resourceId: track?.dataset.resource };
 }

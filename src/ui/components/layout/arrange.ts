@@ -3,7 +3,7 @@ import type { Component } from "../../Component";
 import { readGridOptions } from "./gridLayout";
 import { marginsOf, readLayout, readSpacing } from "./readLayout";
 
-const ALIGNED: Readonly<Record<string, string>> = {
+const aligned: Readonly<Record<string, string>> = {
   begin: "flex-start",
   middle: "center",
   end: "flex-end",
@@ -89,7 +89,7 @@ function flex(direction: "row" | "column", align: unknown, pack: unknown): CSSPr
   return {
     display: "flex",
     flexDirection: direction,
-    alignItems: ALIGNED[String(align)] ?? "flex-start",
+    alignItems: aligned[String(align)] ?? "flex-start",
     justifyContent: pack as string | undefined,
   };
 }

@@ -1,5 +1,5 @@
 /** A cell in quotes (doubled ones stand for one), or one without; then what ends it. */
-const cellPattern = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n|\r|\n|$)/g;
+const CELL_PATTERN = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\n|\r|\n|$)/g;
 
 /**
  * Reads rows of cells from a text: tabs between cells, line breaks between rows. Spreadsheets put quotes around a cell
@@ -7,7 +7,7 @@ const cellPattern = /(?:"([^"]*(?:""[^"]*)*)"(?=[\t\r\n]|$)|([^\t\r\n]*))(\t|\r\
  */
 export function readBlock(text: string, dropsAllQuotes = false): string[][] {
   const rows: string[][] = [[]];
-  for (const [, quoted, plain, end] of text.replace(/(?:\r\n|\r|\n)$/, "").matchAll(cellPattern)) {
+  for (const [, quoted, plain, end] of text.replace(/(?:\r\n|\r|\n)$/, "").matchAll(CELL_PATTERN)) {
     rows[rows.length - 1].push(quoted === undefined ? plain : unquote(quoted, dropsAllQuotes));
     if (!end) break;
     if (end !== "\t") rows.push([]);

@@ -3,7 +3,7 @@ import type { ReactNode } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import type { Cell, ColumnSettings } from "./ColumnSettings";
 
-const usualWidth = 100;
+const USUAL_WIDTH = 100;
 
 /** A column of a grid, or a header over several. What the user can change of it is observable. */
 export class Column<R extends Entity = Entity> {
@@ -18,7 +18,7 @@ export class Column<R extends Entity = Entity> {
   constructor(settings: ColumnSettings<R>, place = "0") {
     this.id = settings.id ?? settings.dataIndex ?? `column-${place}`;
     this.settings = settings;
-    this.width = settings.width ?? Math.max(settings.minWidth ?? 0, usualWidth);
+    this.width = settings.width ?? Math.max(settings.minWidth ?? 0, USUAL_WIDTH);
     this.flex = settings.flex ?? 0;
     this.hidden = settings.hidden ?? false;
     this.locked = settings.locked ?? false;

@@ -7,7 +7,7 @@ import { shareWidths } from "./shareWidths";
 import { squeezeWidths } from "./squeezeWidths";
 
 /** Drawn beyond the edges of the view, so that a short scroll shows no gap. */
-const margin = 100;
+const MARGIN = 100;
 
 /** The columns of a grid: their order, widths and which of them are in view. */
 export class Columns<R extends Entity> {
@@ -86,7 +86,7 @@ export class Columns<R extends Entity> {
       const left = right;
       right += this.widths[index];
       if (column.locked || column.settings.cellWrap) return true;
-      return left < this.viewLeft + this.viewWidth + margin && right > this.viewLeft - margin;
+      return left < this.viewLeft + this.viewWidth + MARGIN && right > this.viewLeft - MARGIN;
     });
   }
 
@@ -113,8 +113,8 @@ export class Columns<R extends Entity> {
   @action
   look(left: number, width: number): void {
     this.room = width;
-    this.viewLeft = Math.floor(left / margin) * margin;
-    this.viewWidth = Math.ceil((width + left - this.viewLeft) / margin) * margin;
+    this.viewLeft = Math.floor(left / MARGIN) * MARGIN;
+    this.viewWidth = Math.ceil((width + left - this.viewLeft) / MARGIN) * MARGIN;
   }
 }
 

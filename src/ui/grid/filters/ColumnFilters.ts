@@ -3,7 +3,7 @@ import type { Entity } from "../../../base/records/Entity";
 import { isEmpty } from "../../../base/values/isEmpty";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
-import { blank, comparedIn, partsOf } from "./cellParts";
+import { BLANK, comparedIn, partsOf } from "./cellParts";
 import type { FilterKind, FilterOption } from "./FilterKind";
 import { filterKinds } from "./filterKinds";
 
@@ -54,7 +54,7 @@ export class ColumnFilters<R extends Entity> {
       rows.filters.set(name, (record) => {
         const value = column.value(record);
         return compared.every((operator) =>
-          kind[operator].accepts(value, values[operator], () => column.textOf(record) || blank),
+          kind[operator].accepts(value, values[operator], () => column.textOf(record) || BLANK),
         );
       });
     } else {
@@ -75,7 +75,7 @@ export class ColumnFilters<R extends Entity> {
     for (const record of this.grid.rows.source.records) {
       for (const part of partsOf(column.value(record))) {
         const v = comparedIn(part);
-        if (!options.has(v)) options.set(v, { v, t: column.textFor(part, record) || blank });
+        if (!options.has(v)) options.set(v, { v, t: column.textFor(part, record) || BLANK });
       }
     }
     return [...options.values()].sort((a, b) => a.t.localeCompare(b.t));

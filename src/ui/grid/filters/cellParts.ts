@@ -2,7 +2,7 @@ import { isEmpty } from "../../../base/values/isEmpty";
 import { isObject } from "../../../base/values/isObject";
 
 /** What filters call an empty cell: it can be looked for like any other. */
-export const blank = "(blank)";
+export const BLANK = "(blank)";
 
 /** A cell with several values counts as each of them: a list of one for each. */
 export function partsOf(value: unknown): readonly unknown[] {
@@ -13,5 +13,5 @@ export function partsOf(value: unknown): readonly unknown[] {
 export function comparedIn(part: unknown): unknown {
   const one = Array.isArray(part) ? part[0] : part;
   const value = isObject(one) && "_" in one ? one._ : one;
-  return isEmpty(value) ? blank : value;
+  return isEmpty(value) ? BLANK : value;
 }

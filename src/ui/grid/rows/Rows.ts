@@ -62,7 +62,7 @@ export interface RowsSettings<R extends Entity> {
   arrangedBySource?: boolean;
 }
 
-const partSize = 100;
+const PART_SIZE = 100;
 
 /**
  * The rows of a grid in the order in which they stand: records of a list or tree, headers and summaries of groups.
@@ -224,8 +224,8 @@ export class Rows<R extends Entity> {
       tree,
     };
     const records = (this.source.shown ?? this.source.records).slice();
-    return Array.from({ length: Math.max(1, Math.ceil(records.length / partSize)) }, (_, index) => {
-      const part = records.slice(index * partSize, (index + 1) * partSize);
+    return Array.from({ length: Math.max(1, Math.ceil(records.length / PART_SIZE)) }, (_, index) => {
+      const part = records.slice(index * PART_SIZE, (index + 1) * PART_SIZE);
       return computed(() => readLevel(part, reading), { equals: sameLevel });
     });
   }

@@ -12,13 +12,13 @@ interface SummaryProps<R extends Entity> {
 }
 
 /** Summaries may follow a moment later: they must not stand between a key press and its character. */
-const delay = 50;
+const DELAY = 50;
 
 /** A row of summaries, under a group or under the whole grid. */
 export function SummaryCells<R extends Entity>({ grid, records, className }: SummaryProps<R>) {
   const [contents, setContents] = useState<ReactNode>();
   useEffect(
-    () => autorun(() => setContents(drawSummaries(grid, records)), { scheduler: soon(delay) }),
+    () => autorun(() => setContents(drawSummaries(grid, records)), { scheduler: soon(DELAY) }),
     [grid, records],
   );
   return (

@@ -19,7 +19,7 @@ import type { GridView, RowPlace } from "../GridView";
 import type { Row } from "../rows/Row";
 
 /** Rows beyond the edges of the view that are drawn, too. */
-const overscan = 6;
+const OVERSCAN = 6;
 
 type Scrolled = Virtualizer<Element, HTMLDivElement, string | number>;
 
@@ -37,7 +37,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
 
   const virtualizer = useVirtualizer<Element, HTMLDivElement, string | number>({
     count: all.length,
-    overscan,
+    overscan: OVERSCAN,
     scrollMargin: margin,
     scrollPaddingStart: fullHeight ? 0 : margin,
     getScrollElement: () => {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect } from "react";
 
-const pixelsPerLine = 40;
+const PIXELS_PER_LINE = 40;
 
 /**
  * Scrolls by itself: on a fast wheel, the browser would show the new place before its rows are drawn.
@@ -14,7 +14,7 @@ export function useWheel(root: RefObject<HTMLElement | null>, isOn: boolean): vo
       const isVertical = Math.abs(event.deltaY) > Math.abs(event.deltaX);
       if (event.ctrlKey || event.shiftKey || !isVertical) return;
       const before = element.scrollTop;
-      element.scrollTop += event.deltaMode ? event.deltaY * pixelsPerLine : event.deltaY;
+      element.scrollTop += event.deltaMode ? event.deltaY * PIXELS_PER_LINE : event.deltaY;
       if (element.scrollTop !== before) event.preventDefault();
     };
     element.addEventListener("wheel", scroll, { passive: false });

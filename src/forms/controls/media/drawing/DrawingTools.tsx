@@ -32,14 +32,14 @@ export const DrawingTools = observer(({ field, change }: DrawingToolsProps) => {
       )}
       <ColorTool field={field} />
       <ToolMenu field={field} />
-      <Button look={look} glyph="trash-can" onClick={() => void eraseDrawing(field)}>
+      <Button look={LOOK} glyph="trash-can" onClick={() => void eraseDrawing(field)}>
         Clear
       </Button>
     </>
   );
 });
 
-const look = "quiet";
+const LOOK = "quiet";
 
 const ColorTool = observer(({ field }: { field: DrawingField }) => {
   const [button] = useState(() => {
@@ -61,7 +61,7 @@ const ToolMenu = observer(({ field }: { field: DrawingField }) => {
       run: () => field.set({ tool }),
     }));
   return (
-    <Button look={look} startIcon={<Glyph code={glyph} outlined={outlined} />} menu={entries}>
+    <Button look={LOOK} startIcon={<Glyph code={glyph} outlined={outlined} />} menu={entries}>
       Tool
     </Button>
   );

@@ -19,7 +19,7 @@ const PAUSE = 300;
 const LINE_WIDTH = 5;
 /** Finer than this, nobody sees a difference on the page. */
 const FINEST = 2;
-const SHAPES = new Set(["rectangle", "ellipse", "arrow", "doubleArrow"]);
+const shapes = new Set(["rectangle", "ellipse", "arrow", "doubleArrow"]);
 
 /**
  * The drawn layer of a drawing while its window is open. The canvas keeps its pixels however the window changes:
@@ -69,7 +69,7 @@ export class Sketch {
     this.#presses += 1;
     this.#look();
     const start = this.#pointOf(event);
-    const before = SHAPES.has(tool) ? copyOf(context.canvas) : undefined;
+    const before = shapes.has(tool) ? copyOf(context.canvas) : undefined;
     this.#stroke = { tool, pointer: event.pointerId, start, last: start, before };
     Object.assign(context, {
       lineCap: "round",

@@ -18,9 +18,9 @@ export const CaptureButtons = observer(({ field, media, take, pick }: CaptureBut
   if (!field.canCapture) return null;
   const camera =
     media === "video"
-      ? ({ glyph: "video", children: "Video", look } as const)
-      : ({ glyph: "camera", children: "Photo", look } as const);
-  const album = { glyph: "image", children: "Album", look } as const;
+      ? ({ glyph: "video", children: "Video", look: LOOK } as const)
+      : ({ glyph: "camera", children: "Photo", look: LOOK } as const);
+  const album = { glyph: "image", children: "Album", look: LOOK } as const;
   const accept = `${media}/*`;
   if (!Info.camera) return <FileButton {...camera} files={{ accept, capture: true, pick }} />;
   return (
@@ -36,4 +36,4 @@ export const CaptureButtons = observer(({ field, media, take, pick }: CaptureBut
   );
 });
 
-const look = "quiet";
+const LOOK = "quiet";

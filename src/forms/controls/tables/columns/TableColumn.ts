@@ -29,7 +29,7 @@ const columnSettings = {
 };
 
 /** Narrower, a column that shares the free room can't be read: the table scrolls instead. */
-const leastShare = 130;
+const LEAST_SHARE = 130;
 
 /**
  * A column of a table in a form. Each kind says how its cells are shown and edited, and what they hold.
@@ -140,7 +140,7 @@ export class TableColumn extends settings(columnSettings, Component) {
       text: headerOf(text),
       tooltip,
       width: typeof width === "number" ? width : undefined,
-      minWidth: minWidth ?? (flex ? leastShare : undefined),
+      minWidth: minWidth ?? (flex ? LEAST_SHARE : undefined),
       maxWidth,
       leastWidth: minWidth ?? this.leastWidth,
       flex,

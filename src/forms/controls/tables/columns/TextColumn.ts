@@ -5,7 +5,7 @@ import type { TableRow } from "../TableRow";
 import { compareNaturally } from "./compareNaturally";
 import { TableColumn } from "./TableColumn";
 
-const typedLineBreak = /<br\s*\/?>/gi;
+const TYPED_LINE_BREAK = /<br\s*\/?>/gi;
 
 /** Texts. Whoever can't type a line break writes "<br>". */
 class TextColumn extends TableColumn {
@@ -13,7 +13,7 @@ class TextColumn extends TableColumn {
     return textColumn({
       ...common,
       compare: compareNaturally,
-      toText: (value) => String(value ?? "").replace(typedLineBreak, "\n"),
+      toText: (value) => String(value ?? "").replace(TYPED_LINE_BREAK, "\n"),
     });
   }
 }

@@ -29,26 +29,26 @@ const Bands = observer(({ table }: { table: FlexTable }) => {
   );
 });
 
-const look = "text";
-const plus = "plus";
-const minus = "minus";
+const LOOK = "text";
+const PLUS = "plus";
+const MINUS = "minus";
 
 function CommandBar({ table }: { table: FlexTable }) {
   return (
     <div role="toolbar" className="flex-table-bar">
       <span>
-        <Button look={look} glyph={plus} onClick={() => table.addRow()}>
+        <Button look={LOOK} glyph={PLUS} onClick={() => table.addRow()}>
           Add Row
         </Button>
-        <Button look={look} glyph={minus} onClick={() => void table.removeRows()}>
+        <Button look={LOOK} glyph={MINUS} onClick={() => void table.removeRows()}>
           Delete Row
         </Button>
       </span>
       <span>
-        <Button look={look} glyph={plus} onClick={() => table.addColumn()}>
+        <Button look={LOOK} glyph={PLUS} onClick={() => table.addColumn()}>
           Add Column
         </Button>
-        <Button look={look} glyph={minus} onClick={() => void table.removeColumns()}>
+        <Button look={LOOK} glyph={MINUS} onClick={() => void table.removeColumns()}>
           Delete Column
         </Button>
       </span>

@@ -8,7 +8,7 @@ interface CheckColumnSettings<R extends Entity> extends ColumnSettings<R> {
 }
 
 /** Spreadsheets write "false" in their own language. */
-const unchecked = /^(?:false|0|no|falsch|faux|falso|onwaar|falskt?|usann)$/i;
+const UNCHECKED = /^(?:false|0|no|falsch|faux|falso|onwaar|falskt?|usann)$/i;
 
 /** Boxes that are checked in their cells. A change takes the same road as a typed one. */
 export function checkColumn<R extends Entity>({
@@ -29,7 +29,7 @@ export function checkColumn<R extends Entity>({
       />
     ),
     cellTip: (value) => (value ? checkedTooltip : undefined),
-    parse: (text) => !unchecked.test(text.trim()),
+    parse: (text) => !UNCHECKED.test(text.trim()),
     ...settings,
   };
 }

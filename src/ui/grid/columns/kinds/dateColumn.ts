@@ -1,4 +1,4 @@
-import { dateFormat, parseTypedDate, readDate } from "../../../../base/dates/dates";
+import { DATE_FORMAT, parseTypedDate, readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
 import "../../../fields/DateField";
@@ -10,7 +10,7 @@ interface DateColumnSettings<R extends Entity> extends KindSettings<R, "datefiel
 }
 
 export function dateColumn<R extends Entity>({
-  format = dateFormat,
+  format = DATE_FORMAT,
   editor,
   ...settings
 }: DateColumnSettings<R>): ColumnSettings<R> {

@@ -1,7 +1,7 @@
 import { parseDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import type { Entity } from "../../../../base/records/Entity";
-import { readTime, storedTime } from "../../../fields/readTime";
+import { readTime, STORED_TIME } from "../../../fields/readTime";
 import { timeFilter } from "../../filters/filterKinds";
 import "../../../fields/TimeField";
 import type { ColumnSettings } from "../ColumnSettings";
@@ -13,14 +13,14 @@ interface TimeColumnSettings<R extends Entity> extends KindSettings<R, "timefiel
 
 /** Times of day, held as texts such as "09:30". */
 export function timeColumn<R extends Entity>({
-  format = storedTime,
+  format = STORED_TIME,
   editor,
   ...settings
 }: TimeColumnSettings<R>): ColumnSettings<R> {
   return {
     filter: timeFilter(format),
     toText: (value) => {
-      const time = typeof value === "string" ? parseDate(value, storedTime) : undefined;
+      const time = typeof value === "string" ? parseDate(value, STORED_TIME) : undefined;
       return time ? formatDate(time, format) : String(value ?? "");
     },
     parse: (text) => readTime(text, format),
