@@ -41,6 +41,9 @@ export class Checkbox extends settings(checkSettings, BaseField) {
   }
 }
 
+/** A check box with a third look: neither on nor off, whatever its value. */
+export class TriCheckbox extends settings({ indeterminate: false }, Checkbox) {}
+
 /** One choice of a radio group. */
 export class Radio extends Checkbox {
   /** What the group holds while this one is chosen; nothing where the template gives it no name. */
@@ -54,11 +57,13 @@ export class Radio extends Checkbox {
 }
 
 registerType("checkbox", Checkbox);
+registerType("tricheckbox", TriCheckbox);
 registerType("radio", Radio);
 
 declare module "../components/types" {
   interface ComponentTypes {
     checkbox: typeof Checkbox;
+    tricheckbox: typeof TriCheckbox;
     radio: typeof Radio;
   }
 }

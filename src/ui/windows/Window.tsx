@@ -17,8 +17,6 @@ import { Glyph } from "../Glyph";
 import type { Icon } from "../icons";
 import { pageSize } from "../pageSize";
 import { ScreenContext } from "../screens/ScreenContext";
-import { growFrom } from "./growFrom";
-import { keepScroll } from "./keepScroll";
 import type { CloseReason } from "./Layer";
 import { Mask } from "./Mask";
 import { LayerContext, useLayer } from "./useLayer";
@@ -119,6 +117,29 @@ export const Window = observer((props: WindowProps) => {
     document.body,
   );
 });
+
+/** Lets an element grow out of another one, such as the button that opened it. */
+function growFrom(element: Element, origin: Element): void {
+  if (!origin.isConnected || matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+  const from = origin.getBoundingClientRect();
+  const to = element.getBoundingClientRect();
+  const x = from.left + from.width / 2 - to.left - to.width / 2;
+  const y = from.top + from.height / 2 - to.top - to.height / 2;
+  const size = Math.max(0.05, from.width / to.width);
+  const start = { transform: `translate(${x}px, ${y}px) scale(${size})`, opacity: 0.3 };
+  element.animate([start, { transform: "none", opacity: 1 }], { duration: 180, easing: "ease-out" });
+}
+
+/** Notes how far everything around an element is scrolled. Answers the function that puts it back. */
+function keepScroll(element: Element): () => void {
+  const offsets: [Element, number, number][] = [];
+  for (let around = element.parentElement; around; around = around.parentElement)
+    if (around.scrollHeight > around.clientHeight || around.scrollWidth > around.clientWidth)
+      offsets.push([around, around.scrollLeft, around.scrollTop]);
+  return () => {
+    for (const [around, left, top] of offsets) around.scrollTo({ left, top, behavior: "instant" });
+  };
+}
 
 function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {
   if (key !== "Enter" || nativeEvent.defaultPrevented || nativeEvent.isComposing) return;

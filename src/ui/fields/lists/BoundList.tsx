@@ -3,6 +3,7 @@ import { reaction } from "mobx";
 import { observer } from "mobx-react-lite";
 import { type MouseEvent, type ReactNode, useEffect, useRef } from "react";
 import { html } from "../../../base/text/html";
+import { IconButton } from "../../buttons/IconButton";
 import { CheckMark } from "../../CheckMark";
 import { classNames } from "../../classNames";
 import { glyphOf } from "../../icons";
@@ -12,7 +13,6 @@ import type { ComboBox } from "../ComboBox";
 import { isMobile } from "../device";
 import { PickerPanel } from "../PickerPanel";
 import { type ListItem, valueIn } from "./items";
-import { ListPages } from "./ListPages";
 import "./lists.css";
 import type { ListRow, OpenList } from "./OpenList";
 
@@ -156,3 +156,26 @@ function lineRole(field: ComboBox, { item, depth, branch }: ListRow) {
     "aria-expanded": branch && branch === "open",
   };
 }
+
+/** Goes on in a list that shows so many lines at once. */
+const ListPages = observer(({ field, list }: { field: ComboBox; list: OpenList }) => {
+  const { page, pageSize, rows, hasNextPage } = list;
+  const before = (page - 1) * pageSize;
+  return (
+    <div className="bound-list-pages">
+      <IconButton
+        glyph="chevron-left"
+        label="Previous page"
+        disabled={page === 1}
+        onClick={() => field.showPage(page - 1)}
+      />
+      <span>{rows.length ? `${before + 1} - ${before + rows.length}` : "0"}</span>
+      <IconButton
+        glyph="chevron-right"
+        label="Next page"
+        disabled={!hasNextPage}
+        onClick={() => field.showPage(page + 1)}
+      />
+    </div>
+  );
+});

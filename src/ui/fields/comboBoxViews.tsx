@@ -1,13 +1,19 @@
 import { classNames } from "../classNames";
 import { drawComponents } from "../components/ComponentView";
 import { glyphOf } from "../icons";
+import { ComboBox } from "./ComboBox";
 import { fieldFrame } from "./FieldFrame";
-import { listInputProps } from "./lists/listInputProps";
-import { lookupClass } from "./lists/lookupClass";
-import { openListOf } from "./lists/openListOf";
+import { BoundList } from "./lists/BoundList";
 import { MultiSelect } from "./MultiSelect";
 import { TagField } from "./TagField";
 import { textInput } from "./textInput";
+
+drawComponents(ComboBox, (field) =>
+  fieldFrame(field, inputOf(field), {
+    picker: openListOf(field),
+    className: lookupClass(field),
+  }),
+);
 
 drawComponents(TagField, (field) => {
   const isTyping = field.isTypable && !field.isDisabled;
@@ -52,6 +58,17 @@ drawComponents(MultiSelect, (field) =>
   ),
 );
 
+function inputOf(field: ComboBox) {
+  const input = textInput(field, listInputProps(field));
+  if (!field.drawValue) return input;
+  return (
+    <div className="field-drawn">
+      {input}
+      <span aria-hidden>{field.isEmpty ? null : field.drawValue(field.value)}</span>
+    </div>
+  );
+}
+
 function TagView({ field, value }: { field: TagField; value: unknown }) {
   const text = field.textOf(value);
   return (
@@ -73,4 +90,31 @@ function TagView({ field, value }: { field: TagField; value: unknown }) {
       )}
     </span>
   );
+}
+
+/** What tells a screen reader that an input has a list, and which line the keyboard is at. */
+function listInputProps(field: ComboBox) {
+  const { isExpanded, list, isLookup, isTypedInCell, editable } = field;
+  const index = isExpanded && list ? list.highlightedIndex : -1;
+  return {
+    role: "combobox",
+    "aria-expanded": isExpanded,
+    "aria-controls": isExpanded ? `${field.id}-list` : undefined,
+    "aria-activedescendant": index < 0 ? undefined : `${field.id}-${index}`,
+    placeholder: isTypedInCell || (isLookup && field.isReadOnly) ? undefined : field.emptyText,
+    // Where nothing can be typed, the whole field opens the list or the search.
+    onClick: () => {
+      if (!editable || (isLookup && !isTypedInCell)) field.onTriggerClick();
+    },
+  };
+}
+
+/** How a field looks that is filled by a search window only. */
+function lookupClass({ isLookup, isTypedInCell }: ComboBox): string | undefined {
+  return classNames(isLookup && "vexo-lookup-field", isTypedInCell && "vexo-lookup-field__editor");
+}
+
+/** The list of a field, where it is open. */
+function openListOf(field: ComboBox) {
+  return field.isExpanded && field.list && <BoundList field={field} list={field.list} />;
 }

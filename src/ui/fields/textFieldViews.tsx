@@ -1,8 +1,19 @@
 import type { ClipboardEvent, FormEvent } from "react";
 import { drawComponents } from "../components/ComponentView";
+import { DateField } from "./DateField";
+import { DatePicker } from "./dates/DatePicker";
 import { fieldFrame } from "./FieldFrame";
 import { NumberField } from "./NumberField";
+import { TextField } from "./TextField";
 import { textInput } from "./textInput";
+
+drawComponents(TextField, (field) => fieldFrame(field, textInput(field)));
+
+drawComponents(DateField, (field) =>
+  fieldFrame(field, textInput(field), {
+    picker: field.isExpanded && field.calendar && <DatePicker field={field} calendar={field.calendar} />,
+  }),
+);
 
 drawComponents(NumberField, (field) =>
   fieldFrame(

@@ -1,0 +1,69 @@
+import type { CSSProperties } from "react";
+import { ComponentView, drawComponents } from "../components/ComponentView";
+import { Checkbox, Radio, TriCheckbox } from "./Checkbox";
+import { CheckboxGroup, RadioGroup } from "./CheckboxGroup";
+import { fieldFrame, inputProps } from "./FieldFrame";
+
+drawComponents(Checkbox, (field) => drawBox(field));
+drawComponents(TriCheckbox, (field) => drawBox(field, field.indeterminate));
+
+drawComponents(CheckboxGroup, (group) =>
+  fieldFrame(
+    group,
+    <fieldset
+      id={group.id}
+      role={group instanceof RadioGroup ? "radiogroup" : undefined}
+      aria-label={group.fieldLabel}
+      className="box-group"
+      style={columnsOf(group)}
+      onFocus={() => group.enter()}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) group.leave();
+      }}
+    >
+      {group.children.map((box) => (
+        <ComponentView key={box.id} component={box} />
+      ))}
+    </fieldset>,
+    { bare: true },
+  ),
+);
+
+function drawBox(field: Checkbox, indeterminate = false) {
+  const { boxLabel, tooltip, fieldLabel } = field;
+  const isTipHere = tooltip && !fieldLabel;
+  const isRadio = field instanceof Radio;
+  const box = (
+    <label className="check-box" data-tip={isTipHere ? tooltip : undefined}>
+      <input
+        {...inputProps(field)}
+        type={isRadio ? "radio" : "checkbox"}
+        name={isRadio ? field.owner?.id : field.name}
+        className={undefined}
+        ref={(input) => {
+          if (input) input.indeterminate = indeterminate;
+        }}
+        checked={Boolean(field.value)}
+        {...(field.isReadOnly && { [isRadio ? "aria-disabled" : "aria-readonly"]: true })}
+        onChange={() => field.toggle()}
+      />
+      {boxLabel && (
+        <span>
+          {boxLabel}
+          {isTipHere && <span className="field-help">{field.tooltipFieldLabelSuffix}</span>}
+        </span>
+      )}
+    </label>
+  );
+  return fieldFrame(field, box, { bare: true });
+}
+
+function columnsOf({ columns, vertical, children }: CheckboxGroup): CSSProperties {
+  if (!columns)
+    return { gridTemplateColumns: `repeat(${children.length || 1}, auto)`, justifyContent: "start" };
+  if (!vertical) return { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` };
+  return {
+    gridAutoFlow: "column",
+    gridTemplateRows: `repeat(${Math.ceil(children.length / columns)}, auto)`,
+  };
+}
