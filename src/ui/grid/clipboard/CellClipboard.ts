@@ -1,3 +1,5 @@
+import { flushSync } from "react-dom";
+import { createRoot } from "react-dom/client";
 import { formatDate } from "../../../base/dates/formatDate";
 import { plainNumber } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
@@ -6,7 +8,6 @@ import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import type { Area } from "../selection/Selection";
-import { cellMarkup } from "./cellMarkup";
 import { readBlock, writeBlock } from "./readBlock";
 
 /** The cells' values, or what they show: as text, or as markup. */
@@ -122,4 +123,16 @@ function rawText(value: unknown): string {
   if (!(value instanceof Date)) return String(value);
   const isDay = !value.getHours() && !value.getMinutes() && !value.getSeconds();
   return formatDate(value, isDay ? "Y-m-d" : "Y-m-dTH:i:s");
+}
+
+/** What a cell shows, as markup. It is drawn for this, whether it is in view or not. */
+function cellMarkup<R extends Entity>(grid: GridModel<R>, record: R, column: Column<R>): string {
+  const row = grid.rows.rowOf(record);
+  if (!row) return "";
+  const place = document.createElement("div");
+  const root = createRoot(place);
+  flushSync(() => root.render(column.draw(column.value(record), { grid, column, row, record })));
+  const markup = place.innerHTML;
+  root.unmount();
+  return markup;
 }

@@ -3,8 +3,6 @@ import type { Entity } from "../../../base/records/Entity";
 import { Column } from "./Column";
 import type { ColumnSettings } from "./ColumnSettings";
 import { headerCells } from "./headerCells";
-import { shareWidths } from "./shareWidths";
-import { squeezeWidths } from "./squeezeWidths";
 
 /** Drawn beyond the edges of the view, so that a short scroll shows no gap. */
 const MARGIN = 100;
@@ -125,4 +123,54 @@ function create<R extends Entity>(settings: readonly ColumnSettings<R>[]): Colum
 function visibleLeaves<R extends Entity>(column: Column<R>): readonly Column<R>[] {
   if (column.hidden) return [];
   return column.columns?.flatMap(visibleLeaves) ?? [column];
+}
+
+interface Sized {
+  readonly width: number;
+  readonly flex: number;
+  limit(width: number): number;
+}
+
+/** The width of each column when those with a share divide what the others leave. */
+function shareWidths(columns: readonly Sized[], room: number): number[] {
+  const widths = columns.map(({ width }) => width);
+  const open = new Set([...columns.keys()].filter((index) => columns[index].flex > 0));
+  while (open.size) {
+    const fixed = widths.reduce((sum, width, index) => (open.has(index) ? sum : sum + width), 0);
+    const shares = [...open].reduce((sum, index) => sum + columns[index].flex, 0);
+    const free = Math.max(0, room - fixed);
+    const wished = [...open].map((index) => ({ index, width: (free * columns[index].flex) / shares }));
+    const limited = wished.filter(({ index, width }) => isLimited(columns[index], width));
+    // A column at its limit leaves the others more or less to share.
+    let rest = 0; // what rounding has left so far: the last column ends where the room does
+    for (const { index, width } of limited.length ? limited : wished) {
+      widths[index] = columns[index].limit(width + rest);
+      if (!limited.length) rest += width - widths[index];
+      open.delete(index);
+    }
+  }
+  return widths;
+}
+
+function isLimited(column: Sized, width: number): boolean {
+  return Math.abs(column.limit(width) - width) > 1;
+}
+
+/** Widths that fit into the room, as far as columns give way: each by its share of what all of them can give. */
+function squeezeWidths(
+  widths: readonly number[],
+  least: readonly (number | undefined)[],
+  room: number,
+): readonly number[] {
+  const missing = widths.reduce((sum, width) => sum + width, 0) - room;
+  const spare = widths.map((width, place) => Math.max(0, width - (least[place] ?? width)));
+  const all = spare.reduce((sum, width) => sum + width, 0);
+  if (room <= 0 || missing <= 0 || all === 0) return widths;
+  const share = Math.min(1, missing / all);
+  let rest = 0; // what rounding has left so far: the last column ends where the room does
+  return widths.map((width, place) => {
+    const exact = width - spare[place] * share + rest;
+    rest = exact - Math.round(exact);
+    return Math.round(exact);
+  });
 }

@@ -1,22 +1,20 @@
 import { autorun } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useEffect } from "react";
+import { type CSSProperties, type RefObject, useEffect, useLayoutEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import type { GridModel } from "../GridModel";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
 import "./grid.css";
-import { handleCellKey } from "./handleCellKey";
 import { handleClipboard } from "./handleClipboard";
-import { handleKey } from "./handleKey";
-import { handlePointer } from "./handlePointer";
+import { handleCellKey, handleKey } from "./handleKey";
+import { handlePointer, useLongPress } from "./handlePointer";
 import { SummaryCells } from "./SummaryCells";
-import { useColumnWindow } from "./useColumnWindow";
-import { useLongPress } from "./useLongPress";
 import { useRowDrag } from "./useRowDrag";
 import { useRowWindow } from "./useRowWindow";
-import { useWheel } from "./useWheel";
+
+const PIXELS_PER_LINE = 40;
 
 interface GridProps<R extends Entity> {
   grid: GridModel<R>;
@@ -110,4 +108,44 @@ export const Grid = observer(function Grid<R extends Entity>({
 function nameActiveCell<R extends Entity>({ focus }: GridModel<R>, element: HTMLElement | null): void {
   if (focus.row) element?.setAttribute("aria-activedescendant", focus.elementId);
   else element?.removeAttribute("aria-activedescendant");
+}
+
+/** Tells the columns which part of them is in view. */
+function useColumnWindow<R extends Entity>(grid: GridModel<R>, root: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const element = root.current;
+    if (!element) return;
+    const look = () => {
+      grid.columns.look(element.scrollLeft, element.clientWidth);
+      element.toggleAttribute("data-scrolled", element.scrollLeft > 0); // past React: no row is drawn anew
+    };
+    look();
+    const observer = new ResizeObserver(look);
+    observer.observe(element);
+    element.addEventListener("scroll", look, { passive: true });
+    return () => {
+      observer.disconnect();
+      element.removeEventListener("scroll", look);
+    };
+  }, [grid, root]);
+}
+
+/**
+ * Scrolls by itself: on a fast wheel, the browser would show the new place before its rows are drawn.
+ * At its end the wheel goes on to whatever lies around.
+ */
+function useWheel(root: RefObject<HTMLElement | null>, isOn: boolean): void {
+  useEffect(() => {
+    const element = root.current;
+    if (!element || !isOn) return;
+    const scroll = (event: WheelEvent) => {
+      const isVertical = Math.abs(event.deltaY) > Math.abs(event.deltaX);
+      if (event.ctrlKey || event.shiftKey || !isVertical) return;
+      const before = element.scrollTop;
+      element.scrollTop += event.deltaMode ? event.deltaY * PIXELS_PER_LINE : event.deltaY;
+      if (element.scrollTop !== before) event.preventDefault();
+    };
+    element.addEventListener("wheel", scroll, { passive: false });
+    return () => element.removeEventListener("wheel", scroll);
+  }, [root, isOn]);
 }

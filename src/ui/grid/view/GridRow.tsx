@@ -10,7 +10,6 @@ import type { GroupRow, RecordRow, Row } from "../rows/Row";
 import type { Mark } from "../selection/Selection";
 import { EditedCell } from "./EditedCell";
 import { SummaryCells } from "./SummaryCells";
-import { TreeCell } from "./TreeCell";
 
 interface RowProps<R extends Entity, T extends Row<R> = Row<R>> {
   grid: GridModel<R>;
@@ -119,6 +118,30 @@ function contentOf<R extends Entity>(cell: Cell<R>, value: unknown): ReactNode {
     </TreeCell>
   ) : (
     shown
+  );
+}
+
+interface TreeCellProps {
+  row: RecordRow;
+  hasBranch?: boolean;
+  children: ReactNode;
+}
+
+/** Content of a tree's column, behind the lines that lead to its ancestors. */
+function TreeCell({ row, hasBranch, children }: TreeCellProps) {
+  const isLeaf = row.isLeaf && !hasBranch;
+  return (
+    <span className="grid-tree">
+      {[...row.lines.slice(0, -1)].map((line, level) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a level is known by nothing but its depth
+        <span key={level} className={classNames("grid-indent", line === "1" && "line")} />
+      ))}
+      <span
+        data-part={isLeaf ? undefined : "opener"}
+        className={classNames("grid-opener", isLeaf && "leaf", row.isOpen && "open")}
+      />
+      <span className="grid-tree-text">{children}</span>
+    </span>
   );
 }
 

@@ -1,6 +1,7 @@
 import type { Entity } from "../../../base/records/Entity";
 import type { GridModel } from "../GridModel";
-import { enterCell } from "./handleCellKey";
+
+const CONTROLS = "button:enabled, a[href], input:enabled";
 
 /** What a key does while the grid itself has the focus, and not something that a cell holds. */
 export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
@@ -14,6 +15,18 @@ export function handleKey<R extends Entity>(grid: GridModel<R>, event: KeyboardE
     (event.key === "Enter" && enterCell(event.target as Element)) ||
     (event.key === "Tab" && grid.editing.startNext(event.shiftKey ? -1 : 1));
   if (isTaken) event.preventDefault();
+}
+
+/** What a key does while something in a cell has the focus: the arrows go on to the next, Escape back to the grid. */
+export function handleCellKey<R extends Entity>(grid: GridModel<R>, event: KeyboardEvent): void {
+  const focused = event.target as HTMLElement;
+  const cell = focused.closest(".grid-cell:not(.edited)");
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+  if (!cell || event.defaultPrevented || !(step || event.key === "Escape")) return;
+  const all = [...cell.querySelectorAll<HTMLElement>(CONTROLS)];
+  if (step) all[all.indexOf(focused) + step]?.focus();
+  else grid.view?.focus();
+  event.preventDefault();
 }
 
 function opensMenu<R extends Entity>(grid: GridModel<R>, { altKey, key }: KeyboardEvent): boolean {
@@ -86,4 +99,22 @@ function changes<R extends Entity>({ focus, editing }: GridModel<R>, { key }: Ke
     return true;
   }
   return (key === "Enter" || key === "F2") && editing.start(record, column);
+}
+
+/** Opens what hangs on the focused row, goes to the cell's first button, or else does what a click there does. */
+function enterCell(grid: Element): boolean {
+  const cell = grid.querySelector(".grid-cell.focused");
+  if (!cell) return false;
+  const opener = cell.querySelector<HTMLElement>("[data-part=opener], [data-part=body]");
+  const control = cell.querySelector<HTMLElement>(CONTROLS);
+  if (opener) opener.click();
+  else if (control) control.focus();
+  else click(cell);
+  return true;
+}
+
+/** With a place, so that a menu opens there. */
+function click(cell: Element): void {
+  const { left: clientX, bottom: clientY } = cell.getBoundingClientRect();
+  cell.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
 }

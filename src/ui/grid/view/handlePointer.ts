@@ -1,9 +1,9 @@
-import type { MouseEvent, PointerEvent } from "react";
+import { type MouseEvent, type PointerEvent, type RefObject, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { isMobile } from "../../fields/device";
+import { watchPress } from "../../gestures/watchPress";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
-import { hitOf } from "../hitOf";
 
 type PointerEventName = "press" | "release" | "click" | "doubleclick" | "contextmenu";
 
@@ -36,6 +36,24 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
       else on("contextmenu")(event);
     },
   };
+}
+
+/** A finger that stays on a row asks for its menu, as a right click does. */
+export function useLongPress<R extends Entity>(
+  grid: GridModel<R>,
+  root: RefObject<HTMLElement | null>,
+): void {
+  useEffect(() => {
+    if (!root.current) return;
+    return watchPress(root.current, {
+      longPress: (event) => {
+        const hit = event.pointerType === "mouse" ? undefined : hitOf(grid, event);
+        if (!hit || !(grid.events.hasListeners("longpress") || grid.events.hasListeners("contextmenu")))
+          return false;
+        if (grid.events.fire("longpress", hit)) grid.events.fire("contextmenu", hit);
+      },
+    });
+  }, [grid, root]);
 }
 
 /** In an open editor, pointers place the cursor and select text. */
@@ -79,4 +97,24 @@ function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
 
 function doubleClick<R extends Entity>(grid: GridModel<R>, { record, column }: Hit<R>): void {
   if (record && column && grid.settings.clicksToEdit === 2) grid.editing.start(record, column);
+}
+
+/** What a pointer event met; nothing beside the rows. */
+function hitOf<R extends Entity>(grid: GridModel<R>, event: globalThis.MouseEvent): Hit<R> | undefined {
+  const target = event.target as Element;
+  const row = grid.rows.all[grid.rows.indexOf(dataOf(target, "key") ?? "")];
+  if (!row) return undefined;
+  const id = dataOf(target, "column");
+  return {
+    row,
+    record: row.kind === "record" ? row.record : undefined,
+    column: grid.columns.shown.find((column) => column.id === id),
+    part: dataOf(target, "part"),
+    target,
+    event,
+  };
+}
+
+function dataOf(target: Element, name: string): string | undefined {
+  return target.closest<HTMLElement>(`[data-${name}]`)?.dataset[name];
 }

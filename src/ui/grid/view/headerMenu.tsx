@@ -1,7 +1,9 @@
+import { observer } from "mobx-react-lite";
 import type { Entity } from "../../../base/records/Entity";
+import type { ComponentTypes } from "../../Component";
+import { Field } from "../../fields/Field";
 import type { MenuEntry } from "../../menus/MenuEntry";
 import type { Column } from "../columns/Column";
-import { FilterFields } from "../filters/FilterFields";
 import type { GridModel } from "../GridModel";
 
 /** What a column's header offers: sorting, grouping, filters, and which columns are shown. */
@@ -61,3 +63,34 @@ function columns<R extends Entity>(grid: GridModel<R>): MenuEntry[] {
     });
   return [{ text: "Columns", glyph: "table-columns", menu: entries }];
 }
+
+interface FilterFieldsProps<R extends Entity> {
+  grid: GridModel<R>;
+  column: Column<R>;
+}
+
+/** The fields in which the user says what a column is filtered by. */
+const FilterFields = observer(function FilterFields<R extends Entity>({
+  grid,
+  column,
+}: FilterFieldsProps<R>) {
+  const { filters } = grid;
+  const values = filters.of(column);
+  return (
+    <div className="grid-filter-fields">
+      {Object.entries(filters.kindOf(column) ?? {}).map(([name, { label, xtype, settings }]) => (
+        <Field
+          key={name}
+          type={xtype as keyof ComponentTypes}
+          label={label}
+          value={values?.[name]}
+          {...({ ...filterField, ...settings?.(() => filters.optionsOf(column)) } as object)}
+          onChange={(value: unknown) => filters.set(column, name, value)}
+        />
+      ))}
+    </div>
+  );
+});
+
+/** The form runtime knows these fields by their mark, and leaves them as they are. */
+const filterField = { isGridFilter: true, clearable: true, checkChangeBuffer: 500 };

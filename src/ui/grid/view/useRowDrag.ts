@@ -1,9 +1,7 @@
 import { type RefObject, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { type Carried, carry, dropPlace } from "../../gestures/carry";
-import { mayDrop } from "../drag/mayDrop";
-import { moveRows } from "../drag/moveRows";
-import { type RowDrop, RowLoad } from "../drag/RowDrop";
+import { mayDrop, moveRows, type RowDrop, RowLoad } from "../drag/RowDrop";
 import type { GridModel } from "../GridModel";
 import type { Row } from "../rows/Row";
 
