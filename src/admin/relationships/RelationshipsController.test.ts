@@ -1,6 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
-import { KeyMapping } from "../../data/merging/KeyMapping";
-import { MergeRule } from "../../data/merging/MergeRule";
+import { KeyMapping, MergeRule } from "../../data/merging/AbstractMerge";
 import type { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
 import { Templates } from "../../data/templates/Templates";

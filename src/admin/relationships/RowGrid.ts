@@ -1,7 +1,5 @@
 import type { Entity } from "../../base/records/Entity";
-import { KeyMapping } from "../../data/merging/KeyMapping";
-import { MergeRule } from "../../data/merging/MergeRule";
-import { PrefillField } from "../../data/merging/PrefillField";
+import { KeyMapping, MergeRule, PrefillField } from "../../data/merging/AbstractMerge";
 import type { Template } from "../../data/templates/Template";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import type { Names } from "../../ui/grid/columns/Names";

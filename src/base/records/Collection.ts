@@ -1,13 +1,13 @@
 import { observable, runInAction } from "mobx";
+import { reportFailure } from "../events/reportFailure";
 import type { Entity } from "./Entity";
+import { needsWriting } from "./needsWriting";
 import { RecordList, type RecordListOptions } from "./RecordList";
 import type { RecordClass } from "./record";
-import { recordFor } from "./recordFor";
 import { registerCollection } from "./registry";
 import type { ReadRequest, Storage } from "./Storage";
-import { forgetShared } from "./sharedRecords";
+import { forgetShared, recordFor } from "./sharedRecords";
 import { WriteQueue } from "./WriteQueue";
-import { writeAtOnce } from "./writeAtOnce";
 
 type Row = Record<string, unknown>;
 
@@ -193,4 +193,31 @@ export class Collection<R extends Entity> extends RecordList<R> {
   #maySave(record: R): boolean {
     return record.isValid || Boolean(this.storage?.keepsInvalid);
   }
+}
+
+/** Writes what user and program add, change and remove in a collection, each record once for a batch of changes. */
+function writeAtOnce<R extends Entity>(collection: Collection<R>): void {
+  const { events, storage } = collection;
+  const changed = new Set<R>();
+
+  events.on("add", (records, _index, reason) => {
+    if (needsWriting(reason) && collection.writesNow) for (const record of records) changed.add(record);
+  });
+  events.on("update", (record, _names, reason) => {
+    if (needsWriting(reason) && collection.writesNow) changed.add(record);
+  });
+  events.on("remove", (records, reason, places) => {
+    for (const record of records) changed.delete(record);
+    if (!needsWriting(reason) || !collection.writesNow) return;
+    for (const [index, record] of records.entries())
+      collection.erase(record).catch((error) => {
+        collection.insert(places[index], [record], "reject");
+        reportFailure(error);
+      });
+  });
+  events.on("change", () => {
+    const open = [...changed].filter((record) => record.isValid || storage?.keepsInvalid);
+    changed.clear();
+    for (const record of open) collection.save(record).catch(reportFailure);
+  });
 }

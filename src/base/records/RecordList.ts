@@ -1,6 +1,5 @@
 import { compareShallow, computed, observable, runInAction, untracked } from "mobx";
 import { Emitter } from "../events/Emitter";
-import type { CollectionEvents } from "./CollectionEvents";
 import type { Entity, Reason, RecordHolder } from "./Entity";
 import { needsWriting } from "./needsWriting";
 import { RecordIndex } from "./RecordIndex";
@@ -12,6 +11,20 @@ export interface RecordListOptions<R extends Entity> {
   /** Order and filter of what `shown` lists. */
   sort?: readonly Sorter<R>[];
   filter?: Filter<R>;
+}
+
+/** What a collection tells of, with the arguments of each event. */
+interface CollectionEvents<R> {
+  /** A load has ended; false for one that failed. */
+  load: [success: boolean, records: readonly R[]];
+  add: [records: readonly R[], index: number, reason: Reason];
+  /** With the place that each record had. */
+  remove: [records: readonly R[], reason: Reason, places: readonly number[]];
+  update: [record: R, names: readonly string[], reason: Reason];
+  /** Emptied without removing: nothing is deleted anywhere. */
+  clear: [records: readonly R[]];
+  /** Once after any of these, and once after a batch of them. */
+  change: [];
 }
 
 /** Live records of one class in memory, in the order of their source. */

@@ -1,12 +1,9 @@
 import { RequestError, type RequestOptions, sendForJson } from "../transfer/http";
-import { nanoId } from "../values/ids";
 import { isObject } from "../values/isObject";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 
 type Row = Record<string, unknown>;
-
-const pageId = nanoId();
 
 export interface RestSettings<R extends Entity> {
   /** The path of the list. A record's id is appended to it. */
@@ -61,9 +58,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   create(record: R): Promise<void> {
     const byPut = this.settings.createBy === "PUT";
     const url = byPut ? this.urlOf(record.getId()) : this.url;
-    // When an answer was lost, the server knows the next attempt for the same record by this.
-    const headers = { "Idempotency-Key": `${pageId}-${record.key}` };
-    return this.#write(record, { url, method: byPut ? "PUT" : "POST", headers }, record.toStored());
+    return this.#write(record, { url, method: byPut ? "PUT" : "POST", once: record.key }, record.toStored());
   }
 
   update(record: R): Promise<void> {

@@ -2,7 +2,7 @@ import { compareShallow } from "mobx";
 import type { Entity } from "./Entity";
 import type { Field } from "./fields";
 import type { RecordClass } from "./record";
-import { recordFor } from "./recordFor";
+import { recordFor } from "./sharedRecords";
 
 type Data = Readonly<Record<string, unknown>>;
 type Target<R extends Entity> = (data: Data) => RecordClass<R>;

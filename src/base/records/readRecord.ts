@@ -1,7 +1,7 @@
 import type { Entity } from "./Entity";
 import type { RecordClass } from "./record";
-import { recordFor } from "./recordFor";
 import type { ReadRequest, Storage } from "./Storage";
+import { recordFor } from "./sharedRecords";
 
 /** Reads one record without a collection: that of an id, or the only one of its storage. */
 export async function readRecord<R extends Entity>(

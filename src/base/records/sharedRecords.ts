@@ -1,5 +1,6 @@
 import type { Entity } from "./Entity";
 import type { RecordClass } from "./record";
+import { loaded } from "./records";
 
 /** Records live as long as somebody uses them. */
 const byClass = new WeakMap<object, Map<string, WeakRef<Entity>>>();
@@ -8,8 +9,27 @@ const unused = new FinalizationRegistry<{ Class: object; id: string }>(({ Class,
   if (!records?.get(id)?.deref()) records?.delete(id);
 });
 
+/** The record that loaded data are about: `known`, or the shared one of that id, or a new one. */
+export function recordFor<R extends Entity>(
+  Class: RecordClass<R>,
+  data: Readonly<Record<string, unknown>>,
+  { known, whole = false }: { known?: R; whole?: boolean } = {},
+): R {
+  const record = known ?? sharedRecord(Class, data[Class.settings.id]);
+  if (!record) {
+    const created = loaded(Class, data);
+    share(created);
+    return created;
+  }
+  // One that no collection holds can be a remainder of earlier times: it starts anew.
+  const isRemainder = !record.holders.length;
+  if (isRemainder) record.reject();
+  record.load(data, { whole: whole || isRemainder });
+  return record;
+}
+
 /** The one record of a class that collections and links share under this id. */
-export function sharedRecord<R extends Entity>(Class: RecordClass<R>, id: unknown): R | undefined {
+function sharedRecord<R extends Entity>(Class: RecordClass<R>, id: unknown): R | undefined {
   if (!Class.settings.shared || id === undefined || id === null) return undefined;
   return byClass.get(Class)?.get(String(id))?.deref() as R | undefined;
 }

@@ -10,9 +10,8 @@ import { heldFor } from "../heldFor";
 import { AbstractForm } from "./AbstractForm";
 import type { DataEntry } from "./DataEntry";
 import { DataIndex, type RowMove } from "./DataIndex";
-import { compareDataKeys, keyMatcher, rowUnder } from "./dataKeys";
+import { bySuffix, compareDataKeys, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
 import { getDataNested, type NestedRows } from "./getDataNested";
-import { bySuffix, countKeys, groupSubKeys } from "./subKeys";
 
 /** A document on this device: the only kind that can be filled in. */
 export class Form extends record(

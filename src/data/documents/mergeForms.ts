@@ -1,5 +1,4 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import { nanoId } from "../../base/values/ids";
 import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -63,9 +62,6 @@ interface MergeAnswer {
   forms?: ServerForm[];
 }
 
-/** The keys of requests that have failed, by their bodies. The server may have acted: asked again, it won't do so twice. */
-const unanswered = new Map<string, string>();
-
 /** Creates documents from others. Those that the server doesn't keep itself become documents of this device. */
 export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   const { progress, isBatchCreate = false } = request;
@@ -120,17 +116,8 @@ async function sendAll(
   });
 }
 
-async function send(jsonData: MergeOrigin): Promise<MergeAnswer> {
-  const asked = JSON.stringify(jsonData);
-  const key = unanswered.get(asked) ?? nanoId();
-  unanswered.set(asked, key);
-  const answer = await Request.post<MergeAnswer>({
-    url: "form/merge/",
-    jsonData,
-    headers: { "Idempotency-Key": key },
-  });
-  unanswered.delete(asked);
-  return answer;
+function send(jsonData: MergeOrigin): Promise<MergeAnswer> {
+  return Request.post({ url: "form/merge/", jsonData, once: true });
 }
 
 /** A document whose files don't all arrive is left out. */

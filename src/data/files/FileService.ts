@@ -1,19 +1,27 @@
+import { raise } from "../../base/events/raise";
 import { handleStorageFailuresWith } from "../../base/records/storageFailures";
 import { dataURLToBlob } from "../../base/transfer/files";
 import { resizeImage } from "../../core/device/images";
+import { phoneShell } from "../../platform/phoneShell";
+import { UI } from "../../ui/UI";
 import { Forms, formsStorage } from "../documents/Forms";
 import { Templates } from "../templates/Templates";
+import { DatabaseFileStore } from "./DatabaseFileStore";
 import type { FileRef } from "./FileRef";
 import { type FileStore, MissingFileError } from "./FileStore";
 import { keptFileNames } from "./keptFiles";
-import { openFileStore } from "./openFileStore";
+import { PhoneFileStore } from "./PhoneFileStore";
 import { releaseFilesWith } from "./releaseFiles";
-import { tellStorageFailure } from "./tellStorageFailure";
 import { UnreadablePictureError } from "./UnreadablePictureError";
 
 type Property = NonNullable<FileRef["property"]>;
 
+const ADVICE =
+  "Please make sure you are not in Private/Incognito mode, allow data to be stored and your device's storage " +
+  "is not full.<br>确保您不处于私人/隐身模式，允许存储数据，硬盘驱动器不满。";
+
 let opened: Promise<FileStore> | undefined;
+let isAdviceShown = false;
 
 /** The photos, videos and drawings on this device. */
 export const FileService = {
@@ -94,6 +102,30 @@ function store(): Promise<FileStore> {
   return opened;
 }
 
+/** The place for files that this device offers. A failure has been shown to the user. */
+async function openFileStore(): Promise<FileStore> {
+  const store = await chooseStore();
+  if (!store) {
+    const msg = "No valid storage available.";
+    raise({ msg, sourceClass: "FileService" });
+    throw new Error(msg);
+  }
+  try {
+    await store.open();
+    return store;
+  } catch (error) {
+    void tellStorageFailure(store.label, error);
+    throw error;
+  }
+}
+
+async function chooseStore(): Promise<FileStore | undefined> {
+  const shell = phoneShell();
+  await shell?.ready;
+  if (shell?.files) return new PhoneFileStore(shell.files);
+  return globalThis.indexedDB && new DatabaseFileStore();
+}
+
 async function tellingFailures<T>(work: (files: FileStore) => Promise<T>): Promise<T> {
   const files = await store();
   try {
@@ -107,6 +139,26 @@ async function tellingFailures<T>(work: (files: FileStore) => Promise<T>): Promi
 
 function isAborted(error: unknown): boolean {
   return error instanceof DOMException && error.name === "AbortError";
+}
+
+/** Reports that the device can't keep something, and tells the user what may help. */
+async function tellStorageFailure(label: string, error: unknown): Promise<void> {
+  raise({ msg: `${label}: ${describe(error)}` });
+  if (isAdviceShown) return; // what fails once mostly fails again and again
+  isAdviceShown = true;
+  try {
+    await UI.alert("File Storage Error", ADVICE);
+  } finally {
+    isAdviceShown = false;
+  }
+}
+
+function describe(error: unknown): string {
+  const cause = error instanceof Error ? (error.cause ?? error) : error;
+  if (!(cause instanceof Error)) return String(cause);
+  const { name, message } = cause;
+  const code = cause instanceof DOMException ? cause.code : undefined;
+  return [code, name, message, cause].join(", ");
 }
 
 /** Until all templates and documents are known, none is unused. */

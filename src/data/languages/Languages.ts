@@ -1,5 +1,21 @@
 import { Collection } from "../../base/records/Collection";
-import { Language } from "./Language";
+import { derived, text } from "../../base/records/fields";
+import { record } from "../../base/records/record";
+
+/** A language that templates can be translated into. */
+class Language extends record(
+  {
+    code: text(""),
+    name: text(""),
+    nativeName: text(""),
+    /** The country whose flag stands for it. */
+    region: text(""),
+    description: derived(
+      ({ name, nativeName }: { name: string; nativeName: string }) => `${name} - ${nativeName}`,
+    ),
+  },
+  { id: "code" },
+) {}
 
 /** All languages that Vexo knows. */
 export const Languages = new Collection(Language, { id: "Languages" });

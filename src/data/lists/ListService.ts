@@ -59,11 +59,10 @@ export const ListService = {
     const jsonData = list.toStored(uploaded);
     const sent = JSON.stringify(jsonData);
     const accepts = naming("listId");
-    // When an answer was lost, the server knows the next attempt for the same list by this.
-    const headers = { "Idempotency-Key": list.id ?? list.key };
+    const once = { key: list.id ?? list.key };
     const answer =
       list.phantom || !list.listId
-        ? await Request.post<AnsweredList>({ url: "list/", jsonData, headers, accepts })
+        ? await Request.post<AnsweredList>({ url: "list/", jsonData, once, accepts })
         : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData, accepts });
     const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
     const { listId, lastChange, ...content } = valuesOf(answer);

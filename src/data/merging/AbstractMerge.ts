@@ -1,9 +1,9 @@
-import { flag, int, text, value } from "../../base/records/fields";
+import { present } from "../../base/records/checks";
+import { derived, flag, int, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { records } from "../../base/records/records";
-import { KeyMapping } from "./KeyMapping";
-import { MergeRule } from "./MergeRule";
-import { PrefillField } from "./PrefillField";
+
+const required = { checks: [present("Field value is missing.")] };
 
 /** How documents of one template, the origin, become documents of others, the targets. */
 export class AbstractMerge extends record(
@@ -33,3 +33,46 @@ export class AbstractMerge extends record(
   },
   { update: "all" },
 ) {}
+
+interface Mapping {
+  sourceKey?: string;
+  targetKey?: string;
+  update: boolean;
+}
+
+/** Which field of a new document gets the value of which field of the one that it is made from. */
+export class KeyMapping extends record({
+  id: text(undefined, { readOnly: true }),
+  sourceKey: text(undefined, required),
+  targetKey: text(undefined, required),
+  /** Later changes go to the new document, too. */
+  update: flag(false),
+  isEmpty: derived(({ sourceKey, targetKey, update }: Mapping) => !sourceKey && !targetKey && !update),
+}) {}
+
+interface Rule {
+  primaryKeys: string[];
+  operationKey?: string;
+  operation: number;
+}
+
+/** How the values of several documents become one. */
+export class MergeRule extends record({
+  id: text(undefined, { readOnly: true }),
+  /** The rows of repeated parts are grouped by the values under these data keys. */
+  primaryKeys: list<string>(),
+  /** The data key whose values are joined. For a write conflict, none stands for every key. */
+  operationKey: text(),
+  /** One of `Const`'s merge rules. */
+  operation: int(0),
+  isEmpty: derived(
+    ({ primaryKeys, operationKey, operation }: Rule) => !primaryKeys.length && !operationKey && !operation,
+  ),
+}) {}
+
+/** A field that the user fills in once for many new documents. */
+export class PrefillField extends record({
+  id: text(undefined, { readOnly: true }),
+  targetKey: text(undefined, required),
+  isEmpty: derived(({ targetKey }: { targetKey?: string }) => !targetKey),
+}) {}

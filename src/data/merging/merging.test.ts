@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { loaded } from "../../base/records/records";
 import { Templates } from "../templates/Templates";
 import { connectToServer } from "../testing/connectToServer";
-import { KeyMapping } from "./KeyMapping";
+import { KeyMapping } from "./AbstractMerge";
 import { MergeSettings } from "./MergeSettings";
 import { MergeTemplate } from "./MergeTemplate";
 

@@ -1,4 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
+import { loaded } from "../../base/records/records";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
@@ -11,7 +12,6 @@ import { keepFiles } from "../files/keptFiles";
 import { idOfCopy } from "../heldFor";
 import { markTemplatesLoaded } from "./mirrorTemplates";
 import { removeLocalTemplate } from "./removeLocalTemplate";
-import { type ServerTemplate, valuesOf } from "./ServerTemplate";
 import { Template } from "./Template";
 import { Templates } from "./Templates";
 
@@ -25,6 +25,13 @@ interface Status {
   hidden: boolean;
   lockedBy?: string | null;
   accessRestriction?: AccessRestriction | null;
+}
+
+/** A template as the server answers it. */
+interface ServerTemplate {
+  templateId: string;
+  files?: FileRef[];
+  [member: string]: unknown;
 }
 
 /** All templates are asked for at once, and wait for each other on a poor line; in milliseconds. */
@@ -119,6 +126,12 @@ function store(template: ServerTemplate): FileRef[] {
   const before = copy.files;
   copy.set(valuesOf(template));
   return before.filter((file) => !copy.files.some((other) => isSame(file, other)));
+}
+
+/** All fields of it as the device's copy holds them, but for those that are the device's own. */
+function valuesOf(template: ServerTemplate): Record<string, unknown> {
+  const { id, phantom, dirty, ...values } = loaded(Template, template).getData();
+  return values;
 }
 
 function copyOf({ templateId }: { templateId: string }): Template | undefined {

@@ -1,9 +1,7 @@
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { AbstractTrigger } from "./AbstractTrigger";
-import { recipients } from "./recipients";
-import { workflowStorage } from "./workflowStorage";
+import { AbstractTrigger, recipients, workflowStorage } from "./TaskBase";
 
 /** Sends an e-mail. Each list of addresses has one of data keys beside it, under which documents name more. */
 export class EmailTask extends record(

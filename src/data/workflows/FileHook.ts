@@ -3,7 +3,7 @@ import { int, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
 import { FormExport } from "./FormExport";
-import { workflowStorage } from "./workflowStorage";
+import { workflowStorage } from "./TaskBase";
 
 const required = { checks: [present()] };
 

@@ -1,7 +1,7 @@
 import { require } from "../../base/records/checks";
 import { flag, list, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import { AbstractTrigger } from "./AbstractTrigger";
+import { AbstractTrigger } from "./TaskBase";
 
 /** Sends a document's data to another system. */
 export class FormExport extends record(

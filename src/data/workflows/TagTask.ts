@@ -2,8 +2,7 @@ import { arraynotempty } from "../../base/records/checks";
 import { flag, value } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { AbstractTrigger } from "./AbstractTrigger";
-import { workflowStorage } from "./workflowStorage";
+import { AbstractTrigger, workflowStorage } from "./TaskBase";
 
 /** Sets tags on a document, or takes them away. */
 export class TagTask extends record(

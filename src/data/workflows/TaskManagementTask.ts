@@ -2,9 +2,7 @@ import { present } from "../../base/records/checks";
 import { int, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { AbstractTrigger } from "./AbstractTrigger";
-import { recipients } from "./recipients";
-import { workflowStorage } from "./workflowStorage";
+import { AbstractTrigger, recipients, workflowStorage } from "./TaskBase";
 
 /** Creates a task for users. */
 export class TaskManagementTask extends record(

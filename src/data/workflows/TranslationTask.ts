@@ -2,8 +2,7 @@ import { present } from "../../base/records/checks";
 import { text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { TaskBase } from "./TaskBase";
-import { workflowStorage } from "./workflowStorage";
+import { TaskBase, workflowStorage } from "./TaskBase";
 
 const required = { checks: [present()] };
 

@@ -1,9 +1,7 @@
 import { list } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { AbstractTrigger } from "./AbstractTrigger";
-import { recipients } from "./recipients";
-import { workflowStorage } from "./workflowStorage";
+import { AbstractTrigger, recipients, workflowStorage } from "./TaskBase";
 
 /** Lets users watch a document. */
 export class WatchlistTask extends record(

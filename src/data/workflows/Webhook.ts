@@ -3,7 +3,7 @@ import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
 import { FormExport } from "./FormExport";
-import { workflowStorage } from "./workflowStorage";
+import { workflowStorage } from "./TaskBase";
 
 /** Posts a document's data to an address. */
 export class Webhook extends record(
