@@ -21,7 +21,7 @@ export const componentHooks: {
   before?: (component: Component) => void;
   /** The type that stands in for one that isn't registered. Without it, such a component can't be made. */
   unknownType?: (type: string) => string;
-  /** Hears every event that no listener of the component itself has stopped; may stop it with false, too. */
+  /** Receives every event that no listener of the component itself has stopped. Returning false stops it, too. */
   heard?: (component: Component, event: ComponentEvent, args: readonly unknown[]) => unknown;
 } = {};
 
@@ -32,7 +32,7 @@ type Listener = (...args: never[]) => unknown;
 
 const common = {
   itemId: optional<string>(),
-  /** Its own part of the data key. */
+  /** The component's own part of the data key. */
   key: optional<string>(),
   hidden: false,
   disabled: false,
@@ -61,9 +61,9 @@ export class Component extends settings(common, Configurable) {
   static readonly isFormField: boolean = false;
 
   readonly id = `c${++lastId}`;
-  /** The element that draws it, while it is drawn. */
+  /** The component's topmost element, while it is drawn. */
   element: HTMLElement | undefined;
-  /** Whether it has ever been drawn. */
+  /** Whether the component has ever been drawn. */
   wasDrawn = false;
   /** The component that the last rule linked to this one. */
   linkedComponent: Component | undefined;
@@ -89,17 +89,17 @@ export class Component extends settings(common, Configurable) {
     this.#ready = true;
   }
 
-  /** Whether it has been set up: before that, settings are only kept. */
+  /** Whether the component has been set up: before that, settings are only kept. */
   get isReady(): boolean {
     return this.#ready;
   }
 
-  /** What stands before its own key: empty, or the rows that it lies in, as "rows.2.". */
+  /** What stands before the component's own key: empty, or the rows that it lies in, as "rows.2.". */
   get keyPath(): string {
     return (this.get("keyPath") as string | undefined) ?? this.owner?.keyPathOf(this) ?? "";
   }
 
-  /** What stands before the keys of a component in it. What holds rows adds its own key and the row. */
+  /** What stands before the keys of a component within this one. What holds rows adds its own key and the row. */
   keyPathOf(_child: Component): string {
     return this.keyPath;
   }
@@ -127,7 +127,7 @@ export class Component extends settings(common, Configurable) {
     return own ?? this.owner?.inherited(name);
   }
 
-  /** A setting that what it holds depends on. Unlike after `get`, only changes of such settings are heard. */
+  /** A setting that the parts depend on. Unlike after `get`, observers are notified of changes of such settings only. */
   handDown(name: string): unknown {
     if (_isComputingDerivation()) {
       this.#handedDown ??= createAtom("handed down");
@@ -136,20 +136,20 @@ export class Component extends settings(common, Configurable) {
     return this.peek(name);
   }
 
-  /** Listens until the answered function is called or `until` is aborted. False stops the event. */
+  /** Listens until the returned function is called or `until` is aborted. False stops the event. */
   on(event: ComponentEvent, listener: Listener, until?: AbortSignal): () => void {
     this.#events ??= new Emitter();
     return this.#events.on(event, listener as (...args: never[]) => unknown, until);
   }
 
-  /** Tells the listeners; false when one of them stopped the event. */
+  /** Notifies the listeners; returns false when one of them stopped the event. */
   fire(event: ComponentEvent, ...args: unknown[]): boolean {
     if (this.#quiet || this.#destroyed) return true;
     if (this.#events?.fire(event, ...(args as never[])) === false) return false;
     return componentHooks.heard?.(this, event, args) !== false;
   }
 
-  /** Does something of which no listener hears. */
+  /** Runs work without notifying any listener. */
   silently<T>(work: () => T): T {
     this.#quiet += 1;
     try {
@@ -159,17 +159,17 @@ export class Component extends settings(common, Configurable) {
     }
   }
 
-  /** What it holds; a component that is no container holds nothing. */
+  /** What a container holds; other components hold nothing. */
   get children(): readonly Component[] {
     return [];
   }
 
-  /** Its children, and what is docked at its edges. */
+  /** The children, and what is docked at the edges. */
   get parts(): readonly Component[] {
     return this.children;
   }
 
-  /** Whether its parts are still to be made. Asking for them makes them. */
+  /** Whether the parts are still to be made. Reading them makes them. */
   get isDeferred(): boolean {
     return false;
   }
@@ -177,7 +177,7 @@ export class Component extends settings(common, Configurable) {
   /** Makes the parts that were deferred. */
   makeParts(): void {}
 
-  /** Has everything around it show it: the tab that it lies on, a row far from the view. */
+  /** Has everything around the component show it: the tab that it lies on, a row far from the view. */
   bringOut(): void {
     this.owner?.showChild(this);
     this.owner?.bringOut();
@@ -186,7 +186,7 @@ export class Component extends settings(common, Configurable) {
   /** For what doesn't draw all its children at once. */
   protected showChild(_child: Component): void {}
 
-  /** Whether what it holds is read-only while it is. */
+  /** Whether the parts are read-only while the component is. */
   protected get locksContent(): boolean {
     return true;
   }
@@ -245,7 +245,7 @@ export class Component extends settings(common, Configurable) {
     this.conditionalStyle = this.#rules.style;
   }
 
-  /** Reports what was typed and not told yet, here and below. */
+  /** Reports what was typed and not reported yet, here and below. */
   flush(): void {
     for (const child of this.parts) child.flush();
   }
@@ -259,7 +259,7 @@ export class Component extends settings(common, Configurable) {
     this.fire("afterrender", this);
   };
 
-  /** Its element has left the page, for example with a page of the form that isn't in view any more. */
+  /** The component's element has left the page, for example with a page of the form that isn't in view any more. */
   protected undrawn(): void {}
 
   /** Aborted when the component is destroyed: check it after every wait. */

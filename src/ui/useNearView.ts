@@ -3,9 +3,9 @@ import type { Size } from "../base/numbers/scale";
 import { isPage, scrollerAround } from "./gestures/scrollerAround";
 
 interface Options {
-  /** Drawn until the browser has told where it lies. */
+  /** The element is drawn until the browser has reported where it lies. */
   isNearAtFirst: boolean;
-  /** Drawn wherever it lies. */
+  /** The element is drawn wherever it lies. */
   isWanted?: boolean;
 }
 

@@ -12,7 +12,7 @@ export class Progress extends ViewController {
   @observable accessor done = 0;
   @observable accessor cancelled = false;
 
-  /** Opens it. Whoever does ends it, too. */
+  /** Opens the window. Whoever does ends it, too. */
   static open(parent?: ViewController<unknown, unknown>): Progress {
     const progress = new Progress(undefined, parent);
     showWindow(ProgressWindow, progress);
@@ -23,7 +23,7 @@ export class Progress extends ViewController {
     return this.max ? Math.round((100 * this.done) / this.max) : 0;
   }
 
-  /** Counts one more unit of work ("+") or a finished one ("-"). Answers false once the user has cancelled. */
+  /** Counts one more unit of work ("+") or a finished one ("-"). Returns false once the user has cancelled. */
   update(report: "+" | "-"): boolean | undefined {
     if (this.ended.aborted) return;
     if (report === "+" || this.done >= this.max) this.max += 1;

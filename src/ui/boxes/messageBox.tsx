@@ -107,7 +107,7 @@ export function isSaid(title: string, message: string): boolean {
   );
 }
 
-/** Shows a message box above everything, and answers how it was closed. */
+/** Shows a message box above everything, and returns how it was closed. */
 export async function messageBox(settings: BoxSettings): Promise<BoxAnswer> {
   return (await openView(MessageBox, settings)) ?? { text: "" };
 }

@@ -19,9 +19,9 @@ export interface ButtonProps extends Omit<MuiButtonProps, "variant" | "color">, 
   look?: ButtonLook;
   /** Icon in front of the text. */
   glyph?: Icon;
-  /** What it does, or why it is disabled. */
+  /** What the button does, or why it is disabled. */
   tip?: string;
-  /** Makes it a switch: whether it is on. */
+  /** Makes the button a switch: whether it is on. */
   pressed?: boolean;
 }
 

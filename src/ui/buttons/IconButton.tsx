@@ -10,13 +10,13 @@ export interface IconButtonProps
   extends Omit<MuiIconButtonProps, "children" | "aria-label">,
     MenuButtonProps {
   glyph: Icon;
-  /** What it does: its tip, and its name for those who can't see the icon. */
+  /** What the button does: its tip, and its name for those who can't see the icon. */
   label: string;
   /** Says more than the label, or why it is disabled. */
   tip?: string;
-  /** Makes it a switch: whether it is on. */
+  /** Makes the button a switch: whether it is on. */
   pressed?: boolean;
-  /** Makes it open the file chooser. */
+  /** Makes the button open the file chooser. */
   files?: PickedFiles;
 }
 

@@ -3,7 +3,7 @@ import type { Settings } from "./Configurable";
 
 /** What a conditional-style rule makes of its targets while it holds. A value of null stands for its result. */
 export interface ConditionalRule {
-  /** Its place among the template's rules: where two name the same thing, the later one wins. */
+  /** The rule's place among those of the template: where two name the same thing, the later one wins. */
   order: number;
   style?: Readonly<Settings>;
   config?: Readonly<Settings>;

@@ -10,13 +10,13 @@ export function optional<T>(): T | undefined {
 
 /**
  * Something made of settings: read and written by name, remembered and put back, or locked to one value.
- * All of them are one observable: whoever reads one hears of every change.
+ * All of them are one observable: whoever reads one is notified of every change.
  */
 export class Configurable {
   /** What holds where nothing was given. */
   static readonly defaults: Settings = {};
 
-  /** What it was made with. */
+  /** What the object was made with. */
   readonly initialSettings: Readonly<Settings>;
   /** Made for the first observer: most components of a large form are never drawn. */
   #atom: IAtom | undefined;
@@ -38,7 +38,7 @@ export class Configurable {
     return this.#values[name];
   }
 
-  /** The value of a setting for those who hear of its changes in another way. */
+  /** The value of a setting for readers that are notified of its changes in another way. */
   protected peek(name: string): unknown {
     return this.#values[name];
   }

@@ -24,7 +24,7 @@ export class Container extends settings(containerSettings, Component) {
   #docked: readonly Component[] = [];
   readonly #children: Component[] = [];
   readonly #order = createAtom("children");
-  /** While its parts are still to be made: who sees to that when they are needed. */
+  /** Makes the parts when they are needed; absent once they are made. */
   #maker: Maker | undefined;
 
   override get children(): readonly Component[] {
@@ -52,7 +52,7 @@ export class Container extends settings(containerSettings, Component) {
     super.init();
   }
 
-  /** Before `init`: has its parts made only when somebody asks for them. */
+  /** Before `init`: has the container's parts made only when they are needed. */
   defer(maker: Maker): void {
     this.#maker = maker;
   }

@@ -30,7 +30,7 @@ const fieldSettings = {
 
   allowBlank: true,
   blankText: "Required",
-  /** Answers what is wrong with a value, or nothing. */
+  /** Returns what is wrong with a value, or nothing. */
   validator: optional<(value: unknown) => string | undefined>(),
   /** Shown in place of whatever is wrong. */
   invalidText: optional<string>(),
@@ -63,7 +63,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** What the field was created with. */
   initialValue: unknown;
-  /** What it held when it was last loaded or saved. */
+  /** What the field held when it was last loaded or saved. */
   originalValue: unknown;
   readonly #pause = new Delay();
   #changedByTyping = false;
@@ -225,7 +225,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.leave();
   }
 
-  /** Called before a new value is told to others. */
+  /** Called before listeners are notified of a new value. */
   protected valueChanged(): void {}
 
   protected isSame(one: unknown, other: unknown): boolean {

@@ -3,12 +3,12 @@ import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
 const checkSettings = {
-  /** Whether it starts checked, when no value is given. */
+  /** Whether the box starts checked, when no value is given. */
   checked: optional<boolean>(),
   boxLabel: optional<string>(),
   /** What a group holds for this box while it is checked. */
   inputValue: true as unknown,
-  /** The readable name of its data key. */
+  /** The readable name of the box's data key. */
   keyName: optional<string>(),
   /** Under this id, the device remembers whether it was checked. */
   stateId: optional<string>(),

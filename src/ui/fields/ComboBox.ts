@@ -70,7 +70,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return findItem(this.allItems, this.displayField, text);
   }
 
-  /** Reads an item's text. A search keeps the function, which asks the field nothing more for thousands of items. */
+  /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */
   get itemText(): (item: ListItem) => string {
     const { displayField } = this;
     return (item) => String(valueIn(item, displayField) ?? "");
@@ -120,7 +120,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else this.list?.goToPage(page);
   }
 
-  /** The widest text that the field may have to show, as far as that can be told without drawing. */
+  /** The widest text that the field may have to show, as far as that is known without drawing. */
   override get widestText(): string {
     if (!this.growToLongestValue) return super.widestText;
     return allOf(this.allItems)

@@ -7,7 +7,7 @@ export class FieldForm {
   readonly #fields = observable.set<BaseField>([], { deep: false });
   #record: Entity | undefined;
 
-  /** Takes a field in. Answers the function that lets it go. */
+  /** Adds a field. Returns the function that removes it. */
   add(field: BaseField): () => void {
     this.#fields.add(field);
     return () => this.#fields.delete(field);

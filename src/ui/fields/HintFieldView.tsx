@@ -62,7 +62,7 @@ const copied = [
   "overflowWrap",
 ] as const;
 
-/** The line at an input's caret, as a place on the page. Browsers don't tell: the same text is laid out once more. */
+/** The line at an input's caret, as a place on the page. Browsers don't report it: the text is laid out once more. */
 function caretBox(input: HTMLInputElement | HTMLTextAreaElement): Anchor {
   const style = getComputedStyle(input);
   const copy = document.createElement("div");

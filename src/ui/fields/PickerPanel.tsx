@@ -6,7 +6,7 @@ import type { PickerField } from "./PickerField";
 
 interface PickerPanelProps {
   field: PickerField;
-  /** What it stands at, when not at the field. */
+  /** What the panel stands at, when not at the field. */
   at?: Anchor;
   label?: string;
   className?: string;
@@ -45,7 +45,7 @@ function closeOnScroll(field: PickerField): () => void {
     if (!isIOS && target instanceof Node && target.contains(field.element ?? null)) field.collapse();
   };
   const end = new AbortController();
-  // The focus that opened it may have scrolled the field into view, which is told of before the next frame.
+  // The focus that opened the picker may have scrolled the field into view: that event comes before the next frame.
   requestAnimationFrame(() =>
     window.addEventListener("scroll", scrolled, { capture: true, signal: end.signal }),
   );

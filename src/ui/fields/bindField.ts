@@ -2,7 +2,7 @@ import { reaction, runInAction } from "mobx";
 import { Entity } from "../../base/records/Entity";
 import type { BaseField } from "./BaseField";
 
-/** Keeps a field and a member of a model alike. Answers the function that ends it. */
+/** Keeps a field and a member of a model alike. Returns the function that ends this. */
 export function bindField(field: BaseField, model: object, member: string): () => void {
   const stopReading = reaction(
     () => Reflect.get(model, member) as unknown,

@@ -1,7 +1,7 @@
 import { splitCoordinates, withoutAccuracy } from "../../base/numbers/coordinates";
 import { regex } from "../../base/text/strings";
 
-/** A kind of text that a field can be told to hold. */
+/** A kind of text that a field can be limited to. */
 export interface ValidationType {
   isValid(text: string): boolean;
   /** What the field says of another text. */

@@ -1,6 +1,6 @@
 import { scrollerAround } from "./scrollerAround";
 
-/** So near to an edge, the content begins to move; it moves faster the nearer the pointer comes. */
+/** With the pointer so near to an edge, the content begins to move; the nearer, the faster. */
 const REACH = 40;
 const FASTEST = 16;
 
@@ -14,7 +14,7 @@ export class EdgeScroll {
   #point: Point | undefined;
   #frame = 0;
 
-  /** The pointer is here now. `scrolled` is told after each step, since other things lie under it then. */
+  /** The pointer is here now. `scrolled` is called after each step, since other things lie under it then. */
   follow(point: Point, scrolled: () => void): void {
     this.#point = point;
     if (!this.#frame) this.#frame = requestAnimationFrame(() => this.#step(scrolled));

@@ -13,14 +13,14 @@ interface AdjustSettings {
   minHeight?: number;
   /** The element has moved or grown, and is still held; it is drawn by whoever holds its box. */
   adjust(box: Box): void;
-  /** It has been let go, after it was really moved or resized. */
+  /** The element has been let go, after it was really moved or resized. */
   end(box: Box, before: Box, event: PointerEvent): void;
 }
 
-/** So near to an edge, a press takes hold of it. */
+/** A press so near to an edge takes hold of it. */
 const GRIP = 8;
 
-/** Lets the user move an absolutely placed element, and drag its edges, in steps. Answers the function that ends it. */
+/** Lets the user move an absolutely placed element and drag its edges, in steps. Returns the function that ends this. */
 export function adjustable(element: HTMLElement, settings: AdjustSettings): () => void {
   let held: { before: Box; right: boolean; bottom: boolean } | undefined;
   let now: Box | undefined;

@@ -11,7 +11,7 @@ export interface Carried<Load = unknown> {
 
 /** An element that takes what is dropped on it. */
 export interface DropPlace {
-  /** The pointer is over it. False: it doesn't take this, or not here. */
+  /** The pointer is over the element. False: the element doesn't take this, or not here. */
   over(carried: Carried): boolean;
   leave?(): void;
   drop(carried: Carried): void;
@@ -121,7 +121,7 @@ class Carrying {
     document.body.classList.remove("carrying");
   }
 
-  /** Asks what lies under the pointer now. */
+  /** Finds the place under the pointer, and whether it takes what is carried. */
   #look(): void {
     if (!this.#carried) return;
     const { clientX, clientY } = this.#carried;

@@ -1,9 +1,9 @@
 interface FileDrop {
-  /** Takes the files; answers false to leave them to what lies around. */
+  /** Takes the files; returns false to leave them to what lies around. */
   drop(files: File[], event: DragEvent): unknown;
-  /** Whether it takes files now. */
+  /** Whether the element takes files now. */
   accepts?(): boolean;
-  /** Files are over it, or have left it. */
+  /** Files are over the element, or have left it. */
   over?(isOver: boolean): void;
 }
 

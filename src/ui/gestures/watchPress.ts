@@ -35,7 +35,7 @@ const LONG_AFTER = 500;
 const TOLERANCE = 8;
 
 /**
- * Follows presses on an element, be it by mouse, finger or pen. Answers the function that ends it.
+ * Follows presses on an element, be it by mouse, finger or pen. Returns the function that ends this.
  * An element that is dragged or pinched by fingers needs the style `touch-action`, or the browser scrolls.
  */
 export function watchPress(element: HTMLElement, on: PressHandlers): () => void {

@@ -11,7 +11,7 @@ export class ActiveCard {
     this.id = id;
   }
 
-  /** Answers whether that card is shown now. */
+  /** Returns whether that card is shown now. */
   show = async (next: string): Promise<boolean> => {
     const now = this.id;
     if (next === now) return true;

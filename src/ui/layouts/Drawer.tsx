@@ -6,7 +6,7 @@ interface DrawerProps {
   side?: "left" | "right";
   width: number;
   label: string;
-  /** Escape is pressed in it. */
+  /** Escape is pressed in the drawer. */
   onEscape?: () => void;
   children: ReactNode;
 }

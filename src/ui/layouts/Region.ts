@@ -8,7 +8,7 @@ interface RegionSettings {
   min?: number;
   max?: number;
   collapsed?: boolean;
-  /** Under which its size is kept on this device. */
+  /** Under this id, the device remembers the size. */
   stateId?: string;
 }
 

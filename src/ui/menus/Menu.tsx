@@ -7,7 +7,7 @@ import { MenuList } from "./MenuList";
 
 export interface MenuProps {
   entries: MenuEntries;
-  /** What it opens at: an element, or the event of a click. */
+  /** What the menu opens at: an element, or the event of a click. */
   at: Anchor;
   align?: string;
   label?: string;

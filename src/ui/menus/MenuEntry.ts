@@ -13,17 +13,17 @@ export interface MenuItem {
   /** Stays out of sight until this key is pressed while the menu is open. */
   revealedBy?: string;
   disabled?: boolean;
-  /** Explains it, or why it is disabled. */
+  /** Explains the entry, or why it is disabled. */
   tip?: string;
   className?: string;
-  /** Makes it a check entry; "mixed" is neither on nor off. */
+  /** Makes the entry one to check; "mixed" is neither on nor off. */
   checked?: boolean | "mixed";
-  /** Runs when it is chosen. */
+  /** Runs when the entry is chosen. */
   run?: () => unknown;
   /** The menu stays open. */
   keepOpen?: boolean;
   menu?: MenuEntries;
-  /** Where its menu opens: "tl-tr?" unless given. */
+  /** Where the entry's own menu opens: "tl-tr?" unless given. */
   menuAlign?: string;
   /** Lets the user choose files. */
   files?: PickedFiles;
@@ -32,7 +32,7 @@ export interface MenuItem {
 /** A separator, a heading, or anything else, such as a field. */
 export type MenuEntry = MenuItem | "-" | { title: ReactNode } | { content: ReactNode };
 
-/** A function is asked each time the menu opens, and again when the state that it read changes. */
+/** A function is called each time the menu opens, and again when the state that it read changes. */
 export type MenuEntries = MenuEntry[] | (() => MenuEntry[] | Promise<MenuEntry[] | (() => MenuEntry[])>);
 
 export function isItem(entry: MenuEntry): entry is MenuItem {

@@ -10,7 +10,7 @@ interface MenuLineProps {
   choose: (item: MenuItem, element: Element) => void;
   point: (item: MenuItem | undefined, element: Element) => void;
   close: () => void;
-  /** Its own menu, where that stands under it. */
+  /** The entry's own menu, where that stands under it. */
   children?: ReactNode;
 }
 

@@ -6,7 +6,7 @@ const stops = [
 
 type Key = Pick<KeyboardEvent, "key" | "shiftKey">;
 
-/** Moves the focus within a menu, as a key asks for. Answers whether that key moves it. */
+/** Moves the focus within a menu, as a key asks for. Returns whether that key moves it. */
 export function moveFocus(menu: HTMLElement, key: Key, inText: boolean): boolean {
   const all = [...menu.querySelectorAll<HTMLElement>(stops)];
   const now = all.findIndex((stop) => stop.contains(document.activeElement));

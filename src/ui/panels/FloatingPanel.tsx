@@ -7,15 +7,15 @@ import "./panel.css";
 import { type Anchor, useAligned } from "./useAligned";
 
 export interface FloatingPanelProps {
-  /** What it stands at, and moves with. */
+  /** What the panel stands at, and moves with. */
   at: Anchor;
-  /** Its own corner and the anchor's: see `align`. */
+  /** The panel's corner and the anchor's: see `align`. */
   align?: string;
-  /** Called for Escape and for a press beside it and its anchor. */
+  /** Called for Escape, and for a press beside the panel and its anchor. */
   onClose?: (reason: CloseReason) => void;
   /** Takes the focus. Lists of a field leave it in the field. */
   takesFocus?: boolean;
-  /** Escape closes it and goes on to what lies beneath. */
+  /** Escape closes the panel and goes on to what lies beneath. */
   passive?: boolean;
   /** At least as wide as the anchor. */
   matchWidth?: boolean;

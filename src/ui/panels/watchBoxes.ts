@@ -1,4 +1,4 @@
-/** Calls back when one of the elements may have moved or changed its size. Answers the function that ends it. */
+/** Calls back when one of the elements may have moved or changed its size. Returns the function that ends this. */
 export function watchBoxes(elements: Element[], changed: () => void): () => void {
   const sizes = new ResizeObserver(changed);
   for (const element of elements) sizes.observe(element);

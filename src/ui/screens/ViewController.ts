@@ -28,7 +28,7 @@ export abstract class ViewController<Taken = undefined, Result = undefined> {
   @observable accessor hidden = false;
   /** Counts the openings: a window that is opened while it is open comes to the front. */
   @observable accessor openings = 1;
-  /** Closing only hides it. */
+  /** Closing only hides the screen. */
   kept = false;
 
   /** State that the screens within this one read and set, too. */

@@ -14,7 +14,7 @@ export interface OpenWindow {
 export const openWindows = observable.array<OpenWindow>([], { deep: false });
 let lastId = 0;
 
-/** Opens a screen as a window. A screen that can't be loaded is reported, and answers nothing. */
+/** Opens a screen as a window. A screen that can't be loaded is reported, and nothing is returned. */
 export async function openScreen<A extends Alias>(
   alias: A,
   inputs: Inputs<A>,

@@ -25,7 +25,7 @@ class Tip {
     return value ? { value, isMarkup: Boolean(markup) } : undefined;
   }
 
-  /** Follows what the user points at, taps or reaches by keyboard. Answers the function that ends it. */
+  /** Follows what the user points at, taps or reaches by keyboard. Returns the function that ends this. */
   watch(page: Document): () => void {
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true };

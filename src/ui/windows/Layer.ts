@@ -2,15 +2,15 @@
 export type CloseReason = "escape" | "outside" | "tool" | "button" | "code";
 
 export interface LayerSettings {
-  /** Asks it to close; it may refuse. Without it, neither Escape nor a press beside it does anything. */
+  /** Asks the layer to close; it may refuse. Without it, neither Escape nor a press beside it does anything. */
   close?: (reason: CloseReason) => void;
-  /** Also closes when something beneath it is pressed. */
+  /** The layer also closes when something beneath it is pressed. */
   closesOutside?: boolean;
-  /** Nothing beneath can be reached while it is open, and it takes the focus. */
+  /** Nothing beneath can be reached while the layer is open, and it takes the focus. */
   modal?: boolean;
   /** Takes the focus without being modal: menus. */
   takesFocus?: boolean;
-  /** The element that opened it: a press there is not a press beside it. */
+  /** The element that opened the layer: a press there is not a press beside it. */
   opener?: Element | null;
   /** Masks: the element that can't be reached while it is open, nor the panels and menus opened over it before. */
   covers?: Element;
@@ -22,14 +22,14 @@ export interface LayerSettings {
 
 /** A window, mask, popup, menu or tip on the window stack. */
 export class Layer {
-  /** The topmost element that draws it, a child of the body. Absent while it isn't drawn. */
+  /** The layer's topmost element, a child of the body. Absent while the layer isn't drawn. */
   element: HTMLElement | undefined;
-  /** What had the focus in it last: that gets it back when everything above is gone. */
+  /** The element in the layer that had the focus last, and gets it back when everything above is gone. */
   lastFocus: HTMLElement | undefined;
-  /** What stood beside it in the body when it opened, other layers aside: the page beneath it. */
+  /** What stood beside the layer in the body when it opened, other layers aside: the page beneath it. */
   page: Element[] = [];
 
-  /** The owner is the layer that it was opened in, where there is one: it never lies above what it owns. */
+  /** The owner is the layer that this one was opened in, if any. An owner never lies above what it owns. */
   constructor(
     public settings: LayerSettings = {},
     readonly owner?: Layer,

@@ -14,7 +14,7 @@ export class LoadMask {
     return this.#requests.at(-1)?.text;
   }
 
-  /** Whether it lies over the modal windows that are open, too. */
+  /** Whether the mask lies over the modal windows that are open, too. */
   get overWindows(): boolean {
     return this.#requests.some((request) => request.overWindows);
   }

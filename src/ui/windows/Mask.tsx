@@ -8,7 +8,7 @@ import { useLayer } from "./useLayer";
 interface MaskProps {
   /** Without a text, there is no mask. */
   text?: string;
-  /** Covers the element before it, in place of the one that it stands in. */
+  /** The mask covers the element before it, in place of the one that it stands in. */
   beside?: boolean;
   /** Lies over the modal windows that are open, too. */
   overWindows?: boolean;

@@ -38,21 +38,21 @@ export interface WindowProps extends FrameSettings {
   buttons?: ReactNode;
   /** Enter in a field presses the main button. */
   submitsOnEnter?: boolean;
-  /** What lies beneath can't be reached while it is open. */
+  /** What lies beneath can't be reached while the window is open. */
   modal?: boolean;
-  /** The keyboard goes on in it, although it isn't modal. */
+  /** The window takes the focus, although it isn't modal. */
   takesFocus?: boolean;
   /** Without it, there is no close tool and Escape does nothing. */
   onClose?: (reason: CloseReason) => void;
   /** A press beside the window closes it, too. */
   closesOutside?: boolean;
-  /** The user may drag it by its header, */
+  /** The user may drag the window by its header, */
   movable?: boolean;
   /** change its size, */
   resizable?: boolean;
   /** or let it fill the page. */
   maximizable?: boolean;
-  /** What it grows out of when it opens. */
+  /** What the window grows out of when it opens. */
   origin?: Element;
   className?: string;
   /** For the part between header and foot, which scrolls. */
@@ -130,7 +130,7 @@ function growFrom(element: Element, origin: Element): void {
   element.animate([start, { transform: "none", opacity: 1 }], { duration: 180, easing: "ease-out" });
 }
 
-/** Notes how far everything around an element is scrolled. Answers the function that puts it back. */
+/** Notes how far everything around an element is scrolled. Returns the function that scrolls it back. */
 function keepScroll(element: Element): () => void {
   const offsets: [Element, number, number][] = [];
   for (let around = element.parentElement; around; around = around.parentElement)

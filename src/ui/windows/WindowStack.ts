@@ -50,7 +50,7 @@ class WindowStack {
     this.#arrange();
   }
 
-  /** Gives Escape to the topmost layer that takes it. Answers whether one did. */
+  /** Gives Escape to the topmost layer that takes it. Returns whether one did. */
   escape(): boolean {
     for (const layer of this.#reachable()) {
       const { close, modal, passive } = layer.settings;

@@ -2,7 +2,7 @@ import { addDays, isoWeek, isSameDay } from "../../../base/dates/dates";
 
 export interface DayCell {
   date: Date;
-  /** Whether it belongs to the month before, the shown one or the one after. */
+  /** Whether the day belongs to the month before, the shown one or the one after. */
   month: "previous" | "shown" | "next";
   isToday: boolean;
 }

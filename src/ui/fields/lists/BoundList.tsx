@@ -134,7 +134,7 @@ function Branch({ list, row }: { list: OpenList; row: ListRow }) {
     list.toggle(row.item);
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the line itself tells whether it is open
+    // biome-ignore lint/a11y/noStaticElementInteractions: the line itself says whether it is open
     // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field
     <span className="bound-list-branch" onClick={toggle}>
       {glyphOf(row.branch === "open" ? "caret-down" : "caret-right")}
@@ -157,7 +157,7 @@ function lineRole(field: ComboBox, { item, depth, branch }: ListRow) {
   };
 }
 
-/** Goes on in a list that shows so many lines at once. */
+/** The buttons that turn the pages of a long list. */
 const ListPages = observer(({ field, list }: { field: ComboBox; list: OpenList }) => {
   const { page, pageSize, rows, hasNextPage } = list;
   const before = (page - 1) * pageSize;

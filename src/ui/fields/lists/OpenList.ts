@@ -5,9 +5,9 @@ import { findByText, type ListItem } from "./items";
 /** One line of an open list. */
 export interface ListRow {
   item: ListItem;
-  /** How deep it lies in a tree. */
+  /** How deep the item lies in a tree. */
   depth: number;
-  /** In a tree, whether it has children and whether they are shown. */
+  /** In a tree, whether the item has children and whether they are shown. */
   branch?: "open" | "closed";
 }
 
@@ -17,7 +17,7 @@ export interface ListOwner {
   readonly pageSize?: number;
   /** There when the items come from elsewhere, page by page. */
   readonly query?: unknown;
-  /** These two spare a list of thousands the questions `isChosen` and `isOffered` where the answer is known. */
+  /** These two spare a list of thousands the calls of `isChosen` and `isOffered` where the result is known. */
   readonly chosen?: readonly unknown[];
   readonly hasFilters?: boolean;
   readonly searchItems?: (text: string) => (item: ListItem) => boolean;

@@ -43,7 +43,7 @@ const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListIt
 
 /**
  * The first item that holds a value, also among children. Plain items never change, so that a list which
- * a thousand cells share is searched once; records can, and are asked each time.
+ * a thousand cells share is searched once; records can, and are read each time.
  */
 export function findItem(items: readonly ListItem[], name: string, value: unknown): ListItem | undefined {
   if (items[0] instanceof Entity) return allOf(items).find((item) => Object.is(valueIn(item, name), value));
