@@ -28,7 +28,7 @@ const systems: [name: OperatingSystem, sign: RegExp][] = [
   ["Windows", /Windows/],
 ];
 
-/** What a browser tells about itself and its device. */
+/** The browser and its device, as the user agent describes them. */
 export function browserFacts(
   userAgent = globalThis.navigator?.userAgent ?? "",
   touchPoints = globalThis.navigator?.maxTouchPoints ?? 0,

@@ -43,7 +43,7 @@ function putStatusBarBack(): void {
   statusBar?.show();
 }
 
-/** Android answers plain paths. */
+/** Android returns plain paths. */
 function addressOf(path: string | undefined): string | undefined {
   return path && browserFacts().os === "Android" && !path.includes("://") ? `file://${path}` : path;
 }

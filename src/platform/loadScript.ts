@@ -1,4 +1,4 @@
-/** Runs a script in the page. One that fails leaves nothing behind, so that it can be asked for again. */
+/** Runs a script in the page. One that fails leaves nothing behind, so that it can be loaded again. */
 export function loadScript(src: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const script = Object.assign(document.createElement("script"), { src });

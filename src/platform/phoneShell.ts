@@ -38,9 +38,9 @@ export interface DeviceFiles {
   moveFrom(address: string, name: string): Promise<void>;
 }
 
-/** Answers nothing when the user gives up. */
+/** Its functions return nothing when the user gives up. */
 interface DeviceCamera {
-  /** Where the picture lies on the device. The edition for Windows answers its content as base64 text. */
+  /** Where the picture lies on the device. The edition for Windows returns its content as base64 text. */
   takePicture(settings: PictureSettings): Promise<string | undefined>;
   /** The path of a video that the user chooses. */
   pickVideo(): Promise<string | undefined>;
@@ -66,7 +66,7 @@ export interface PictureSettings {
 export interface DeviceAlbum {
   /** Lets the user choose pictures. None when they give up. */
   pick(limits: AlbumLimits): Promise<readonly AlbumPicture[]>;
-  /** Writes a smaller copy with the picture's `quality`, and answers where. */
+  /** Writes a smaller copy with the picture's `quality`, and returns its path. */
   compress(picture: AlbumPicture): Promise<string>;
 }
 

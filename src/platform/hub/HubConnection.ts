@@ -8,7 +8,7 @@ type LogLevel = (typeof logLevels)[number];
 
 export interface HubSettings {
   url: string;
-  /** From which level on the console hears what becomes of the connection; "None" by default. */
+  /** From which level on the connection's fate is logged to the console; "None" by default. */
   logLevel?: LogLevel;
   /** Milliseconds before each attempt to get a lost connection back. After the last one, it is closed. */
   reconnectPolicy?: readonly number[];
@@ -16,7 +16,7 @@ export interface HubSettings {
 }
 
 export interface HubListeners {
-  /** What the server tells. */
+  /** The server has sent an event. */
   onEvent(name: string, data: unknown): void;
   /** The connection is lost, is back, or is not tried any more. A stop calls nothing. */
   onChange(change: "reconnecting" | "reconnected" | "close"): void;
@@ -26,7 +26,7 @@ const usualPolicy = [0, 2000, 10_000, 30_000];
 const CALL_TIMEOUT = 10_000;
 const NOT_CONNECTED = "The hub is not connected.";
 
-/** A web socket to a hub of the server, which answers calls and tells of events. */
+/** A web socket to a hub of the server, which answers calls and sends events. */
 export class HubConnection {
   state: HubState = "disconnected";
   connectionId: string | undefined;
@@ -45,7 +45,7 @@ export class HubConnection {
     readonly listeners: HubListeners,
   ) {}
 
-  /** Resolves when the first attempt has ended, however: a call tells whether it is connected. */
+  /** Resolves when the first attempt has ended, even if it failed: `state` says which. */
   start(): Promise<void> {
     if (this.state !== "disconnected") return this.#started;
     this.state = "connecting";
@@ -122,7 +122,7 @@ export class HubConnection {
     this.#socket?.send(JSON.stringify(call));
   }
 
-  // The socket asks for the address before each attempt. Its own delays can only grow by a factor.
+  // The socket calls this before each attempt. Its own delays can only grow by a factor.
   async #addressAfterPause(): Promise<string> {
     await new Promise((resolve) => setTimeout(resolve, this.#pauses.shift()));
     return this.settings.url.replace(/^http/, "ws");

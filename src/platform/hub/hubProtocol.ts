@@ -3,7 +3,7 @@ export interface HubCall {
   id?: number;
   method: string;
   args: unknown[];
-  /** Asks for the members of the result one by one, before the answer. */
+  /** Requests the members of the result one by one, before the answer. */
   streams?: boolean;
 }
 
@@ -23,7 +23,7 @@ export interface RoomMember {
   identity: string;
 }
 
-/** What the hub of the video rooms tells the members of a room. */
+/** The events that the hub of the video rooms sends to the members of a room. */
 export interface RoomHubEvents {
   ParticipantJoined: [RoomMember];
   ParticipantLeft: [RoomMember];

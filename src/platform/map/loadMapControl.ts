@@ -8,7 +8,7 @@ const PATIENCE = 60_000;
 
 let loading: Promise<MapControl> | undefined;
 
-/** The map control. Its script is loaded once for all who ask; after a failure, the next one tries again. */
+/** The map control. Its script is loaded once for all callers; after a failure, the next call tries again. */
 export function loadMapControl(addressFor: (callback: string) => string): Promise<MapControl> {
   const present = globalThis.Microsoft?.Maps;
   if (present?.Map && !loading) return Promise.resolve(present);

@@ -1,6 +1,6 @@
 import { type LocalTrack, Track, type TrackName } from "./Track";
 
-/** What two browsers tell each other. */
+/** What two browsers send each other. */
 export interface Signal {
   description?: RTCSessionDescriptionInit;
   candidate?: RTCIceCandidateInit;

@@ -36,7 +36,7 @@ export class Room {
       { url, reconnectPolicy: [] },
       {
         onEvent: (event, data) => heard[event as keyof RoomHubEvents]?.(data as never),
-        // The line is lost, and the others have been told that this browser has left.
+        // The line is lost, and the others were notified that this browser has left.
         onChange: () => {
           for (const sid of [...this.participants.keys()]) this.#part(sid);
         },
@@ -44,7 +44,7 @@ export class Room {
     );
   }
 
-  /** Those who were there before are in `participants` then; no listener hears of them. */
+  /** Those who were there before are in `participants` then; no listener is notified of them. */
   async connect(token: string, tracks: readonly LocalTrack[]): Promise<void> {
     for (const track of tracks) this.publish(track);
     await this.#hub.start();

@@ -51,7 +51,7 @@ export class CellFocus<R extends Entity> {
     if (this.rowKey !== undefined) view?.scrollToRow(rows.indexOf(this.rowKey));
   }
 
-  /** Moves by rows and columns, as far as there are any. Answers whether it moved. */
+  /** Moves by rows and columns, as far as there are any. Returns whether the focus moved. */
   @action
   move(rows: number, columns: number): boolean {
     const { grid } = this;

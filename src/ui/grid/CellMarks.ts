@@ -10,7 +10,7 @@ interface CellMark {
 
 type RowMarks = Readonly<Record<string, CellMark>>;
 
-/** What is said of single cells from outside. It stays with the record, wherever that stands. */
+/** Errors and locks that others set on single cells. They stay with the record, wherever that stands. */
 export class CellMarks<R extends Entity> {
   readonly #byRecord = observable.map<string, RowMarks>({}, { deep: false });
 

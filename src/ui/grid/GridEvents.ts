@@ -17,7 +17,7 @@ export interface Hit<R extends Entity = Entity> {
   readonly event: MouseEvent;
 }
 
-/** A listener that answers false keeps the grid from doing what it does by itself. */
+/** A listener that returns false keeps the grid from doing what it does by itself. */
 export interface GridEvents<R extends Entity> {
   /** A button or finger went down on a row, and came up again. */
   press: [hit: Hit<R>];

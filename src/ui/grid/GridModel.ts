@@ -115,7 +115,7 @@ export class GridModel<R extends Entity = Entity> {
   readonly #openBodies = observable.map<string, true>();
   readonly selection: Selection<R>;
   @observable accessor readOnly: boolean;
-  /** The grids that it forms one surface with. */
+  /** The surface that this grid forms with others. */
   surface: GridSurface<R> | undefined;
   /** The column whose menu is open. */
   @observableRef accessor openedHeader: Column<R> | undefined;
@@ -240,7 +240,7 @@ export class GridModel<R extends Entity = Entity> {
     if (index >= 0) this.view?.scrollToRow(index, align, animated);
   }
 
-  /** Brings a cell into view, whatever hides it, and gives it the focus. Answers its element once it is drawn. */
+  /** Brings a cell into view, whatever hides it, and focuses it. Returns its element once it is drawn. */
   async revealCell(record: R, column: Column<R>): Promise<HTMLElement | undefined> {
     if (!this.rows.rowOf(record)) this.filters.clear();
     this.rows.reveal(record);
@@ -262,7 +262,7 @@ export class GridModel<R extends Entity = Entity> {
     newRow.add(draft);
   }
 
-  /** While it is drawn, rows that go take their edit and their selection with them. Answers how to end that. */
+  /** From now on, rows that go take their edit and selection with them. Returns a function that ends that. */
   follow(): () => void {
     const { stateId } = this.settings;
     const save = () => stateId && viewState.save(stateId, readState(this));

@@ -3,7 +3,7 @@ import type { Entity } from "../../base/records/Entity";
 
 /** Points at one record by its id. When it moves on, only the two rows concerned are drawn again. */
 export class RecordMark {
-  // A map with one key, because `has` wakes only those who have asked for that key.
+  // A map with one key, because a change of it notifies only the readers of that key.
   readonly #ids = observable.map<string, true>();
 
   @action

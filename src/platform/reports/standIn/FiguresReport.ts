@@ -15,7 +15,7 @@ interface Figures {
   pages: { name: string; bars: { label: string; count: number }[] }[];
 }
 
-/** A page of bars in a frame. Every step asks the server again, so that nothing works once the token has run out. */
+/** A page of bars in a frame. Each step queries the server again: nothing works once the token has run out. */
 export class FiguresReport implements EmbeddedReport {
   readonly #frame = make("iframe", { title: "Report" });
   #token: string;

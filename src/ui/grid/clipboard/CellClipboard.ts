@@ -42,7 +42,7 @@ export class CellClipboard<R extends Entity> {
     if (grid.isReadOnly || !grid.events.fire("beforeputcelldata", text, format)) return;
     const start = this.#start;
     const rows = readBlock(text, grid.settings.readsQuotedCells);
-    // Taken first: the rows may be sorted anew while they change.
+    // The records are taken first: the rows may be sorted anew while they change.
     const records = grid.rows.records.slice(start.row, start.row + rows.length);
     const columns = grid.columns.shown
       .slice(start.column)
@@ -53,7 +53,7 @@ export class CellClipboard<R extends Entity> {
         tellOfMisfits(records.flatMap((record, index) => this.#putRow(record, columns, rows[index])));
       });
     } finally {
-      // Whoever holds something back until the paste is over must hear of it.
+      // Listeners that hold something back until the paste is over must be notified of its end.
       grid.events.fire("afterputcelldata", text, format);
     }
   }
@@ -109,7 +109,7 @@ export class CellClipboard<R extends Entity> {
   }
 }
 
-/** Their cells are empty now, or hold what they held: nobody must take that for what was pasted. */
+/** The cells of these texts are empty now, or unchanged: nobody must take that for what was pasted. */
 function tellOfMisfits(texts: readonly string[]): void {
   const some = [...new Set(texts)].slice(0, 5).map((text) => `"${text}"`);
   if (some.length > 0)
@@ -125,7 +125,7 @@ function rawText(value: unknown): string {
   return formatDate(value, isDay ? "Y-m-d" : "Y-m-dTH:i:s");
 }
 
-/** What a cell shows, as markup. It is drawn for this, whether it is in view or not. */
+/** What a cell shows, as markup. The cell is drawn for this, whether it is in view or not. */
 function cellMarkup<R extends Entity>(grid: GridModel<R>, record: R, column: Column<R>): string {
   const row = grid.rows.rowOf(record);
   if (!row) return "";

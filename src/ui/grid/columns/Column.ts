@@ -55,7 +55,7 @@ export class Column<R extends Entity = Entity> {
     this.locked = settings.locked ?? this.locked;
   }
 
-  /** The user's width: it takes no share of the free room any more. */
+  /** Sets the user's width: the column takes no share of the free room any more. */
   @action
   resize(width: number): void {
     this.width = this.limit(width);
@@ -92,7 +92,7 @@ export class Column<R extends Entity = Entity> {
     return (renderSummary ?? toText ?? asText)(summary);
   }
 
-  /** The same for a value that the cell could have. */
+  /** What a cell would say in words if it held this value. */
   textFor(value: unknown, record: R): string {
     const { toText } = this.settings;
     return toText ? toText(value, record) : asText(value);

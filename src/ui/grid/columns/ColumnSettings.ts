@@ -45,7 +45,7 @@ export interface ColumnSettings<R extends Entity = Entity> {
   width?: number;
   minWidth?: number;
   maxWidth?: number;
-  /** Where the columns don't fit, it gives way down to this width before the grid scrolls. */
+  /** Where the columns don't fit, this one gives way down to this width before the grid scrolls. */
   leastWidth?: number;
   /** Share of the room that the other columns leave. */
   flex?: number;
@@ -89,13 +89,13 @@ export interface ColumnSettings<R extends Entity = Entity> {
   endsOnPick?: boolean;
   /** Makes the field ready for a cell, before it gets the value. */
   prepareEditor?(field: BaseField, record: R): void;
-  /** Answers what is wrong with a value, or nothing. */
+  /** Returns what is wrong with a value, or nothing. */
   validate?(value: unknown, record: R): string | undefined;
   /** The changes that a new value makes to the record; its field by default. */
   changes?(value: unknown, record: R): Record<string, unknown>;
   /** Reads a pasted text; undefined when it is no value of this kind. */
   parse?(text: string, record: R): unknown;
-  /** A press or the space key turns it over, without an editor. */
+  /** A press or the space key turns the value over, without an editor. */
   toggles?: boolean;
 
   filter?: keyof typeof filterKinds | FilterKind | false;

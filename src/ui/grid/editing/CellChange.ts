@@ -5,7 +5,7 @@ import type { GridModel } from "../GridModel";
 /** By what means a cell is changed. */
 export type ChangedBy = "editor" | "check" | "paste" | "cut" | "fill" | "code";
 
-/** A change of one cell, from the question whether it may be changed to the news that it was. */
+/** A change of one cell, as listeners get it: before the edit, while its value is checked, and afterwards. */
 export class CellChange<R extends Entity = Entity> {
   readonly originalValue: unknown;
   /** The new value. While it is checked, a listener may set another. */

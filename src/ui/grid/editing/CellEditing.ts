@@ -16,7 +16,7 @@ export interface Edit<R extends Entity> extends Cell<R> {
 
 /**
  * Every change of a cell takes this road, whoever makes it:
- * may it be changed, is the value right, write it, tell.
+ * may the cell be changed, is the value right, write it, emit "edit".
  */
 export class CellEditing<R extends Entity> {
   @observableRef accessor edit: Edit<R> | undefined;
@@ -46,7 +46,7 @@ export class CellEditing<R extends Entity> {
     return this.changeRow(record, new Map([[column, value]]), by).length > 0;
   }
 
-  /** Changes several cells of a row with one write. Answers those that could be changed. */
+  /** Changes several cells of a row with one write. Returns the changes that were made. */
   changeRow(record: R, values: ReadonlyMap<Column<R>, unknown>, by: ChangedBy): CellChange<R>[] {
     const changes: CellChange<R>[] = [];
     for (const [column, value] of values) {
@@ -59,7 +59,7 @@ export class CellEditing<R extends Entity> {
     return changes;
   }
 
-  /** Opens the editor on a cell. Answers whether it is open now. */
+  /** Opens the editor on a cell. Returns whether it is open now. */
   start(record: R, column: Column<R>): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
     const row = this.grid.rows.rowOf(record);

@@ -14,7 +14,7 @@ export interface FilterOperator {
   settings?: (optionsOf: () => readonly FilterOption[]) => Settings;
   /** The value of a cell comes with a way to get its text. */
   accepts: (value: unknown, wanted: unknown, textOf: () => string) => boolean;
-  /** Setting it takes the others back, and the other way round. */
+  /** Setting this comparison takes the column's others back, and the other way round. */
   excludesOthers?: boolean;
 }
 

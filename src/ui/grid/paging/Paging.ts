@@ -19,7 +19,7 @@ export class Paging<R extends Entity> {
   };
   #lastLoad = 0;
 
-  /** `read` fetches a page. When it has failed it answers nothing, and the rows stay. */
+  /** `read` fetches a page, and returns nothing when that fails: the rows stay, then. */
   constructor(readonly read: (page: number, pageSize: number) => Promise<Page<R> | undefined>) {}
 
   get records(): readonly R[] {
@@ -46,7 +46,7 @@ export class Paging<R extends Entity> {
     return total === undefined ? count >= pageSize : page * pageSize < total;
   }
 
-  /** Loads a page. It becomes the present one when it is there, unless another has been asked for meanwhile. */
+  /** Loads a page. It becomes the present one when it is there, unless another was requested meanwhile. */
   async load(page = this.page, pageSize = this.pageSize): Promise<void> {
     const load = ++this.#lastLoad;
     const loaded = await this.read(page, pageSize);

@@ -13,7 +13,7 @@ import type { GroupRow, RecordRow, Row, SummaryRow } from "./Row";
 import { type Branch, joinLevels, type Level, readLevel, sameLevel } from "./readLevel";
 import { type Order, sortByKeys } from "./sortByKeys";
 
-/** A collection, a view on one, or any list that tells of its changes. */
+/** A collection, a view on one, or any list that is observable. */
 export interface RecordSource<R extends Entity> {
   readonly records: readonly R[];
   /** Its records in an order of its own, which the grid starts from. */
@@ -77,7 +77,7 @@ export class Rows<R extends Entity> {
   /** A record for new entries, always last. It belongs to the source once it holds something. */
   @observableRef accessor draft: R | undefined;
 
-  // A map, because `has` of an observable set wakes every reader at any change, that of a map only the key's.
+  // A map, because `has` of an observable set notifies every reader of any change, a map's only the key's.
   /** Groups that are not as all of them start: closed, or open. */
   readonly #turnedGroups = observable.map<string, true>();
   #lastRows: readonly Row<R>[] = [];
@@ -100,7 +100,7 @@ export class Rows<R extends Entity> {
         ? this.#groupRows(level, sorters, grouping, turned)
         : this.#levelRows(level, sorters, 0, "");
       if (draft) rows.push(this.#rowOf(draft, 0, "", undefined));
-      // Filling it anew costs more than arranging: that waits until half of it is of no use.
+      // Filling `#known` anew costs more than arranging the rows: that waits until half of it is of no use.
       if (this.#known.size > 2 * rows.length) this.#known.clear();
       this.#lastRows = rows;
       return rows;

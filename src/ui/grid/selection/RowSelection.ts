@@ -74,7 +74,7 @@ export class RowSelection<R extends Entity = Entity> implements Selection<R> {
     );
   }
 
-  /** Selects these and no others, without asking `maySelect`. A silent change is not told to the grid's listeners. */
+  /** Selects these and no others, without asking `maySelect`. A silent change emits no event. */
   @action
   select(records: R | readonly R[], { silent = false } = {}): void {
     const wished = (Array.isArray(records) ? records : [records]) as readonly R[];

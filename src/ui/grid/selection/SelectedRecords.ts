@@ -2,20 +2,20 @@ import { createAtom, type IAtom } from "mobx";
 
 /**
  * Records by key, replaced as a whole. Unlike an observable map, it keeps nothing observable for an entry, only for
- * the keys that drawn rows ask for: ticking 10,000 rows costs no more than a plain map does.
+ * the keys that drawn rows read: ticking 10,000 rows costs no more than a plain map does.
  */
 export class SelectedRecords<R> {
   #records: ReadonlyMap<string, R> = new Map();
   readonly #whole = createAtom("selection");
   readonly #asked = new Map<string, IAtom>();
 
-  /** Its reader hears of every change. */
+  /** Its readers are notified of every change. */
   get all(): ReadonlyMap<string, R> {
     this.#whole.reportObserved();
     return this.#records;
   }
 
-  /** Its reader hears only of this key. */
+  /** Its readers are notified of changes to this key only. */
   has(key: string): boolean {
     const atom = this.#asked.get(key) ?? createAtom("selected", undefined, () => this.#asked.delete(key));
     if (atom.reportObserved()) this.#asked.set(key, atom);

@@ -23,12 +23,12 @@ export interface Selection<R extends Entity = Entity> {
   readonly area: Area<R> | undefined;
   /** The first of the selected cells, where single ones can be selected. */
   readonly start?: { readonly record: R; readonly column: Column<R> } | undefined;
-  /** Called when a grid takes it. Several grids can share one. */
+  /** Called when a grid takes this selection. Several grids can share one. */
   attach(grid: GridModel<R>): void;
-  /** From now on, what goes from the rows goes from the selection. Answers how to end that. */
+  /** From now on, what goes from the rows goes from the selection. Returns a function that ends that. */
   follow?(): () => void;
   mark(key: string): Mark;
-  /** Selects these rows and no others. A silent change is not told to the grid's listeners. */
+  /** Selects these rows and no others. A silent change emits no event. */
   select(records: R | readonly R[], options?: { silent?: boolean }): void;
   clear(silent?: boolean): void;
   /** A row was clicked or tapped. */
@@ -37,13 +37,13 @@ export interface Selection<R extends Entity = Entity> {
   press?(hit: Hit<R>): void;
   drag?(hit: Hit<R>): void;
   release?(): void;
-  /** A header was clicked. Answers whether it selects by that: the click doesn't sort, then. */
+  /** A header was clicked. Returns whether that selects something: the click doesn't sort, then. */
   clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
   /** The focus went to another cell by the keyboard. */
   move?(event: KeyboardEvent): void;
   /** Selects one cell and no other, where single ones can be selected. */
   selectCell?(record: R, column: Column<R>): void;
-  /** Answers whether it took the key. */
+  /** Returns whether the key was meant for the selection. */
   key?(event: KeyboardEvent): boolean;
   /** Dragging over the rows selects cells, not text. */
   readonly selectsCells?: boolean;

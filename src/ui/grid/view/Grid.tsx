@@ -104,13 +104,13 @@ export const Grid = observer(function Grid<R extends Entity>({
   );
 });
 
-/** Written past React: the whole grid would be drawn again each time the focus moves. */
+/** The attribute is written past React, which would draw the whole grid again each time the focus moves. */
 function nameActiveCell<R extends Entity>({ focus }: GridModel<R>, element: HTMLElement | null): void {
   if (focus.row) element?.setAttribute("aria-activedescendant", focus.elementId);
   else element?.removeAttribute("aria-activedescendant");
 }
 
-/** Tells the columns which part of them is in view. */
+/** Reports to the columns which part of them is in view. */
 function useColumnWindow<R extends Entity>(grid: GridModel<R>, root: RefObject<HTMLElement | null>) {
   useLayoutEffect(() => {
     const element = root.current;
@@ -131,7 +131,7 @@ function useColumnWindow<R extends Entity>(grid: GridModel<R>, root: RefObject<H
 }
 
 /**
- * Scrolls by itself: on a fast wheel, the browser would show the new place before its rows are drawn.
+ * Scrolls in place of the browser, which would show the new place of a fast wheel before its rows are drawn.
  * At its end the wheel goes on to whatever lies around.
  */
 function useWheel(root: RefObject<HTMLElement | null>, isOn: boolean): void {

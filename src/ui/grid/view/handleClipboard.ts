@@ -24,7 +24,7 @@ export function handleClipboard<R extends Entity>(grid: GridModel<R>) {
   };
 }
 
-/** The event's target doesn't tell: it is where the caret stands, which a press puts into any text nearby. */
+/** The event's target is no help: it is where the caret stands, which a press puts into any text nearby. */
 function hasFocus({ currentTarget }: ClipboardEvent): boolean {
   return document.activeElement === currentTarget;
 }
@@ -33,7 +33,7 @@ function hasFocus({ currentTarget }: ClipboardEvent): boolean {
 function takesBlock<R extends Entity>({ editing }: GridModel<R>, text: string): boolean {
   const input = editing.edit?.field.inputElement;
   if (!(input instanceof HTMLInputElement) || !/[\t\n]/.test(text)) return false;
-  // A phone's number input doesn't tell what is selected, and can't take such a text.
+  // A phone's number input doesn't report what is selected, and can't take such a text.
   const { selectionStart, selectionEnd, value } = input;
   return selectionStart === null || (selectionStart === 0 && selectionEnd === value.length);
 }

@@ -30,7 +30,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
     },
     onDoubleClick: on("doubleclick", doubleClick),
     onContextMenu: (event: MouseEvent) => {
-      // Some phones send it for a long press, too, which has told of itself by then.
+      // Some phones send this for a long press, too, which `useLongPress` has reported by then.
       if ("pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "touch")
         event.preventDefault();
       else on("contextmenu")(event);
@@ -38,7 +38,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
   };
 }
 
-/** A finger that stays on a row asks for its menu, as a right click does. */
+/** Emits "longpress" for a finger that stays on a row, then "contextmenu", as a right click does. */
 export function useLongPress<R extends Entity>(
   grid: GridModel<R>,
   root: RefObject<HTMLElement | null>,

@@ -83,7 +83,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
   return { root, canvas, items, height: virtualizer.getTotalSize(), measure };
 }
 
-/** Gives the model a hold on what is drawn, and puts that back to where it was left. */
+/** Gives the model its view, and scrolls the grid back to where it was left. */
 function useView<R extends Entity>(
   grid: GridModel<R>,
   virtualizer: Scrolled,
@@ -169,13 +169,13 @@ function joinScrolling(instance: Scrolled, tell: (offset: number, isScrolling: b
   return observeOffset(instance, tell);
 }
 
-/** Even scrolling to where one is ends a fling. */
+/** A fling ends with any call to scroll, even one to the present place. */
 const scrollIfElsewhere: typeof elementScroll = (offset, options, instance) => {
   const goal = offset + (options.adjustments ?? 0);
   if (goal !== instance.scrollElement?.scrollTop) elementScroll(offset, options, instance);
 };
 
-// The page tells of its scrolling by other events than an element does, and its element is as high as its content.
+// The page reports scrolling by other events than an element does, and its element is as high as its content.
 
 function observeRect(instance: Scrolled, tell: (rect: Rect) => void): (() => void) | undefined {
   if (!isPage(instance.scrollElement)) return observeElementRect(instance, tell) ?? undefined;
@@ -191,7 +191,7 @@ function observeOffset(instance: Scrolled, tell: (offset: number, isScrolling: b
   let rest: Timer | undefined;
   const look = () => {
     tell(scrollElement.scrollTop, true);
-    clock.clearTimeout(rest); // not every browser tells when scrolling ends
+    clock.clearTimeout(rest); // not every browser reports when scrolling ends
     rest = clock.setTimeout(
       () => tell(scrollElement.scrollTop, false),
       instance.options.isScrollingResetDelay,

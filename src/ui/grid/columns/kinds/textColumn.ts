@@ -12,7 +12,7 @@ export type KindSettings<R extends Entity, Editor extends keyof ComponentTypes =
   editor?: SettingsOf<Editor> | DescribedEditor;
 };
 
-/** The editor of a kind of column; none unless the column asks for one. */
+/** The editor of a kind of column; none unless the column has settings for one. */
 export function editorOf(
   xtype: keyof ComponentTypes,
   editor: Readonly<Settings> | undefined,
