@@ -3,7 +3,7 @@ import fastifyCompress from "@fastify/compress";
 import fastifyCookie from "@fastify/cookie";
 import fastifyMultipart from "@fastify/multipart";
 import fastifyWebsocket from "@fastify/websocket";
-import Fastify, { type FastifyInstance } from "fastify";
+import Fastify from "fastify";
 import { customPageFrame } from "../src/base/page/customPageFrame.ts";
 import { openFileStore } from "./files/openFileStore.ts";
 import { answerErrors } from "./http/answerErrors.ts";
@@ -14,15 +14,11 @@ import { openOutbox } from "./openOutbox.ts";
 import { serveApi } from "./routes/serveApi.ts";
 import type { Server } from "./Server.ts";
 import { type ExampleOptions, prepareExamples } from "./seed/prepareExamples.ts";
-import { configuredDirectory, standInDirectory } from "./session/microsoft.ts";
+import { configuredDirectory } from "./session/microsoft.ts";
 import { Vault } from "./session/Vault.ts";
 import { explainDamage } from "./store/claimFolder.ts";
 import { openStore, type Store } from "./store/openStore.ts";
-import { cutHubs } from "./testing/cutHubs.ts";
-import { idTokens } from "./testing/idTokens.ts";
-import { labelPrinter } from "./testing/labelPrinter.ts";
-import { listRoutes } from "./testing/listRoutes.ts";
-import { orderedAnswers } from "./testing/orderedAnswers.ts";
+import { helpTests } from "./testing/helpTests.ts";
 
 export interface ServerOptions extends ExampleOptions {
   /** 0 takes a free one. */
@@ -102,14 +98,4 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
       await store.close();
     },
   };
-}
-
-async function helpTests(app: FastifyInstance, server: Server): Promise<void> {
-  const directory = await standInDirectory();
-  server.checkIdToken = directory.check;
-  orderedAnswers(app);
-  cutHubs(app);
-  idTokens(app, directory.sign);
-  await labelPrinter(app);
-  listRoutes(app);
 }

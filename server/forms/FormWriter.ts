@@ -1,15 +1,19 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { Caller } from "../session/Caller.ts";
+import { tenantsOf } from "../session/profileOf.ts";
 import { newId } from "../store/newId.ts";
+import type { Store } from "../store/openStore.ts";
+import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { settingFor } from "../templates/restrictionFor.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
-import type { FormAccess } from "./FormAccess.ts";
+import { FormAccess } from "./FormAccess.ts";
+import { meetsConditions } from "./meetsConditions.ts";
 import { notify } from "./notify.ts";
-import { ruleWatchers } from "./ruleWatchers.ts";
 import { withTag } from "./withTag.ts";
 
 /** Stores documents with their history, in the name of one caller. */
@@ -145,4 +149,20 @@ export class FormWriter {
   #now(after?: string): string {
     return new Date(Math.max(this.present(), after ? Date.parse(after) + 1 : 0)).toISOString();
   }
+}
+
+/** Who watches a document by a rule, each user once. A rule goes by what its user may see. */
+function ruleWatchers(store: Store, form: Form): Pick<WatchlistRule, "userId" | "tenantId">[] {
+  const rules = store.watchlistRules.where(({ templateId, userId, tenantId, restrictor }) => {
+    const user = templateId === form.content.templateId ? store.users.get(userId) : undefined;
+    if (!user || user.del) return false;
+    const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
+    if (!tenant?.features.watchlist) return false;
+    const access = new FormAccess(
+      store,
+      new Caller({ sessionId: "", userId, tenantId, expiry: 0 }, user, tenant),
+    );
+    return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
+  });
+  return [...new Map(rules.map((rule) => [rule.userId, rule])).values()];
 }

@@ -1,13 +1,14 @@
+import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
-import { contentFrom, copyFrom, type SentForm } from "./contentFrom.ts";
-import type { Form, FormContent, LastWrite } from "./Form.ts";
+import type { Store } from "../store/openStore.ts";
+import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
+import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { FormWriter } from "./FormWriter.ts";
 import { Succession } from "./Succession.ts";
-import { takeAttachments } from "./takeAttachments.ts";
 
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
@@ -97,4 +98,41 @@ function finish({ store, caller }: FormAccess, form: Form, sent: SentForm, isOri
   const copy = copyFrom(sent);
   const lastWrite = copy && { ...copy, userId: caller.userId, tags: sent.tags ?? [], isOrigin };
   return store.forms.put({ ...takeAttachments(store, form, sent, caller.userId), lastWrite });
+}
+
+/**
+ * A document with the attachments that came with it: those uploaded before it existed become its own, and
+ * all follow their fields, whose rows may have moved while it was edited.
+ */
+function takeAttachments(
+  store: Store,
+  form: Form,
+  { attachments: sent = [] }: SentForm,
+  userId: string,
+): Form {
+  const kept = form.attachments.map((attachment) => {
+    const change = sent.find((each) =>
+      each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
+    );
+    return change ? { ...attachment, keys: change.keys ?? [] } : attachment;
+  });
+  const arrived = sent.flatMap((each) => {
+    const waiting = each.attachmentId ? undefined : store.waitingAttachments.get(each.fileId ?? "");
+    if (!waiting || waiting.owner !== userId) return [];
+    store.waitingAttachments.remove(waiting.fileId);
+    return [asOwn(waiting, each)];
+  });
+  return { ...form, attachments: [...kept, ...arrived] };
+}
+
+function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {
+  return {
+    ...waiting,
+    attachmentId: newId(),
+    keys: sent.keys ?? [],
+    passToChildren: sent.passToChildren === true,
+    passToPartners: sent.passToPartners === true,
+    attachmentTypeId: sent.attachmentTypeId,
+    customValues: sent.customValues ?? {},
+  };
 }

@@ -2,7 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { ListedRoute } from "../testing/listRoutes.ts";
+import type { ListedRoute } from "../testing/helpTests.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
 /** These answer without a session. Every other route is refused, also one that is added later. */

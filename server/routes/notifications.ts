@@ -1,9 +1,12 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, text } from "../http/schemas.ts";
+import { asks, some, text } from "../http/schemas.ts";
+import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Notification } from "../store/records.ts";
+import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
 /** What users are told about documents. */
 export function notificationRoutes(app: Api, { store }: Server): void {
@@ -30,4 +33,19 @@ export function notificationRoutes(app: Api, { store }: Server): void {
     if (!notification || notification.userId !== caller.userId) throw new Refusal(404);
     store.notifications.change(notification, { ...members, lastChange: new Date(clock.now()).toISOString() });
   }
+}
+
+/** Each user's standing wishes to be told about documents. */
+export function watchlistRoutes(app: Api, { store }: Server): void {
+  serveCollection(app, store.watchlistRules, {
+    path: "/watchlist/rules",
+    body: some({ templateId: text, restrictor: sentRestrictor }),
+    hidden: ["userId"],
+    concerns: (rule, caller) => rule.userId === caller.userId,
+    beforeStoring(rule, caller) {
+      if (!sharedTemplate(store, caller, rule.templateId ?? ""))
+        throw new Refusal(400, "A rule needs a template.");
+      return { ...rule, userId: caller.userId };
+    },
+  });
 }

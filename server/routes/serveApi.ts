@@ -21,7 +21,7 @@ import { formRoutes } from "./forms.ts";
 import { importRoutes } from "./imports.ts";
 import { listRoutes } from "./lists.ts";
 import { mapRoutes } from "./maps.ts";
-import { notificationRoutes } from "./notifications.ts";
+import { notificationRoutes, watchlistRoutes } from "./notifications.ts";
 import { partnerRoutes } from "./partners.ts";
 import { rawSettingRoutes } from "./rawSettings.ts";
 import { reportFileRoutes } from "./reportFiles.ts";
@@ -36,10 +36,8 @@ import { templateMergeRoutes } from "./templateMerge.ts";
 import { templateSettingRoutes } from "./templateSettings.ts";
 import { templateRoutes } from "./templates.ts";
 import { tenantRoutes } from "./tenants.ts";
-import { userInfoRoutes } from "./userInfo.ts";
 import { userSettingRoutes } from "./userSettings.ts";
-import { userRoutes } from "./users.ts";
-import { watchlistRoutes } from "./watchlist.ts";
+import { userInfoRoutes, userRoutes } from "./users.ts";
 import { workflowRoutes } from "./workflows.ts";
 
 const families: ((app: Api, server: Server) => unknown)[] = [

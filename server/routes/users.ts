@@ -4,13 +4,15 @@ import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
 import { creationOf } from "../http/creationOf.ts";
+import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, some, takes, text, texts } from "../http/schemas.ts";
+import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
+import { describeUser } from "../session/describeUser.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
@@ -150,6 +152,24 @@ export function userRoutes(app: Api, server: Server): void {
     if (user.del) endSessionsOf(store, user.userId);
     if (user.email !== old?.email) store.passwordResets.remove(user.userId);
     return store.users.put(user);
+  }
+}
+
+/** Who the users are whose ids stand in documents. */
+export function userInfoRoutes(app: Api, { store }: Server): void {
+  app.get("/userinfo", asks({ id: texts }), async ({ caller, query: { id = [] } }) =>
+    id.map((userId) => describe(caller, userId)),
+  );
+
+  app.get("/userinfo/:userId", async ({ caller, params }, reply) =>
+    jsonText(reply, describe(caller, params.userId)),
+  );
+
+  /** Colleagues and people of partners, nobody else. */
+  function describe(caller: Caller, userId: string): string {
+    const tenantId = store.users.get(userId)?.tenantId;
+    const known = [caller.tenant, ...partnersOf(caller.tenantId, store)];
+    return describeUser(store, known.some((tenant) => tenant.tenantId === tenantId) ? userId : undefined);
   }
 }
 
