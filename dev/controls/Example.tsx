@@ -18,3 +18,12 @@ export function Example({ title, height, children }: ExampleProps) {
     </section>
   );
 }
+
+/** Fields side by side, aligned by their labels as in a window. */
+export function FieldExample({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <Example title={title}>
+      <div className="example-fields">{children}</div>
+    </Example>
+  );
+}

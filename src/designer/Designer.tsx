@@ -1,8 +1,10 @@
+import { observer } from "mobx-react-lite";
 import FormPanel from "../forms/panel/FormPanel";
+import { Grid } from "../ui/grid/view/Grid";
 import { Split } from "../ui/layouts/Split";
 import { view } from "../ui/screens";
 import { DesignerController } from "./DesignerController";
-import { Properties } from "./properties/Properties";
+import type { PropertiesController } from "./properties/PropertiesController";
 import { FormEditor } from "./structure/FormEditor";
 import "./designer.css";
 
@@ -27,4 +29,13 @@ export default view(DesignerController, ({ editor, canvas, properties }) => (
       </Split>
     </Split>
   </div>
+));
+
+const Properties = observer(({ properties }: { properties: PropertiesController }) => (
+  <section className="designer-side vexo-properties">
+    <header className="designer-title">
+      <h2>{properties.title}</h2>
+    </header>
+    <Grid grid={properties.sheet.grid} label="Properties" />
+  </section>
 ));

@@ -1,6 +1,9 @@
+import { when } from "mobx";
 import { createRoot } from "react-dom/client";
-import { handleErrorsWith } from "../base/events/raise";
+import { handleErrorsWith, raise } from "../base/events/raise";
+import { sendPlain } from "../base/transfer/http";
 import { startChat } from "../chat/startChat";
+import { app } from "../core/app";
 import { guardLeaving } from "../core/device/guardLeaving";
 import type { EmbeddedLayer } from "../core/embedding/EmbeddedLayer";
 import { ZaduVoz } from "../core/embedding/ZaduVoz";
@@ -9,16 +12,18 @@ import { handleError } from "../core/errors/handleError";
 import { watchPage } from "../core/errors/watchPage";
 import { hookAllRequests } from "../core/requests/hookAllRequests";
 import { Account } from "../core/session/Account";
+import { Info } from "../core/settings/Info";
 import "../data/sharedCollections";
+import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { type Directory, openFrom, Windows } from "../ui/screens";
 import { appTheme } from "../ui/theme";
-import { explainMissingFiles } from "./explainMissingFiles";
-import { followDevice } from "./followDevice";
+import { UI } from "../ui/UI";
 import { followStartAddress } from "./followStartAddress";
 import { Viewport } from "./Viewport";
 import { ViewportController } from "./ViewportController";
-import { workOffline } from "./workOffline";
+
+const PORTRAIT = "(orientation: portrait)";
 
 /** Brings the page from its start picture to the viewport. */
 export function startApplication(screens: Directory, loadEmbeddedLayer: () => Promise<EmbeddedLayer>): void {
@@ -44,4 +49,46 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
       <Windows />
     </AppThemeProvider>,
   );
+}
+
+/** Tells why a part of the application doesn't load when it is needed. */
+function explainMissingFiles(): void {
+  window.addEventListener("vite:preloadError", async () => {
+    const response = await sendPlain({ url: location.origin });
+    if (response.status !== 200) raise({ response });
+    // The server is there, but has the files of a newer version only.
+    else if (await UI.confirm("Vexo Was Updated", "This page belongs to an older version. Reload it now?"))
+      location.reload();
+  });
+}
+
+/** Follows how the device is held, and keeps dropped files from replacing the page. */
+function followDevice(): void {
+  window.matchMedia(PORTRAIT).addEventListener("change", onOrientationChange);
+  void phoneShell()?.ready.then(updateStatusBar);
+  for (const name of ["dragover", "drop"]) document.addEventListener(name, (event) => event.preventDefault());
+}
+
+function onOrientationChange(): void {
+  app.fire("orientationchange");
+  if (!phoneShell()) return;
+  // The on-screen keyboard would stay in the old orientation.
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  updateStatusBar();
+}
+
+/** Held upright there is room for it; an iPad has none. */
+function updateStatusBar(): void {
+  const hasRoom = window.matchMedia(PORTRAIT).matches && (Info.device === "Phone" || Info.os === "Android");
+  const statusBar = phoneShell()?.statusBar;
+  if (hasRoom) statusBar?.show();
+  else statusBar?.hide();
+}
+
+/** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */
+async function workOffline(viewport: ViewportController): Promise<void> {
+  if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
+  // It fetches the whole application, which must not hold up the start on a slow line.
+  await when(() => viewport.content !== undefined);
+  await navigator.serviceWorker.register("/offlineWorker.js");
 }

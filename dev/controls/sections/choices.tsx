@@ -1,5 +1,5 @@
 import { Field } from "../../../src/ui/fields/Field";
-import { FieldExample } from "../FieldExample";
+import { FieldExample } from "../Example";
 import type { Section } from "../Section";
 
 const colours = ["Red", "Green", "Blue", "Yellow"].map((t) => ({ t, v: t.toLowerCase() }));

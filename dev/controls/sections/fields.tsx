@@ -1,7 +1,7 @@
 import { observable } from "mobx";
 import { Field } from "../../../src/ui/fields/Field";
 import "../../../src/ui/fields/FractionField";
-import { FieldExample } from "../FieldExample";
+import { FieldExample } from "../Example";
 import type { Section } from "../Section";
 
 class Person {

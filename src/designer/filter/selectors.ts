@@ -1,4 +1,3 @@
-import { layoutProperties, ownLayoutSets, parentLayoutSets } from "../catalog/layoutSets";
 import type { Selector } from "./Filter";
 
 /** What a list field needs depends on the kind of list that it offers. */
@@ -49,6 +48,43 @@ const HiddenConfigs: Selector = {
       if (!filter.isConfigured(name)) filter.setHiddenValue(name, filter.common[name]);
   },
 };
+
+const isBox = ["layout_padding", "layout_align", "layout_pack", "defaults_margin"];
+const isGrid = [
+  "layout_padding",
+  "layout_columns",
+  "layout_gap",
+  "layout_justifyContent",
+  "layout_minColWidth",
+  "layout_maxColWidth",
+];
+const isTable = ["padding", "layout_columns", "layout_pack", "defaults_margin"];
+const parentIsAbsolute = ["x", "y"];
+const parentIsBox = ["flex", "margin"];
+const parentIsGrid = ["colspan"];
+const parentIsTable = ["colspan", "rowspan", "margin"];
+
+/** The properties that a box has because of its own layout, by the layout's type. */
+const ownLayoutSets: ReadonlyMap<unknown, readonly string[]> = new Map([
+  ["vbox", isBox],
+  ["hbox", isBox],
+  ["grid", isGrid],
+  ["table", isTable],
+]);
+
+/** The properties that a component has because of the layout of the box around it. */
+const parentLayoutSets: ReadonlyMap<unknown, readonly string[]> = new Map([
+  ["absolute", parentIsAbsolute],
+  ["vbox", parentIsBox],
+  ["hbox", parentIsBox],
+  ["grid", parentIsGrid],
+  ["table", parentIsTable],
+]);
+
+/** Every property that depends on a layout. */
+const layoutProperties: readonly string[] = [
+  ...new Set([...ownLayoutSets.values(), ...parentLayoutSets.values()].flat()),
+];
 
 /** Places, spans and spacings apply only in some layouts. */
 const LayoutConfigs: Selector = {

@@ -10,6 +10,7 @@ import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { RecordMark } from "../../ui/grid/RecordMark";
@@ -17,7 +18,7 @@ import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { DocumentList } from "../lists/DocumentList";
-import { uploadForms } from "../uploadForms";
+import { withProgress } from "../lists/withProgress";
 import { LocalThumbnail } from "./LocalThumbnail";
 
 const NOT_FOUND = 404;
@@ -104,6 +105,15 @@ export class LocalFormsController extends ViewController {
     if (await UI.confirmWarning("Confirm Delete", question))
       await this.attempt(() => Promise.all(forms.map(removeForm)));
   }
+}
+
+/** Sends those of the device's documents that are valid. */
+async function uploadForms(host: AnyController, forms: readonly Form[]): Promise<void> {
+  const valid = forms.filter((form) => form.valid);
+  if (valid.length < forms.length) UI.ghostMsg("Cannot upload invalid documents.");
+  if (!valid.length) return;
+  if (valid.some(({ formId }) => !FormsRemote.find(formId))) host.setInherited("refreshRemoteForms", true);
+  await withProgress(host, (progress) => FormService.upload(valid, progress));
 }
 
 /** The copy of a server's document stays as long as the lock does. */

@@ -1,9 +1,11 @@
 import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
+import { Config } from "../../core/settings/Config";
+import { deployment } from "../../core/settings/deployment";
+import { Languages } from "../../data/languages/Languages";
 import { loadMapControl, loadMapModules } from "../../platform/map/loadMapControl";
 import type { MapControl, WorldMap } from "../../platform/map/MapControl";
 import type { LoadMask } from "../../ui/windows/LoadMask";
-import type { UrlResolver } from "./UrlResolver";
 
 export interface ReadyMap {
   control: MapControl;
@@ -88,5 +90,24 @@ export class MapHost {
     this.#setRequested(false);
     this.#ready?.map.dispose();
     this.#ready = undefined;
+  }
+}
+
+/** Where the map control's script is, for a language and a country. */
+export class UrlResolver {
+  constructor(
+    /** A language's code; the application's when not given. */
+    readonly language?: string,
+    /** A country's name, in capitals. */
+    readonly country?: string,
+  ) {}
+
+  resolve(callback: string): string {
+    const host = this.country === "CHINA" ? deployment.chinaMapHost : deployment.mapHost;
+    const language = Languages.find(this.language ?? Config.locale ?? undefined);
+    const query = new URLSearchParams({ callback, setMkt: "en-US" });
+    if (language?.code) query.set("setLang", language.code);
+    if (language?.region) query.set("UR", language.region);
+    return `${host}/api/maps/mapcontrol?${query}`;
   }
 }

@@ -1,6 +1,6 @@
 import type { LoadMask } from "../../ui/windows/LoadMask";
+import { UrlResolver } from "./MapHost";
 import { MultiPointsView, type WithPoints } from "./MultiPointsView";
-import { UrlResolver } from "./UrlResolver";
 
 interface MapPanelSettings<R extends WithPoints> {
   mask: LoadMask;

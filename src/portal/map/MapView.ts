@@ -9,10 +9,9 @@ import type {
   PinEventName,
   PinOptions,
 } from "../../platform/map/MapControl";
-import { DataMapModel } from "./DataMapModel";
+import { DataMapModel, MapNav } from "./DataMapModel";
 import type { MapEvents } from "./MapEvents";
 import { MapHost, type MapHostSettings, type ReadyMap } from "./MapHost";
-import { MapNav } from "./MapNav";
 
 export type PinLook = "normal" | "hover" | "selected";
 /** How many of a cluster's records are selected. */

@@ -1,4 +1,4 @@
-import { hash, nanoId } from "../../base/values/ids";
+import { nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
@@ -8,11 +8,15 @@ import { findTemplate } from "../../data/templates/findTemplate";
 import { open } from "../../ui/screens";
 import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
-import type { ExcelTemplateChoice } from "./excelTemplatesMenu";
 import type { RemoteFormsController } from "./RemoteFormsController";
 
 type ExportJob = Inputs<"downloads">["jobs"][number];
 type EmailData = Parameters<Inputs<"email">["send"]>[0];
+
+export interface ExcelTemplateChoice {
+  templateId: string;
+  excelTemplateName: string;
+}
 
 /** So many documents fit into one spreadsheet. */
 export const MOST_IN_EXCEL = 1000;
@@ -106,8 +110,8 @@ async function sendEmail(
 ): Promise<void> {
   const printRangePageIds = pages.length ? { [forms[0].templateId ?? ""]: pages } : {};
   const jsonData = { formIds: idsOf(forms), email, language: email.language, printRangePageIds };
-  const headers = { "Idempotency-Key": `${windowKey}-${hash(JSON.stringify(jsonData))}` };
-  await Request.send("POST", { url: "export/emailpdf/", jsonData, headers });
+  const once = `${windowKey} ${JSON.stringify(jsonData)}`;
+  await Request.send("POST", { url: "export/emailpdf/", jsonData, once });
 }
 
 function idsOf(forms: readonly FormIO[]): string[] {

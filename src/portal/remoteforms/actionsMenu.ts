@@ -1,10 +1,15 @@
+import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
+import type { AbstractForm } from "../../data/documents/AbstractForm";
+import type { ExcelTemplate } from "../../data/exports/ExcelTemplate";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { phoneShell } from "../../platform/phoneShell";
-import type { MenuEntry } from "../../ui/menus/MenuEntry";
+import type { MenuEntries, MenuEntry } from "../../ui/menus/MenuEntry";
 import { viewsEntry, watchEntry } from "./contextMenu";
-import { excelTemplatesMenu } from "./excelTemplatesMenu";
-import { MOST_IN_EXCEL } from "./FormExports";
+import { type ExcelTemplateChoice, MOST_IN_EXCEL } from "./FormExports";
 import type { RemoteFormsController } from "./RemoteFormsController";
+
+type Listed = Required<Pick<ExcelTemplate, "fileName" | "fileNameWithoutExtension" | "category">>;
 
 /** The menu of the bottom bar: what can be done with the ticked documents. */
 export function actionsMenu(browser: RemoteFormsController): MenuEntry[] {
@@ -72,4 +77,25 @@ function exportMenu(browser: RemoteFormsController): MenuEntry[] {
     },
     { text: "Show Exports", glyph: "list-check", run: () => exports.openDownloads() },
   ];
+}
+
+/** The menu of the spreadsheets that the server can fill with these documents. */
+function excelTemplatesMenu(
+  forms: readonly AbstractForm[],
+  choose: (choice: ExcelTemplateChoice) => unknown,
+): MenuEntries {
+  const templateId = forms[0]?.templateId ?? "";
+  if (forms.some((form) => form.templateId !== templateId))
+    return [{ text: "(Please select one template only)", disabled: true }];
+  return async () => {
+    await Account.ensureLogin();
+    const listed = await Request.get<Listed[]>(`export/excel/templates/${encodeURIComponent(templateId)}`);
+    const entries = listed
+      .filter(({ category }) => category === "forms")
+      .map(({ fileName = "", fileNameWithoutExtension }) => ({
+        text: fileNameWithoutExtension,
+        run: () => choose({ templateId, excelTemplateName: fileName }),
+      }));
+    return entries.length ? entries : [{ text: "(No matching template)", disabled: true }];
+  };
 }

@@ -1,4 +1,5 @@
 import { action, computed, observableRef } from "mobx";
+import { Fragment, type ReactNode } from "react";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -9,13 +10,14 @@ import type { DataEntry } from "../../../data/documents/DataEntry";
 import { compareDataKeys } from "../../../data/documents/dataKeys";
 import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
+import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import { checkColumn } from "../../../ui/grid/columns/kinds/checkColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import { RowSelection } from "../../../ui/grid/selection/RowSelection";
 import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
-import { entryColumns } from "./entryColumns";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
@@ -163,4 +165,39 @@ export class DefaultDataController extends ViewController<{ template: Template }
     const defaultData = this.sets.source.records.map(({ name, data }) => ({ name, data }));
     this.template.set({ defaultData, dirty: true });
   }
+}
+
+function entryColumns(template: Template): ColumnSettings<EntryRow>[] {
+  return [
+    textColumn({
+      dataIndex: "k",
+      text: "Field",
+      width: 150,
+      editor: { allowBlank: false, ariaLabel: "Field" },
+      render: (_, { k }) => (k.includes(".") ? drawRows(k) : template.translateKeyToName(k)),
+      cellTip: (_, { k }) => k,
+    }),
+    textColumn({
+      dataIndex: "v",
+      text: "Value",
+      flex: 1,
+      minWidth: 120,
+      cellWrap: true,
+      emptyCellText: "Input default value",
+      editor: { ariaLabel: "Value" },
+    }),
+    checkColumn({ dataIndex: "forceString", text: "Save as Text", width: 110 }),
+  ];
+}
+
+/** The rows that a key lies in: its group tells the field. */
+function drawRows(key: string): ReactNode {
+  const rows = key.split(".").filter((_, place) => place % 2 === 1);
+  return rows.map((row, level) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a level is known by nothing but its depth
+    <Fragment key={level}>
+      {level > 0 && " - "}
+      {/^\d+$/.test(row) ? Number(row) : <span className="formula-wrong">Bad Index</span>}
+    </Fragment>
+  ));
 }
