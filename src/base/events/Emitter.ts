@@ -2,12 +2,12 @@ type Listener<Arguments extends unknown[]> = (...args: Arguments) => unknown;
 
 /**
  * Events by name, each with the arguments that `Events` declares.
- * A listener that answers false stops the event: later listeners don't hear it, and `fire` answers false.
+ * A listener that returns false stops the event: later listeners aren't called, and `fire` returns false.
  */
 export class Emitter<Events extends { [Name in keyof Events]: unknown[] }> {
   readonly #listeners = new Map<keyof Events, Set<Listener<never>>>();
 
-  /** Listens until the answered function is called or `until` is aborted. */
+  /** Listens until the returned function is called or `until` is aborted. */
   on<Name extends keyof Events>(
     name: Name,
     listener: Listener<Events[Name]>,
@@ -43,7 +43,7 @@ export class Emitter<Events extends { [Name in keyof Events]: unknown[] }> {
     return end;
   }
 
-  /** Tells the listeners in the order in which they came; false when one of them stopped the event. */
+  /** Calls the listeners in the order in which they came; returns false when one of them stopped the event. */
   fire<Name extends keyof Events>(name: Name, ...args: Events[Name]): boolean {
     const listeners = this.#listeners.get(name);
     if (!listeners) return true;

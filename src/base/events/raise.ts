@@ -26,7 +26,7 @@ export function raise(report: ErrorReport): void {
   handle(report);
 }
 
-/** Puts the application's one error handler in place; answers the one before. */
+/** Puts the application's one error handler in place; returns the one before. */
 export function handleErrorsWith(handler: Handler): Handler {
   const before = handle;
   handle = handler;

@@ -23,12 +23,12 @@ export const viewState = {
     }
   },
 
-  /** Forgets every view: searches and selections tell what somebody worked on. */
+  /** Forgets every view: searches and selections reveal what somebody worked on. */
   clear(): void {
     for (const key of Object.keys(localStorage)) if (key.startsWith(PREFIX)) localStorage.removeItem(key);
   },
 
-  /** Applies what was saved, then saves what `read` answers whenever it changes, until the view ends. */
+  /** Applies what was saved, then saves what `read` returns whenever it changes, until the view ends. */
   keep<T>(id: string, read: () => T, apply: (saved: Partial<T>) => void, until?: AbortSignal): void {
     const saved = viewState.load<Partial<T>>(id);
     if (saved) apply(saved);

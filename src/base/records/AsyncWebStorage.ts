@@ -26,7 +26,7 @@ const ID_FIELD = "id";
 const HOLD = 20;
 
 /**
- * Keeps records as texts in a store that answers later. Nobody waits for a write: a record counts as saved at once,
+ * Keeps records as texts in an asynchronous store. Nobody waits for a write: a record counts as saved at once,
  * and whoever reads sees it. Of several requests for one record only the latest is carried out.
  */
 export class AsyncWebStorage<R extends Entity> implements Storage<R> {
@@ -40,7 +40,7 @@ export class AsyncWebStorage<R extends Entity> implements Storage<R> {
   /** Keys of what the store had no room for. */
   readonly #refused = new Set<string>();
 
-  /** The tabs of a browser tell each other through the channel which entries they have written. */
+  /** Through this channel, the tabs of a browser notify each other of the entries that they have written. */
   constructor(
     readonly store: TextStore,
     readonly otherTabs?: BroadcastChannel,

@@ -2,7 +2,7 @@ import { clock } from "../dates/clock";
 import { reportFailure } from "../events/reportFailure";
 import { IndexedDB } from "./database/IndexedDB";
 
-/** What other tabs hear of a text that the local storage has refused. It is the last one of a removed record. */
+/** Notifies other tabs of a text that the local storage has refused: the last one, when the record was removed. */
 interface Change {
   key: string;
   text: string;

@@ -24,7 +24,7 @@ export interface CollectionOptions<R extends Entity> extends RecordListOptions<R
 }
 
 export interface LoadOptions extends ReadRequest {
-  /** Asks only when the writes that are under way have ended, so that the answer holds them. */
+  /** Reads only when the writes that are under way have ended, so that the result holds them. */
   afterWrites?: boolean;
   /** Adds to the content, replacing by id, in place of replacing it. */
   add?: boolean;
@@ -39,14 +39,14 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** The last load succeeded. */
   @observable accessor isLoaded = false;
   @observable accessor isLoading = false;
-  /** How many records the storage has in all, when it told. */
+  /** How many records the storage has in all, when it says so. */
   @observable accessor total: number | undefined;
   /** Parameters of the last load. */
   lastParams: Row | undefined;
 
   readonly #owns: CollectionOptions<R>["owns"];
   readonly #writes: WriteQueue<R>;
-  /** Loads under way whose answers are still wanted. */
+  /** Loads under way whose results are still wanted. */
   readonly #loads = new Set<{ add: boolean }>();
   #writingPaused = 0;
 
@@ -70,7 +70,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   async load({ add = false, afterWrites, ...request }: LoadOptions = {}): Promise<readonly R[]> {
     if (!this.storage) return this.list;
     const load = { add };
-    if (!add) this.#dropReplacingLoads(); // their answers come too late
+    if (!add) this.#dropReplacingLoads(); // their results come too late
     this.#loads.add(load);
     this.lastParams = request.params;
     this.isLoading = true;
@@ -90,7 +90,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     }
   }
 
-  /** Takes data as if the storage had answered it. */
+  /** Takes data as if the storage had returned them. */
   loadData(data: readonly Row[], { add = false }: { add?: boolean } = {}): void {
     this.batch(() => {
       const records = this.build(data, { whole: !add });

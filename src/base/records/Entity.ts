@@ -7,7 +7,7 @@ import { errorsOf, type FieldTable, isEqual, rawValue, readField, startOf, store
 import { OwnedRecords, ownedClass } from "./OwnedRecords";
 import { type Snapshot, UnsavedChanges } from "./UnsavedChanges";
 
-/** Why something changed: the user, the program, what storage or server answered, or a change taken back. */
+/** Why something changed: the user, the program, what storage or server returned, or a change taken back. */
 export type Reason = "edit" | "program" | "load" | "commit" | "reject";
 
 /** What is true of all records of a class. */
@@ -26,7 +26,7 @@ export interface RecordSettings {
   readsLate: boolean;
 }
 
-/** Whoever holds a record and must hear of its changes. */
+/** Whoever holds a record and must be notified of its changes. */
 export interface RecordHolder {
   recordChanged(record: Entity, names: readonly string[], reason: Reason): void;
 }
@@ -48,7 +48,7 @@ let lastKey = 0;
 export const toBeLoaded: Values = Object.freeze({});
 const noHolders: readonly RecordHolder[] = [];
 
-/** Base of all records. A record is one observable: whoever reads one of its fields hears of every change. */
+/** Base of all records. A record is one observable: whoever reads one of its fields is notified of every change. */
 export class Entity {
   static readonly fields: FieldTable = {};
   static readonly settings: RecordSettings = {
@@ -149,7 +149,7 @@ export class Entity {
     return this.#unsaved.savedValue(name);
   }
 
-  /** Changes several fields in one step: one event, one write, one redraw. Answers the names that differ now. */
+  /** Changes several fields in one step: one event, one write, one redraw. Returns the names that differ now. */
   set(changes: this["settable"], reason: Reason = "program"): string[] {
     return this.setByName(changes as Values, reason);
   }
@@ -179,7 +179,7 @@ export class Entity {
 
   /**
    * Takes over what storage or server hold. What the user changed meanwhile stays, still to be saved.
-   * What the data doesn't mention stays, too, unless they are the `whole` record. Answers the names that differ now.
+   * What the data doesn't mention stays, too, unless they are the `whole` record. Returns the names that differ now.
    */
   load(data: Readonly<Values>, { whole = false } = {}): string[] {
     const wasNew = this.#isNew;
@@ -197,7 +197,7 @@ export class Entity {
     });
   }
 
-  /** Like `load`, for a record that was made just now: there is nothing to compare with, and nobody to tell. */
+  /** Like `load`, for a record that was made just now: there is nothing to compare with, and nobody to notify. */
   loadFirst(data: Readonly<Values>): void {
     this.#isNew = false;
     if (this.#settings.readsLate && !this.#madeValues) this.#unread = data;

@@ -135,7 +135,7 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
     for (const { record } of [...this.#open.values()]) this.write(record);
   }
 
-  /** Writes what is still to be written, and tells the user anew when the device doesn't take this record. */
+  /** Writes what is still to be written, and notifies the user anew when the device doesn't take this record. */
   async ensureStored(record: R): Promise<void> {
     const key = this.#keyOf(record);
     this.flush();

@@ -13,7 +13,7 @@ export class RecordIndex<R extends Entity> {
     return this.#byId.get(id);
   }
 
-  /** Notes a record's present id. Answers another record that has the same. */
+  /** Notes a record's present id. Returns another record that has the same. */
   put(record: R): R | undefined {
     const id = record.getId();
     if (this.#ids.get(record) !== id) {

@@ -13,7 +13,7 @@ export interface RecordListOptions<R extends Entity> {
   filter?: Filter<R>;
 }
 
-/** What a collection tells of, with the arguments of each event. */
+/** The events that a collection emits, with their arguments. */
 interface CollectionEvents<R> {
   /** A load has ended; false for one that failed. */
   load: [success: boolean, records: readonly R[]];
@@ -70,7 +70,7 @@ export class RecordList<R extends Entity> implements RecordHolder {
 
   /** Looks among all records. */
   find(id: string | undefined): R | undefined {
-    void this.#records.length; // whoever asks hears of additions and removals
+    void this.#records.length; // subscribes the caller to additions and removals
     if (id === undefined) return undefined;
     this.#index ??= untracked(() => new RecordIndex(this.#records));
     return this.#index.find(id);
@@ -85,13 +85,13 @@ export class RecordList<R extends Entity> implements RecordHolder {
     return this.#places.get(record) ?? -1;
   }
 
-  /** Those of the records that it holds. */
+  /** Those of the records that this list holds. */
   heldOf(records: readonly R[]): R[] {
-    void this.#records.length; // whoever asks hears of additions and removals
+    void this.#records.length; // subscribes the caller to additions and removals
     return records.filter(({ holders }) => holders.includes(this));
   }
 
-  // Kept while nobody observes it, too: formulas ask for the place of row after row.
+  // Kept while nobody observes it, too: formulas read the place of row after row.
   @computed({ keepAlive: true }) get #places(): ReadonlyMap<R, number> {
     return new Map(this.#records.map((record, index) => [record, index]));
   }

@@ -2,7 +2,7 @@ import type { Entity } from "./Entity";
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** What a collection asks of its storage. Storages that can't do a part of it leave it to the collection's views. */
+/** What a collection wants from its storage. Storages that can't do a part of it leave it to the collection's views. */
 export interface ReadRequest {
   id?: string;
   /** Parameters of this read; a list repeats its parameter. */
@@ -13,7 +13,7 @@ export interface ReadRequest {
   /** Order and filters, on what the storage holds. A server takes its own as parameters. */
   sort?: readonly RowOrder[];
   filters?: readonly ((row: Row) => boolean)[];
-  /** A failure is told to the caller only. */
+  /** A failure is reported to the caller only. */
   silent?: boolean;
 }
 
@@ -31,7 +31,7 @@ export interface ReadAnswer {
 
 /**
  * Where a collection keeps its records: a server, the device, an object database.
- * Each writing operation ends when the storage has taken the record, and takes over what it answered.
+ * Each writing operation ends when the storage has taken the record, and takes over what the storage returned.
  */
 export interface Storage<R extends Entity = Entity> {
   read(request: ReadRequest): Promise<ReadAnswer>;

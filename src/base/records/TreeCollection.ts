@@ -85,7 +85,7 @@ export class TreeCollection<R extends Entity> extends Collection<R> {
     });
   }
 
-  /** Puts new nodes for nested rows into the tree. Answers the topmost of them. */
+  /** Puts new nodes for nested rows into the tree. Returns the topmost of them. */
   placeRows(rows: readonly Row[], place: TreePlace<R> = {}): readonly R[] {
     return this.batch(() => {
       const nodes = rows.map((row) => new this.Class(row));
@@ -144,7 +144,7 @@ export class TreeCollection<R extends Entity> extends Collection<R> {
     return [...built];
   }
 
-  // Kept while nobody observes it, too: whoever walks the tree asks for it at each node.
+  // Kept while nobody observes it, too: whoever walks the tree reads it at each node.
   @computed({ keepAlive: true }) get #children(): ReadonlyMap<R | undefined, readonly R[]> {
     void this.#shape;
     const nodes = new Set(this.list);

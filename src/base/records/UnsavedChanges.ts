@@ -53,7 +53,7 @@ export class UnsavedChanges {
     return Boolean(change);
   }
 
-  /** What was changed up to the snapshot counts as saved. Answers its names. */
+  /** What was changed up to the snapshot counts as saved. Returns its names. */
   commit(snapshot: Snapshot): string[] {
     const changes = [...(this.#changes ?? [])];
     const saved = changes.filter(([, change]) => change.revision <= snapshot.revision).map(([name]) => name);
@@ -62,7 +62,7 @@ export class UnsavedChanges {
     return saved;
   }
 
-  /** Forgets all changes. Answers the saved value of each. */
+  /** Forgets all changes. Returns the saved value of each. */
   takeAll(): [name: string, saved: unknown][] {
     const changes = [...(this.#changes ?? [])];
     this.#changes = undefined;

@@ -52,7 +52,7 @@ export class WriteQueue<R extends Entity> {
 
   #inTurn(record: R, work: () => Promise<void>): Promise<void> {
     const last = this.#last.get(record);
-    const running = last ? last.then(work, work) : work(); // whoever asked for the last one hears of its failure
+    const running = last ? last.then(work, work) : work(); // whoever asked for the last one gets its failure
     const end = () => {
       if (this.#last.get(record) === running) this.#last.delete(record);
     };

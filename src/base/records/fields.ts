@@ -19,7 +19,7 @@ export interface Field<T> {
   readonly owned?: (data: Readonly<Record<string, unknown>>) => unknown;
 }
 
-/** Answers what is wrong with a value, or nothing. */
+/** Returns what is wrong with a value, or nothing. */
 export type Check<T> = (value: T, data: Readonly<Record<string, unknown>>) => string | undefined;
 
 /** A value worked out from the record's other fields whenever it is read. */

@@ -7,7 +7,7 @@ import { record } from "./record";
 
 class Form extends record({ id: text(), title: text(""), remark: text("") }) {}
 
-/** Another page of the same browser: what it stores is heard here. */
+/** Another page of the same browser: this one is notified of what it stores. */
 let otherTab: HTMLIFrameElement;
 beforeEach(() => {
   otherTab = document.body.appendChild(document.createElement("iframe"));

@@ -4,7 +4,7 @@ type Handler = (error: unknown) => void;
 
 let handle: Handler = (error) => raise({ msg: `The device can't store this: ${error}` });
 
-/** Who tells the user that the device is full, or lets nothing be stored. */
+/** Sets what notifies the user when the device is full, or lets nothing be stored. */
 export function handleStorageFailuresWith(handler: Handler): void {
   handle = handler;
 }

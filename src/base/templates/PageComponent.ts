@@ -3,7 +3,7 @@ export interface PageComponent {
   /** The type's name. */
   xtype: string;
   itemId?: string;
-  /** Its own part of the data key. Components without one store nothing. */
+  /** The component's own part of the data key. Components without one store nothing. */
   key?: string;
   /** The part that people read in place of the key, in formulas and exports. */
   keyName?: string;
@@ -12,7 +12,7 @@ export interface PageComponent {
   indexed?: boolean;
   isProtectedData?: boolean;
   export?: boolean;
-  /** Its key is not added to the data keys of its children. */
+  /** The key is not added to the data keys of its children. */
   shallow?: boolean;
   items?: PageComponent[];
   /** A table's columns; groups of boxes hold a number here. */

@@ -14,7 +14,7 @@ interface Options {
 
 /**
  * Finds components by their path: the keys above, each with a dot, then the component's own key, a sub-key that
- * it stores, or its item id. A path that ends with a dot asks for all components with these keys above.
+ * it stores, or its item id. A path that ends with a dot finds all components with these keys above.
  */
 export function findPageComponents(
   components: PageComponent | readonly PageComponent[],

@@ -1,6 +1,6 @@
 import { childrenOf, type PageComponent } from "./PageComponent";
 
-/** Answers something for a component, from the paths of key and name that lead to it, and its id. */
+/** Returns something for a component, from the paths of key and name that lead to it, and its id. */
 type Visit<T> = (
   component: PageComponent,
   keyPath: string,
@@ -19,7 +19,7 @@ export interface WalkOptions {
   childrenFirst?: boolean;
 }
 
-/** Visits every component of the pages, depth first, and collects the answers that hold something. */
+/** Visits every component of the pages, depth first, and collects the results that hold something. */
 export function walkPages<T>(
   pages: readonly PageComponent[],
   visit: Visit<T>,

@@ -8,7 +8,7 @@ interface Parts {
   lists: [name: string, items: readonly Row[]][];
 }
 
-/** These tell where a row comes from. They are lists, but make no rows. */
+/** These say where a row comes from. They are lists, but make no rows. */
 const origins = ["_formIds", "_formTags"];
 
 /**

@@ -1,4 +1,4 @@
-/** Removes in place whatever the test accepts, and answers what went. */
+/** Removes in place whatever the test accepts, and returns what went. */
 export function removeWhere<T>(list: T[], test: (item: T) => boolean): T[] {
   const removed: T[] = [];
   let kept = 0;

@@ -6,7 +6,7 @@ export class Property extends record(
   {
     name: text(),
     value: value<unknown>(),
-    /** It is expressly none. */
+    /** The property is expressly none. */
     is_null: flag(false),
   },
   { id: "name" },

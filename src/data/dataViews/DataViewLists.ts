@@ -37,7 +37,7 @@ class DataViewListsCollection extends Collection<DataViewList> {
     await Promise.all(ids.filter(isOpen).map((id) => this.ensureStoreKeepsId(id)));
     const known = ids.filter((id) => this.find(id));
     if (!known.length) throw new Error(`Can't load data view list: ${ids.join(",")}`);
-    // Asked again: bringing the lists up to date takes the items of all.
+    // Looked up again: bringing the lists up to date takes the items of all.
     await Promise.all(known.filter(isOpen).map((id) => this.loadListItems(id)));
   }
 

@@ -62,7 +62,7 @@ export class AbstractForm extends record(
     attachments: list<AttachmentEntry>(),
     locationMarkers: list<LocationMarker>(),
     chatChannels: array<string>(() => []),
-    /** Its places, as pairs of longitude and latitude. */
+    /** The document's places, as pairs of longitude and latitude. */
     location: value<{ coordinates: number[][] }>(),
     sync: value<FormSync | null>(),
     taskEventId: text(),

@@ -5,7 +5,7 @@ import { standsForAllRows } from "./dataKeys";
 /** What is found of a key: its value and all below it, what has a hyphen after the key, or both. */
 export type Wanted = "values" | "subKeys" | "all";
 
-/** Where a row goes: to another position, or nowhere (false). Without an answer it stays. */
+/** Where a row goes: to another position, or nowhere (false). Without a result it stays. */
 export type RowMove = (row: number) => number | false | undefined;
 
 /** What stands between two dots of a key: a name, or the position of a row. */

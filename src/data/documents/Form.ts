@@ -27,7 +27,7 @@ export class Form extends record(
     dirty: flag(false),
     /** Open for editing, also after the page was closed. */
     editCached: flag(false),
-    /** The user is told when it changes on the server. */
+    /** The user is notified when the document changes on the server. */
     watching: flag(),
   },
   { id: "id" },
@@ -126,7 +126,7 @@ export class Form extends record(
     return countKeys(this.#presentAttachmentKeys.filter((key) => matcher.test(key)));
   }
 
-  /** Stores a value, a text without outer blanks, and answers what is stored. */
+  /** Stores a value, a text without outer blanks, and returns what is stored. */
   setValue(key: string, value: unknown): unknown {
     const next = typeof value === "string" ? value.trim() : value;
     const entry = this.#entries.find(key);
@@ -228,7 +228,7 @@ export class Form extends record(
     return this.attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
   }
 
-  /** Asks for the keys of files and attachments, deleted ones included: their rows still count. */
+  /** Tests the keys of files and attachments, deleted ones included: their rows still count. */
   #someFileKey(test: (key: string) => boolean): boolean {
     return (
       this.files.some(({ key }) => test(key)) || this.attachments.some(({ keys = [] }) => keys.some(test))

@@ -85,7 +85,7 @@ export const FormService = {
     for (const listed of listedAs(formId)) listed.load({ lockedBy: null });
   },
 
-  /** Sets or removes a tag; answers all that the document has then. */
+  /** Sets or removes a tag; returns all that the document has then. */
   async tag({ formId }: Identified, tagId: string, add: boolean): Promise<{ tagIds: string[] }> {
     await Account.ensureLogin();
     const path = formPath(formId, "tag", tagId);
@@ -98,7 +98,7 @@ export const FormService = {
     return found.map((form) => loaded(FormIO, form));
   },
 
-  /** Has the user told of changes, or no longer. */
+  /** Has the user notified of changes, or no longer. */
   async watch(form: AbstractForm, stop = false): Promise<void> {
     await Account.ensureLogin();
     const path = formPath(form.formId, "watch", "");

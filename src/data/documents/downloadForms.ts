@@ -26,7 +26,7 @@ const MOST_MEGABYTES = 4;
 const underWay = new Set<string>();
 
 /**
- * Takes documents for editing: the server locks them for the user. Answers how each download ended; the user is told
+ * Takes documents for editing: the server locks them for the user. Returns how each download ended; the user is told
  * of those that can't be taken, and they are left out.
  */
 export async function downloadForms(

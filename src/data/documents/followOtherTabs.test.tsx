@@ -17,7 +17,7 @@ function newForm(): Form {
   return form;
 }
 
-/** Returns the moment at which this tab hears of it. */
+/** Returns the moment at which this tab is notified. */
 function sendInOtherTab(form: Form): () => void {
   const key = `Forms-${form.id}`;
   const files = [{ ...form.files[0], fileId: "f1" }];

@@ -34,7 +34,7 @@ export interface MergeRequest {
   /** Values that the new documents of a batch start with. */
   prefillData?: readonly DataEntry[];
   progress?: ReportProgress;
-  /** Hears of each request that has failed. The others go on. */
+  /** Is called for each request that has failed. The others go on. */
   onFailure?: (origin: MergeOrigin, error: unknown) => void;
 }
 
@@ -102,7 +102,7 @@ function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeReques
   );
 }
 
-/** Those that fail have been reported, and are left out. */
+/** Requests that fail have been reported, and are left out. */
 async function sendAll(
   bodies: readonly MergeOrigin[],
   { progress, onFailure }: MergeRequest,

@@ -16,7 +16,7 @@ import type { Form } from "./Form";
 class Obstacle extends Error {}
 
 /**
- * Copies the values and files of one document into another one on this device, as their templates say. Answers the
+ * Copies the values and files of one document into another one on this device, as their templates say. Returns the
  * target; nothing, with the target unchanged, when the user had to be told why it can't be done.
  */
 export async function populateForm(source: Form, target: Form): Promise<Form | undefined> {

@@ -8,7 +8,7 @@ export class Download extends record(
     /** The glyph before the description, as a character reference such as "&#xf1c3". */
     icon: text(),
     description: text(),
-    /** It can be fetched. */
+    /** The file can be fetched. */
     ready: flag(),
     link: value<{ url: string; expiry: string }>(),
     /** Of what was asked for: the same isn't asked for twice. */

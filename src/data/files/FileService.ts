@@ -25,7 +25,7 @@ let isAdviceShown = false;
 
 /** The photos, videos and drawings on this device. */
 export const FileService = {
-  /** Ends when files can be kept. Fails, once the user has been told, when they can't. */
+  /** Ends when files can be kept. Fails, once the user has been notified, when they can't. */
   async isReady(): Promise<void> {
     await store();
   },
@@ -45,18 +45,18 @@ export const FileService = {
     return tellingFailures((files) => files.read(storeId));
   },
 
-  /** Keeps a file, a data URL or what lies at an address; answers its `storeId`. Without a name, it gets a new one. */
+  /** Keeps a file, a data URL or what lies at an address; returns its `storeId`. Without a name, it gets a new one. */
   async save(name: string | null, data: Blob | string): Promise<string> {
     const file = await toBlob(data);
     return tellingFailures((files) => files.save(name, file));
   },
 
-  /** Takes over a file that the phone's camera or album has put on the device; answers its `storeId`. */
+  /** Takes over a file that the phone's camera or album has put on the device; returns its `storeId`. */
   saveFromFile(name: string | null, address: string): Promise<string> {
     return tellingFailures((files) => files.saveFromFile(name, address));
   },
 
-  /** Keeps a picture, reduced to fit; answers its `storeId`. Without a limit, that side may have any length. */
+  /** Keeps a picture, reduced to fit; returns its `storeId`. Without a limit, that side may have any length. */
   async resizeImageAndSave(
     image: Blob | string,
     maxWidth?: number,
@@ -141,7 +141,7 @@ function isAborted(error: unknown): boolean {
   return error instanceof DOMException && error.name === "AbortError";
 }
 
-/** Reports that the device can't keep something, and tells the user what may help. */
+/** Reports that the device can't keep something, and advises the user. */
 async function tellStorageFailure(label: string, error: unknown): Promise<void> {
   raise({ msg: `${label}: ${describe(error)}` });
   if (isAdviceShown) return; // what fails once mostly fails again and again

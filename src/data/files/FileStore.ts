@@ -4,7 +4,7 @@ export interface FileStore {
   readonly label: string;
   /** Fails when nothing can be kept here. */
   open(): Promise<void>;
-  /** Answers the name that the file has got. */
+  /** Returns the name that the file has got. */
   save(name: string | null, file: Blob): Promise<string>;
   /** Takes over a file that the camera or the album has put on the device. */
   saveFromFile(name: string | null, address: string): Promise<string>;

@@ -4,7 +4,7 @@ type Release = (files: readonly FileRef[]) => void;
 
 let release: Release = () => {};
 
-/** Tells that these references are dropped. Stored files that no other reference names are deleted. */
+/** Reports that these references are dropped. Stored files that no other reference names are deleted. */
 export function releaseFiles(files: readonly FileRef[]): void {
   if (files.length) release(files);
 }

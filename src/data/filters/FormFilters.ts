@@ -24,7 +24,7 @@ class FormFiltersCollection extends Collection<FormQuery> {
     });
   }
 
-  /** Asks how many documents each filter matches. A failure leaves the numbers as they are. */
+  /** Loads how many documents each filter matches. A failure leaves the numbers as they are. */
   async loadCounts(): Promise<void> {
     if (!this.records.length || !Account.isLoggedIn()) return;
     const request = { url: "userfilter/count/", silentRefresh: true };

@@ -5,7 +5,7 @@ import { Languages } from "./Languages";
 export type LanguageSelection = Readonly<Record<string, boolean>>;
 
 /**
- * A menu to tick languages in. It follows the selection that `read` answers, and hands each new one to `select`
+ * A menu to tick languages in. It follows the selection that `read` returns, and hands each new one to `select`
  * with every language in it.
  */
 export function localeMenu(

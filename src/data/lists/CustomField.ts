@@ -1,6 +1,6 @@
 /** A value that a company adds to the items of a list, or to attachments of a type. */
 export interface CustomField {
-  /** Its key in the item's `cf`. */
+  /** The field's key in the item's `cf`. */
   name: string;
   displayName?: string;
   type: "string" | "number" | "date";

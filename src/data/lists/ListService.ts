@@ -7,7 +7,7 @@ import { Templates } from "../templates/Templates";
 import { List } from "./List";
 import { Lists } from "./Lists";
 
-/** A list as the server answers it. */
+/** A list as the server sends it. */
 type AnsweredList = { listId: string; unchanged?: boolean; hidden?: boolean } & Record<string, unknown>;
 
 const NEVER = "0001-01-01T00:00:00Z";

@@ -1,10 +1,10 @@
 import { flag, int, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 
-/** Something that the server tells the user. */
+/** A notice from the server to the user. */
 export class Notification extends record(
   {
-    /** Tells when it was made, too. */
+    /** Also says when the notice was made. */
     notificationId: text(),
     deleted: flag(),
     lastChange: text(),

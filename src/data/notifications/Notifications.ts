@@ -7,10 +7,10 @@ import { Notification } from "./Notification";
 
 /** Milliseconds between two questions for news. */
 const POLL_INTERVAL = 300_000;
-/** Holding that many, it asks for no more. */
+/** The collection loads no more once it holds that many. */
 const MOST_KEPT = 1000;
 
-/** What the server told the user, the latest first. From the first load on it keeps itself up to date. */
+/** Notices from the server, the latest first. From the first load on, the collection keeps itself up to date. */
 class NotificationsCollection extends Collection<Notification> {
   #isPolling = false;
 
@@ -52,6 +52,6 @@ class NotificationsCollection extends Collection<Notification> {
 
 export const Notifications = new NotificationsCollection();
 
-// They are one user's in one company.
+// Notifications are for one user in one company.
 app.on("login", () => Notifications.reset());
 app.on("logout", () => Notifications.reset());

@@ -27,9 +27,9 @@ export class FormIO extends record(
     children: value<readonly object[]>(undefined, fromServer),
     /** There are related documents. */
     hasTree: flag(false, fromServer),
-    /** Nothing lies below it. Worked out unless it has been said. */
+    /** No document lies below this one. Worked out unless it has been said. */
     leaf: value<boolean | undefined>(undefined, fromServer),
-    /** It is listed among documents that show thumbnails. */
+    /** The document is listed among others that show thumbnails. */
     thumbnailVisible: flag(false, fromServer),
   },
   { readsLate: true }, // a search brings up to 10,000, of which few are ever drawn

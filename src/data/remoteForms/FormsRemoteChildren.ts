@@ -33,7 +33,7 @@ export function listedAs(formId: string | undefined): FormIO[] {
   return row ? [row, ...nodes] : nodes;
 }
 
-/** These tell of a record's place, not of the document. */
+/** Fields that describe a record's place, not the document. */
 const ownFields = ["children", "hasTree", "leaf", "thumbnailVisible"];
 
 FormsRemote.events.on("update", syncRecord);

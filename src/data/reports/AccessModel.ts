@@ -16,7 +16,7 @@ export class AccessModel extends record(
     userIds: array<string>(() => []),
     userRoleIds: array<string>(() => []),
     divs: array<string>(() => []),
-    /** They may change it, too. */
+    /** The same users may change the report, too. */
     canEdit: flag(),
   },
   { id: "embeddedBiAccessId", update: "all" },

@@ -1,7 +1,7 @@
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 
-/** A file as the server tells of it. */
+/** A file as the server describes it. */
 interface ReportFile {
   fileId: string;
   fileName: string;
@@ -30,7 +30,7 @@ export const Insights = {
       timeout: TRANSFER_TIMEOUT,
     }),
 
-  /** Answers the address to fetch the file from. */
+  /** Returns the address to fetch the file from. */
   getDownloadPbixFile: (fileName: string, fileId: string) =>
     Request.get<{ url: string }>({
       url: `ebi/file/${encodeURIComponent(fileId)}`,

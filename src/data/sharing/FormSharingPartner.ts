@@ -27,7 +27,7 @@ export class FormSharingPartner extends record(
     /** The partner that was chosen for it. */
     targetTenantId: text(),
     shareState: derived(shareStateOf),
-    /** It can be shared, or taken back. */
+    /** The document can be shared, or taken back. */
     isValidState: derived((form: Shareable) => ["shared", "notShared"].includes(shareStateOf(form))),
   },
   {},

@@ -69,7 +69,7 @@ export class Template extends record(
     this.set({ ...resetDataKeys(this.pages), dirty: true });
   }
 
-  /** Calls the function with each component and the paths of keys and names above it; answers what it answered. */
+  /** Calls the function with each component and the paths of keys and names above it; returns what it returned. */
   cascadeBy<T>(
     visit: (component: PageComponent, keyPath: string, namePath: string | null) => T,
   ): NonNullable<T>[] {

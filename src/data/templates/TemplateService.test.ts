@@ -52,7 +52,7 @@ test("what hasn't changed is not fetched again, and two who ask share one run", 
 
 test("two tabs that fetch a template keep it once", async () => {
   const { length } = Templates.records;
-  Templates.reset(); // another tab doesn't hear of what this one has stored
+  Templates.reset(); // another tab isn't notified of what this one has stored
   await TemplateService.sync();
   await Templates.load();
   expect(Templates.records).toHaveLength(length);

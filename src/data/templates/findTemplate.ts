@@ -2,7 +2,7 @@ import { computed } from "mobx";
 import type { Template } from "./Template";
 import { Templates } from "./Templates";
 
-// Kept while nobody observes it, too: lists ask for the template of row after row.
+// Kept while nobody observes it, too: lists look up the template of row after row.
 const byTemplateId = computed(
   () => new Map([...Templates.records].reverse().map((template) => [template.templateId, template])),
   { keepAlive: true },

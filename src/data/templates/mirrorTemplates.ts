@@ -48,7 +48,7 @@ async function tellEach(
   for (const summary of summaries) tell(service, summary);
 }
 
-/** Answers once the layer is there. */
+/** Waits for the layer. */
 async function templateService(): Promise<TemplateService> {
   return (await ZaduVoz.getAppService()).getTemplateService();
 }

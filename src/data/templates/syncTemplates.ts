@@ -15,7 +15,7 @@ import { removeLocalTemplate } from "./removeLocalTemplate";
 import { Template } from "./Template";
 import { Templates } from "./Templates";
 
-/** What the server tells of each template, whether or not it has changed. */
+/** What the server says of each template, whether or not it has changed. */
 interface Status {
   templateId: string;
   lastChange?: string;
@@ -27,7 +27,7 @@ interface Status {
   accessRestriction?: AccessRestriction | null;
 }
 
-/** A template as the server answers it. */
+/** A template as the server sends it. */
 interface ServerTemplate {
   templateId: string;
   files?: FileRef[];
@@ -75,7 +75,7 @@ async function removeOthers(statuses: readonly Status[]): Promise<void> {
   await Promise.all(gone.map(removeLocalTemplate));
 }
 
-/** Answers the references to files that the template has no more. */
+/** Returns the references to files that the template has no more. */
 async function takeOver(status: Status): Promise<FileRef[]> {
   const copy = copyOf(status);
   if (copy && isOwn(copy)) return [];
@@ -128,7 +128,7 @@ function store(template: ServerTemplate): FileRef[] {
   return before.filter((file) => !copy.files.some((other) => isSame(file, other)));
 }
 
-/** All fields of it as the device's copy holds them, but for those that are the device's own. */
+/** All fields of a template as the device's copy holds them, but for those that are the device's own. */
 function valuesOf(template: ServerTemplate): Record<string, unknown> {
   const { id, phantom, dirty, ...values } = loaded(Template, template).getData();
   return values;
@@ -138,7 +138,7 @@ function copyOf({ templateId }: { templateId: string }): Template | undefined {
   return Templates.findBy("templateId", templateId);
 }
 
-/** It holds what only this device has. */
+/** Whether the template holds what only this device has. */
 function isOwn({ dirty, phantom }: Template): boolean {
   return dirty || phantom;
 }

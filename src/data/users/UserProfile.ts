@@ -11,7 +11,7 @@ export class UserProfile extends record(
     title: text(),
     photoUrl: text(),
     userRoleIds: list<string>(),
-    /** The user's own rights, where the server tells them. */
+    /** The user's own rights, where the server sends them. */
     canView: flag(),
     canEdit: flag(),
     description: derived(nameAndEmail),

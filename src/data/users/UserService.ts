@@ -2,7 +2,7 @@ import { html } from "../../base/text/html";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 
-/** Tells who users are that are known by their id only. The answers are markup, ready for a notice. */
+/** Describes users of whom only the id is known. The descriptions are markup, ready for a notice. */
 export const UserService = {
   /** The description of a user, or those of several, one in each line. */
   async getInfo(userIds: string | readonly string[]): Promise<string> {

@@ -17,7 +17,7 @@ export class Database {
   async begin(store: string, mode: IDBTransactionMode): Promise<IDBTransaction> {
     while (!this.#connection?.objectStoreNames.contains(store)) {
       if (this.#changing)
-        await this.#changing.catch(() => undefined); // its caller hears of a failure
+        await this.#changing.catch(() => undefined); // its caller gets the failure
       else await this.#alone(() => this.#openWith(store));
     }
     return this.#connection.transaction(store, mode);
