@@ -88,7 +88,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
     await app.listen({ port, host: "localhost" });
     log(`Vexo runs at ${server.address()}`);
   } finally {
-    log(howToSignIn); // a new password is told this once, even if the port is taken
+    log(howToSignIn); // a new password is shown only now, even if the port is taken
   }
 
   return {

@@ -58,8 +58,8 @@ const firstFeatures = {
 };
 
 /**
- * What any user may do: invite a new company, or offer more to one that is a partner already. The answer tells nothing
- * of the companies and the people that the caller doesn't work with.
+ * What any user may do: invite a new company, or offer more to one that is a partner already. The answer reveals
+ * nothing of the companies and the people that the caller doesn't work with.
  */
 export function invitePartner(server: Server, request: ApiRequest, sent: NewTenant): Promise<Tenant> {
   const { store } = server;

@@ -12,7 +12,7 @@ type Listener = Connection<ChatHubEvents>;
 type EventName = keyof ChatHubEvents;
 type Audience = (access: ChatAccess) => boolean;
 
-/** Tells the browsers that have joined their groups what happens in their channels, once it is on the disk. */
+/** Notifies the browsers that have joined their groups of changes in their channels, once these are on the disk. */
 export class ChatHub {
   /** For each connection that has joined, the roles whose group it has left. */
   readonly #listeners = new Map<Listener, Set<string>>();

@@ -47,7 +47,7 @@ export class Connection<Events> {
   }
 }
 
-/** Serves a hub at a path: signed-in pages of this server connect, call its methods and are told of events. */
+/** Serves a hub at a path: signed-in pages of this server connect, call its methods and receive its events. */
 export function serveHub<Events>(app: Api, store: Store, path: string, rules: HubRules<Events>): void {
   app.get(path, { websocket: true, onRequest: mustBeOwnPage }, (socket, request) => {
     const connection = new Connection<Events>(store, socket, request);
@@ -61,7 +61,7 @@ export function serveHub<Events>(app: Api, store: Store, path: string, rules: Hu
   });
 }
 
-/** Browsers send the session's cookie with a web socket of any page, and tell only by this header whose it is. */
+/** Browsers send the session's cookie with a web socket of any page, and only this header says whose page it is. */
 async function mustBeOwnPage({ headers: { origin }, host }: FastifyRequest): Promise<void> {
   const isOwn = origin === undefined || (URL.canParse(origin) && new URL(origin).host === host);
   if (!isOwn) throw new Refusal(403);
@@ -110,7 +110,7 @@ async function answer<Events>(
     if (!(error instanceof Refusal)) console.error(`The hub method ${method} failed:`, error);
     reply({ error: error instanceof Refusal ? error.message : "The call has failed." });
   }
-  // Its client connects anew, as whoever is signed in now.
+  // The client connects anew, as whoever is signed in now.
   if (connection.socket.readyState === connection.socket.OPEN && !connection.caller)
     connection.socket.close();
 }

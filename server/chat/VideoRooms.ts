@@ -47,7 +47,7 @@ export class VideoRooms {
         },
       },
       mayStay: (guest) => this.#mayStay(guest),
-      // It fails only while the server stops, when nobody is left to tell.
+      // The transaction fails only while the server stops, when nobody is left to notify.
       closed: (guest) => void this.store.transaction(() => this.#leave(guest)).catch(() => undefined),
     });
   }

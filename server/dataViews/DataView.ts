@@ -30,7 +30,7 @@ export const dataViewDefinition = object(
   {
     /** The server pages, sorts and filters the rows. */
     isTql: flag,
-    /** Pages don't tell how many rows there are in all. */
+    /** Pages of rows come without the total. */
     omitTotal: flag,
     /** Offered for the documents of every template. */
     isGlobal: flag,

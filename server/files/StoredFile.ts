@@ -2,7 +2,7 @@ import type { Owned } from "../store/records.ts";
 
 /** What is known of a file whose bytes lie in the folder "files" under its id. */
 export interface StoredFile extends Owned {
-  /** Ends with an extension, which tells devices and people what it is. */
+  /** Ends with an extension, by which devices and people know the kind of file. */
   fileId: string;
   type: string;
   userId: string;

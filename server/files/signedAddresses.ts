@@ -33,7 +33,7 @@ export function isSigned({
   return equalSecrets(String(signature), sign(fileId, name, expiry));
 }
 
-/** Devices ask for pictures of the size they need where this name stands in the address. */
+/** Devices request pictures in the size they need where "imageresizer" stands in the address. */
 function pathOf(fileId: string): string {
   return /\.(jpg|jpeg|png|gif|webp|svg)$/.test(fileId) ? "imageresizer" : "download";
 }

@@ -38,7 +38,7 @@ export class FormAccess {
     ]);
   }
 
-  /** Those that the caller may see with this value under a key. For few: `select` goes through the company's index. */
+  /** The visible documents with this value under a key. For few: `select` goes through the company's index. */
   by(...where: Parameters<FormTable["by"]>): Form[] {
     return this.store.forms.by(...where).filter((form) => this.may("view", form));
   }

@@ -40,7 +40,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     );
   }
 
-  /** When the first of a company's documents arrived; its id tells. */
+  /** When the first of a company's documents arrived, by the time in its id. */
   firstUploadOf(tenantId: string): string | undefined {
     return idToDate(this.oldest("tenant", tenantId)?.formId)?.toISOString();
   }
@@ -121,7 +121,7 @@ function textsOf({ formId, content }: Form): Record<string, string[]> {
   return Object.fromEntries([...texts].map(([key, values]) => [key, [...values]]));
 }
 
-/** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` asks for. */
+/** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` looks for. */
 function withShortRuns(text: string): string {
   const runs = new Set<string>();
   let before = "";
@@ -132,12 +132,12 @@ function withShortRuns(text: string): string {
   return [text, ...runs, ""].join(FILLER);
 }
 
-/** What the index is asked for to find a part of a text. */
+/** What to look for in the index to find a part of a text. */
 function indexed(part: string): string {
   return [...part].length < 3 ? FILLER + part + FILLER : part;
 }
 
-/** Asks the index for what stands between the stars, which spares the look at most documents. */
+/** Queries the index for what stands between the stars, which spares the look at most documents. */
 function holdsParts(pattern: string): Sql {
   const parts = [...new Set(pattern.split("*"))].filter(Boolean);
   const phrases = parts.map((part) => `"${indexed(part).replaceAll('"', '""')}"`);

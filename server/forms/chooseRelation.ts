@@ -41,7 +41,7 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   return { relation, target, action: oneAction(relation.action, action) };
 }
 
-/** Without a choice of the user, a value of the document, or of the row, tells which relation counts. */
+/** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */
 function isMeant(
   { filterKey, filterValue, pluckKey }: MergeTemplate,
   { data }: FormContent,

@@ -50,7 +50,7 @@ const optional = {
 export const newForm = object({ templateId: text }, { ...optional, lastChange: moment, data: dataEntries });
 export type SentForm = Static<typeof newForm>;
 
-/** It takes the place of the stored document, so it has to be a whole one. */
+/** A changed document takes the place of the stored one, so it has to be whole. */
 export const changedForm = object({ templateId: text, lastChange: moment, data: dataEntries }, optional);
 
 /** What clients get with a document and send back, but the server alone decides. */
@@ -73,7 +73,7 @@ export function contentFrom(sent: SentForm): FormContent {
   };
 }
 
-/** The copy that a document was sent from, if it tells. */
+/** The copy that a document was sent from, if the client names it. */
 export function copyFrom({ id, sentAt = 0 }: SentForm): Copy | undefined {
   return id ? { copyId: id, sentAt } : undefined;
 }

@@ -5,7 +5,7 @@ import type { Store } from "../store/openStore.ts";
 import type { Form } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 
-/** Tells a user about a document: its title, and below it what has happened. */
+/** Notifies a user about a document: its title, and below the title what has happened. */
 export function notify(
   store: Store,
   { userId, tenantId }: { userId: string; tenantId: string },
@@ -24,7 +24,7 @@ export function notify(
   });
 }
 
-/** Tells those of a company's users who may see a document that it was shared with them. */
+/** Notifies those of a company's users who may see a document that it was shared with them. */
 export function tellOfSharing(store: Store, sender: Caller, tenantId: string, form: Form): void {
   const news = `Shared by ${sender.user.name}, ${sender.tenant.name}`;
   const tenant = store.tenants.get(tenantId);

@@ -36,7 +36,10 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   return finish(access, writer.update(form, changedContent(access, form, sent)), sent, false);
 }
 
-/** Its `sortDate` tells when a document was made from others. One that has changed since stays, or that would be lost. */
+/**
+ * The documents that this one replaces. Its `sortDate` says when it was made from them: a forerunner that has changed
+ * since stays, or the change would be lost.
+ */
 function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: SentForm): Form[] {
   const hasChanged = (formId: string) =>
     Date.parse(store.formVersions.last("form", formId)?.timestamp ?? "") > Date.parse(sortDate ?? "");
@@ -70,7 +73,7 @@ function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form 
   );
 }
 
-/** Under a local id, only its creator tells that a document is here already. */
+/** A document that comes under a local id is recognized by its `creatorUUID` alone. */
 function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentForm): Form | undefined {
   const namesakes = creatorUUID ? store.forms.by("creator", creatorUUID) : [];
   return store.forms.get(formId ?? "") ?? namesakes.find((form) => form.tenantId === caller.tenantId);

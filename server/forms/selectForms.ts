@@ -74,7 +74,7 @@ function fieldConditions({ store }: FormAccess, values: FormSearch, query: FormQ
   return [...byField.values()].map((alternatives) => anyOf(alternatives));
 }
 
-/** Compares as the field's type asks. In a text, "--" is no range. */
+/** Compares as the field's type requires. In a text, "--" is no range. */
 function hasFieldValue(forms: FormTable, key: string, wanted: string, type: string | undefined): Sql {
   const [from, to = from] = wanted.split("--");
   if ((type && !ordered.includes(type)) || wanted.includes("*")) return forms.hasValue(key, wanted);

@@ -1,7 +1,7 @@
 import { stringify } from "csv-stringify/sync";
 import type { FastifyReply } from "fastify";
 
-/** Answers with a table to be saved. `columns` gives the header of each member. No cell can run as a formula. */
+/** Sends a table to be saved. `columns` gives the header of each member. No cell can run as a formula. */
 export function sendCsv(
   reply: FastifyReply,
   fileName: string,

@@ -19,7 +19,7 @@ export async function serveApplication(app: FastifyInstance, folder: string): Pr
 function cachingOf(path: string): string {
   if (["index.html", "offlineWorker.js"].includes(basename(path))) return "no-store";
   if (path.includes("/assets/")) return "public, max-age=31536000, immutable";
-  // One of them is fetched ahead, to be shown when there is no connection to ask with.
+  // One illustration is fetched ahead, to be shown when there is no connection.
   if (path.includes("/illustrations/")) return "public, max-age=86400";
   return "no-cache";
 }

@@ -21,7 +21,7 @@ export interface ImportJob extends Owned {
   created: number;
   /** What was left out and why, in lines for people. */
   notes: string[];
-  /** Tells an upload that is sent again from a new one. */
+  /** Distinguishes an upload that is sent again from a new one. */
   creationKey?: string;
   isCancelled?: boolean;
   isFinished?: boolean;

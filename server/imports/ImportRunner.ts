@@ -113,7 +113,7 @@ export class ImportRunner {
 }
 
 /**
- * The cells of a workbook's first sheet or of a CSV file, line by line. The content tells which it is: browsers on
+ * The cells of a workbook's first sheet or of a CSV file, line by line. The content shows which it is: browsers on
  * Windows call both "Excel".
  */
 async function readLines(bytes: Buffer): Promise<unknown[][]> {

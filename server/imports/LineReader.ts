@@ -97,7 +97,7 @@ function readNumber(text: string, hasDecimalComma: boolean): number | undefined 
     : undefined;
 }
 
-/** "2026-03-01" or "1.3.2026". With slashes, day and month can't be told apart. */
+/** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */
 function readDay(text: string): string | undefined {
   const [, date, month, year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? [];
   const day = year ? `${year}-${month.padStart(2, "0")}-${date.padStart(2, "0")}` : text;

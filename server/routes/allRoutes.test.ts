@@ -17,13 +17,13 @@ const open = [
   "GET maps/mapcontrol",
 ];
 
-/** These answer whatever id stands in their path, without telling or changing anything of its owner. */
+/** These answer whatever id stands in their path, without revealing or changing anything of its owner. */
 const takeAnyId = ["GET userinfo/:userId"];
 
 /** Words that only the example companies' data hold. */
 const SECRETS = /Fjellheim|Lotus|Ingrid|Minh Tran|FO-102|Final Inspection|Supplier Audit|signature=/;
 
-/** They would end the walk's own session. */
+/** These routes would end the walk's own session. */
 const ending = ["POST account/logout"];
 
 const cutOffFile = new TextEncoder().encode(
@@ -115,7 +115,7 @@ test("no malformed body makes a route fail", async () => {
   expect([...faults]).toEqual([]);
 }, 240_000);
 
-/** Requests for a route with ids of the examples. Where a parameter doesn't tell its kind, every kind is tried. */
+/** Requests for a route with ids of the examples. Where a parameter doesn't name its kind, every kind is tried. */
 function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: boolean }[] {
   const parameters = Array.from(route.path.matchAll(/:(\w+)/g), ([, name]) => name);
   const fallbacks = parameters.every(idCalled) ? [""] : samples.map(({ id }) => id);

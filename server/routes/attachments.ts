@@ -36,7 +36,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     return attachmentsOf(access.get(request.params.formId), access);
   });
 
-  /** Those of a document that is only on a device wait until the document arrives. */
+  /** Attachments of a document that is only on a device wait until the document arrives. */
   app.post("/form/:formId/attach", uploadOptions, async (request) => {
     const access = new FormAccess(store, request.caller);
     if (request.query.phantom) {

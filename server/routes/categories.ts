@@ -32,7 +32,7 @@ export function categoryRoutes(app: Api, { store }: Server): void {
     return shown(categories.change(find(caller, body.id), { name: body.name }));
   });
 
-  /** Categories that the sender has not heard of yet stay behind the others; deleted ones are passed over. */
+  /** Categories that the sender doesn't know yet stay behind the others; deleted ones are passed over. */
   app.put("/businessCategories/reorder", takes(object({ ids: texts })), async ({ caller, body }, reply) => {
     caller.mustHave();
     const named = body.ids.filter((id) => categories.get(id)).map((id) => find(caller, id));

@@ -31,7 +31,7 @@ const newChannel = some({
   memberRoleIds: texts,
   title: Type.String({ maxLength: 200 }),
   summary: Type.String({ maxLength: 2000 }),
-  /** An address would tell its host who looks at the channel. */
+  /** A picture at an address would reveal to its host who looks at the channel. */
   imageUrl: Type.String({ maxLength: 50_000, pattern: "^data:image/(jpeg|png|webp);base64,[\\w+/=]+$" }),
 });
 const topic = object({ topicId: text, topicType: Type.Enum(["form", "taskEvent"]) });
@@ -48,7 +48,7 @@ const newMessage = object(
   },
 );
 
-/** Channels, their members and messages, the hub that tells of them, and the rooms of video calls. */
+/** Channels, their members and messages, the hub that reports their changes, and the rooms of video calls. */
 export function chatRoutes(app: Api, { store }: Server): void {
   const hub = new ChatHub(store);
   const rooms = new VideoRooms(store, hub);

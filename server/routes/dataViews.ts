@@ -50,7 +50,7 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
       .map(described),
   );
 
-  /** Answers all that apply, whatever page is asked for: a menu has no second one. */
+  /** Returns all that apply, whatever page is requested: a menu has no second one. */
   app.post(
     "/dataviews/info",
     takes(some({ templateIds: texts, dataViewIds: texts })),

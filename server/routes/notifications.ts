@@ -8,9 +8,9 @@ import type { Server } from "../Server.ts";
 import type { Notification } from "../store/records.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 
-/** What users are told about documents. */
+/** Users' notifications about documents. */
 export function notificationRoutes(app: Api, { store }: Server): void {
-  /** With a time only what has changed since; so that devices hear of dismissed ones, they stay, flagged. */
+  /** With a time only what has changed since. Dismissed notifications stay, flagged, so that devices learn of them. */
   app.get("/notification", asks({ timestamp: text }), async ({ caller, query: { timestamp } }) =>
     store.notifications
       .by(timestamp ? "user" : "undismissed", caller.userId, { after: timestamp })
@@ -35,7 +35,7 @@ export function notificationRoutes(app: Api, { store }: Server): void {
   }
 }
 
-/** Each user's standing wishes to be told about documents. */
+/** Each user's standing wishes to be notified about documents. */
 export function watchlistRoutes(app: Api, { store }: Server): void {
   serveCollection(app, store.watchlistRules, {
     path: "/watchlist/rules",

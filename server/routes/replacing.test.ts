@@ -16,7 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-/** Its "terms" are hidden from inspectors while the condition holds. */
+/** A template whose field "terms" is hidden from inspectors while the condition holds. */
 async function newTemplate(condition: object, relation: object = {}): Promise<string> {
   const keys = ["note", "terms"];
   const { json } = await examples.admin.post("template/", {

@@ -33,7 +33,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
     return { url: signedAddress(request, { fileId: contentId, name: fileName }) };
   });
 
-  /** Answers the files that were stored. One of another kind, or whose name is taken, is left out. */
+  /** Returns the files that were stored. One of another kind, or whose name is taken, is left out. */
   app.post("/ebi/file", { config }, async (request) => {
     const { caller } = request;
     const stored: Report[] = [];

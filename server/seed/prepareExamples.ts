@@ -27,7 +27,7 @@ export interface ExampleOptions {
   fewExamples?: boolean;
 }
 
-/** Fills an empty store with companies that look like real ones. Answers how to sign in. */
+/** Fills an empty store with companies that look like real ones. Returns how to sign in. */
 export async function prepareExamples(
   store: Store,
   files: FileStore,

@@ -4,7 +4,7 @@ import type { Catalog } from "./seedCatalog.ts";
 import type { Templates } from "./seedTemplates.ts";
 import type { Users } from "./seedUsers.ts";
 
-/** A group that its users can't change, and what the analyst wants to be told about. */
+/** A group that its users can't change, and what the analyst wants to be notified about. */
 export function seedOwnSettings(
   store: Store,
   { admin, analyst }: Users,

@@ -1,6 +1,6 @@
 import { createLocalJWKSet, createRemoteJWKSet, exportJWK, generateKeyPair, jwtVerify, SignJWT } from "jose";
 
-/** Tells whose ID token this is, and rejects one that wasn't made for this application. */
+/** Returns the e-mail address of an ID token's user, and rejects a token that wasn't made for this application. */
 export type CheckIdToken = (idToken: string) => Promise<string>;
 
 /** The directory named in the settings. Without one nobody can sign in this way. */

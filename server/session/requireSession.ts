@@ -12,7 +12,7 @@ declare module "fastify" {
     caller: Caller;
   }
   interface FastifyContextConfig {
-    /** Answers without a session and without an anti-forgery token. */
+    /** The route needs no session and no anti-forgery token. */
     open?: boolean;
   }
 }
@@ -44,7 +44,7 @@ function callerOf(request: FastifyRequest, store: Store): Caller {
   return caller;
 }
 
-/** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and asks again. */
+/** Whom a request's session stands for at this moment. A web socket outlasts its handshake, and checks again. */
 export function presentCaller(request: FastifyRequest, store: Store): Caller | undefined {
   const session = store.sessions.get(hashSecret(request.cookies[SESSION_COOKIE] ?? ""));
   const user = session && store.users.get(session.userId);

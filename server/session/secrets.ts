@@ -13,7 +13,7 @@ export function hashSecret(secret: string): string {
   return createHash("sha256").update(secret).digest("base64url");
 }
 
-/** Compares in a time that tells nothing about where the texts differ. */
+/** Compares in a time that reveals nothing about where the texts differ. */
 export function equalSecrets(one: string, other: string): boolean {
   return timingSafeEqual(Buffer.from(hashSecret(one)), Buffer.from(hashSecret(other)));
 }

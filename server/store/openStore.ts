@@ -80,7 +80,7 @@ function declareStore(database: Database, release: () => void) {
       keys: { form: ({ formId }) => formId, file: ({ content }) => content.files.map((file) => file.fileId) },
       order: ({ timestamp }) => timestamp,
     }),
-    /** Their ids are never given again: chats and other documents still name them. */
+    /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<{ formId: string }>("deletedForms", "formId", { keys: {} }),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),

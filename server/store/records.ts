@@ -22,7 +22,7 @@ export interface Features {
 export interface Tenant extends Item {
   tenantId: string;
   name: string;
-  /** Its code. */
+  /** The country's code. */
   country?: string;
   billingStart?: string;
   features: Features;
@@ -159,7 +159,7 @@ export interface FormGroup extends Owned {
   createdByUserId: string;
 }
 
-/** A user's wish to be told about a template's documents that meet some conditions. */
+/** A user's wish to be notified about a template's documents that meet some conditions. */
 export interface WatchlistRule extends Owned {
   watchlistRuleId: string;
   userId: string;
@@ -210,6 +210,6 @@ export interface Workflow extends Owned {
   targetType: string;
   targetId: string;
   tagIds?: string[];
-  /** Its passwords and headers, sealed, by the masks that stand in their places. */
+  /** The workflow's passwords and headers, sealed, by the masks that stand in their places. */
   secrets?: Record<string, string>;
 }

@@ -43,7 +43,7 @@ export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?
   mustFit(access, sent, stored);
   const type = store.taskEventTypes.get(sent.taskEventTypeId);
   const status = type?.taskEventStatuses.find((each) => each.taskEventStatusId === sent.taskEventStatusId);
-  // Documents that were made for the task stay with it, also when the client has not heard of them yet.
+  // Documents that were made for the task stay with it, also when the client doesn't know them yet.
   const madeForIt = stored?.outputFormIds.filter(
     (formId) => store.forms.get(formId)?.content.taskEventId === id,
   );

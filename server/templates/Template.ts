@@ -12,7 +12,7 @@ export interface Template extends Owned {
   lastChange: string;
   lockedBy?: string;
   group: string;
-  /** Its place within the group. */
+  /** The template's place within the group. */
   index: number;
   /** Where partners have put it in their own lists, by their ids. */
   partnerPlaces?: Record<string, Place>;
@@ -83,6 +83,6 @@ export interface SyncSetting extends Item {
   shared?: boolean;
   published?: boolean;
   accessRestriction?: AccessRestriction | null;
-  /** Fields whose values tell which partner a document is for. */
+  /** Fields whose values name the partner that a document is for. */
   syncMatchKeys?: string[];
 }

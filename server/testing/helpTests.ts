@@ -37,7 +37,7 @@ function cutHubs(app: FastifyInstance): void {
   });
 }
 
-/** POST /api/test/idtoken {email} answers a token as a Microsoft sign-in of that user would give it. */
+/** POST /api/test/idtoken {email} returns a token as a Microsoft sign-in of that user would give it. */
 function idTokens(app: FastifyInstance, sign: (email: string) => Promise<string>): void {
   app.post<{ Body: { email: string } }>("/api/test/idtoken", async ({ body }, reply) =>
     jsonText(reply, await sign(body.email)),
@@ -45,7 +45,7 @@ function idTokens(app: FastifyInstance, sign: (email: string) => Promise<string>
 }
 
 /**
- * A label printer that prints everything: GET /api/test/labels answers what it was sent. An ordered answer
+ * A label printer that prints everything: GET /api/test/labels returns what it was sent. An ordered answer
  * for the path "/StarWebPRNT/SendMessage" makes it fail or report a status.
  */
 async function labelPrinter(app: FastifyInstance): Promise<void> {
@@ -61,7 +61,7 @@ async function labelPrinter(app: FastifyInstance): Promise<void> {
   app.get("/api/test/labels", async () => labels);
 }
 
-/** GET /api/test/routes answers every route of the API that is added after this call, with its schemas. */
+/** GET /api/test/routes returns every route of the API that is added after this call, with its schemas. */
 function listRoutes(app: FastifyInstance): void {
   const routes: ListedRoute[] = [];
   app.get("/api/test/routes", async () => routes);
