@@ -82,7 +82,7 @@ export async function signIn(device: BrowserContext, userName = "admin@vexo.exam
   return page;
 }
 
-/** Answers the sign-in window. */
+/** Fills in and sends the sign-in window. */
 export async function enterCredentials(page: Page, userName: string): Promise<void> {
   await page.getByLabel("Email").fill(userName);
   await page.getByLabel("Password").fill(PASSWORD);

@@ -86,7 +86,7 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   await button("Create Task").click();
   await page.getByText("Task created successfully").waitFor();
 
-  // Its icon leads to it.
+  // The document's icon leads to the task.
   await audit.locator("[data-part=tasks]").click();
   await page.getByRole("button", { name: title }).click();
   await page.getByRole("row", { name: title }).getByText("8 Mar 2026").waitFor();

@@ -4,7 +4,7 @@ import subsetFont from "subset-font";
 import { normalizePath, type Plugin } from "vite";
 
 const SOURCE = "node_modules/@fortawesome/fontawesome-free/webfonts";
-/** The last one is asked first. */
+/** The browser tries the last one first. */
 const wholeFonts = ["fa-brands-400.woff2", "fa-solid-900.woff2"];
 const folder = normalizePath(resolve("node_modules/.vexo"));
 

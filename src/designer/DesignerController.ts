@@ -47,7 +47,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     // Tree and canvas know each other's components by these.
     walkPages(template.pages, (component) => (component.itemId ??= autoId(true)));
     void formController.setup("design", form, template);
-    app.on("backbutton", () => this.#keepTyped(), this.ended); // heard before the canvas leaves
+    app.on("backbutton", () => this.#keepTyped(), this.ended); // runs before the canvas leaves
     whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
     this.canvas = new PanelController(
       {

@@ -61,19 +61,19 @@ declare module "../ui/screens/directory" {
     downloads: { inputs: DownloadsInputs; answer: undefined };
     email: { inputs: EmailInputs; answer: undefined };
     "vexo-form-manage-access": { inputs: AccessInputs; answer: undefined };
-    /** Answers whether to try again. */
+    /** Returns whether to try again. */
     "vexo-access-errorlog": { inputs: ErrorLogInputs; answer: boolean };
     "vexo-form-sharing": { inputs: SharingInputs; answer: undefined };
     "vexo-form-batchsharing": { inputs: BatchSharingInputs; answer: undefined };
     /** One step of `NewForm.create`, which is the way to a new document. */
     "vexo-newform": { inputs: NewFormInputs; answer: NewFormChoice };
-    /** Answers the values that all documents of a batch start with. */
+    /** Returns the values that all documents of a batch start with. */
     "vexo-mergeeditor": { inputs: PrefillEditorInputs; answer: DataEntry[] };
-    /** Answers the key paths of the rows that the user picks. */
+    /** Returns the key paths of the rows that the user picks. */
     "vexo-pluckmerge-dialog": { inputs: RowPickerInputs; answer: readonly string[] };
     "vexo-imports": { inputs: undefined; answer: undefined };
     "vexo-formgroupselect": { inputs: FormGroupSelectInputs; answer: undefined };
-    /** Answers the time stamp of the version that the user wants to see. */
+    /** Returns the time stamp of the version that the user wants to see. */
     "vexo-form-history": { inputs: HistoryInputs; answer: string };
   }
 }

@@ -91,7 +91,7 @@ const PortalTools = observer(({ portal }: { portal: PortalController }) => {
   );
 });
 
-/** Floats at the right edge. It is there while hidden, too: it keeps the notifications coming. */
+/** The inbox floats at the right edge. It is there while hidden, too: it keeps the notifications coming. */
 const Inbox = observer(({ portal }: { portal: PortalController }) => (
   <aside className="portal-inbox" hidden={!portal.model.isInboxShown}>
     <Screen

@@ -24,7 +24,7 @@ declare module "../ui/screens/ViewController" {
 /** What the portal's tabs and menus share. */
 export class PortalModel {
   readonly tabs = new ActiveCard("vexo-portal-remoteforms");
-  /** By a tab's alias, what it answers when it is to be left. It may ask the user. */
+  /** By a tab's alias, the check whether the tab may be left. The check may ask the user. */
   readonly tabGuards = new Map<string, () => Promise<boolean>>();
   /** Templates are being managed. */
   @observable accessor editMode = false;

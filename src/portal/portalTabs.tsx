@@ -19,7 +19,7 @@ export type TabAlias = (typeof tabAliases)[number];
 
 export interface PortalTab {
   text: string;
-  /** It has a button. A tab whose screen this installation lacks has none. */
+  /** Whether the tab has a button. A tab whose screen this installation lacks has none. */
   isShown: boolean | undefined;
   content: ReactNode;
 }
@@ -68,7 +68,7 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
         </div>
       ),
     },
-    // The menu of tools leads to it. Its button is there only while it is shown.
+    // The menu of tools leads to this tab, whose button is there only while the tab is shown.
     "vexo-settings-panel": {
       text: "Settings",
       isShown: isDesk && model.activeTab === "vexo-settings-panel",

@@ -15,7 +15,7 @@ import type { PortalInputs } from "./PortalController";
 
 declare module "../ui/screens/directory" {
   interface Screens {
-    /** Answers the conditions that are to hold. */
+    /** Returns the conditions that are to hold. */
     "vexo-portal-fieldsearch": { inputs: FieldSearchInputs; answer: FieldValueEntry[] };
     portal: { inputs: PortalInputs; answer: undefined };
     /** The map beside the list of documents. */
@@ -28,7 +28,7 @@ declare module "../ui/screens/directory" {
     "vexo-portal-templates": { inputs: undefined; answer: undefined };
     "vexo-dataview-custom": { inputs: CustomViewInputs; answer: undefined };
     "vexo-dataview-grid": { inputs: GridWindowInputs; answer: undefined };
-    /** Answers the chosen rows. */
+    /** Returns the chosen rows. */
     "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
   }
 }

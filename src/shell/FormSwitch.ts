@@ -132,7 +132,7 @@ export class FormSwitch {
     };
   }
 
-  /** Answers nothing when it fails: the document is still here. */
+  /** Returns nothing when the upload fails: the document is still here. */
   async #upload(form: Form): Promise<AbstractForm | undefined> {
     let progress: Progress | undefined;
     const report = (step: "+" | "-") => {
@@ -143,7 +143,7 @@ export class FormSwitch {
       const [sent] = await FormService.upload([form], report);
       return sent;
     } catch (error) {
-      // It isn't open any more: the next start has no reason to open it.
+      // The document isn't open any more: the next start has no reason to open it.
       form.set({ editCached: false });
       if (error) reportFailure(error);
       return undefined;

@@ -12,7 +12,7 @@ import { templatesStorage } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
 
 /**
- * Tells the user the way back to unsent documents, templates and lists that were begun for another company or partner.
+ * Shows the user the way back to unsent documents, templates and lists that were begun for another company or partner.
  * The documents of a partner that can't be chosen any more are shown here from now on.
  */
 export async function recallOwnWork(): Promise<void> {

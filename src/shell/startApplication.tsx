@@ -51,7 +51,7 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   );
 }
 
-/** Tells why a part of the application doesn't load when it is needed. */
+/** Explains why a part of the application that is needed doesn't load. */
 function explainMissingFiles(): void {
   window.addEventListener("vite:preloadError", async () => {
     const response = await sendPlain({ url: location.origin });
@@ -77,7 +77,7 @@ function onOrientationChange(): void {
   updateStatusBar();
 }
 
-/** Held upright there is room for it; an iPad has none. */
+/** A device that is held upright has room for the status bar; an iPad has none. */
 function updateStatusBar(): void {
   const hasRoom = window.matchMedia(PORTRAIT).matches && (Info.device === "Phone" || Info.os === "Android");
   const statusBar = phoneShell()?.statusBar;
@@ -88,7 +88,7 @@ function updateStatusBar(): void {
 /** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */
 async function workOffline(viewport: ViewportController): Promise<void> {
   if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
-  // It fetches the whole application, which must not hold up the start on a slow line.
+  // The worker fetches the whole application, which must not hold up the start on a slow line.
   await when(() => viewport.content !== undefined);
   await navigator.serviceWorker.register("/offlineWorker.js");
 }

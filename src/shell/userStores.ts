@@ -28,7 +28,7 @@ export function getIdbStores(): Collection<Entity>[] {
   return existing(["Lists", "Templates", "Forms"]);
 }
 
-/** Forgets what the server told the user before. Nothing is deleted there. */
+/** Forgets what the server has sent for the previous user. Nothing is deleted on the server. */
 export function resetGlobalStores(): void {
   for (const store of existing(globalStores)) store.reset();
 }

@@ -106,7 +106,7 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     return record;
   }
 
-  /** The cells of a block tell of their changes one by one. */
+  /** The cells of a block report their changes one by one. */
   #storeSoon(): void {
     if (this.#isStoreDue) return;
     this.#isStoreDue = true;

@@ -111,7 +111,7 @@ export class FormEditorNode
     return componentCatalog.get(xtype)?.allowParents.includes(this.xtype) ?? false;
   }
 
-  /** Whether a component can be put into this one. The user is told what speaks against it. */
+  /** Whether a component can be put into this one. A notice says what speaks against that. */
   isAllowedDrop(other: Pick<NodeData, "xtype">): boolean {
     if (!this.accepts(other)) {
       UI.ghostMsg("Drop not possible here.");
@@ -158,7 +158,7 @@ export function newNodeData(xtype: string): NodeData {
   return { xtype, configs: { ...configs, ...roomIn(xtype) }, shallow, leaf, expanded: true, items };
 }
 
-/** Without it, what is dropped into a new box would touch its border and each other. */
+/** Without this room, what is dropped into a new box would touch its border and each other. */
 function roomIn(xtype: string): Configs {
   if (!containers.includes(xtype)) return {};
   const hasOwnPadding = xtype === "page" || xtype === "fieldset";

@@ -21,7 +21,7 @@ import { pageGrid, toolboxGrid } from "./structureGrids";
 const WIDTH = 400;
 /** What the tree needs with its data columns, and what toolbox and labels add to that. */
 const widthsWithData = { tree: 600, toolbox: 170, label: 100 };
-/** Typed outside of all fields, it switches expert mode on. */
+/** This key switches expert mode on when it is typed outside of all fields. */
 const EXPERT_KEY = "X";
 
 /** Outlives the designer: what is copied in one template can be pasted into another. */

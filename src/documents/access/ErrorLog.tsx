@@ -15,7 +15,7 @@ class Failure extends record({ user: text(), action: text(), title: text() }) {}
 
 const actionNames = { create: "Create", update: "Update", delete: "Delete" };
 
-/** Names the changes of access that have failed. Answers whether to send them again. */
+/** Names the changes of access that have failed. Returns whether to send them again. */
 class ErrorLogController extends ViewController<ErrorLogInputs, boolean> {
   readonly grid = new GridModel<Failure>({
     source: {

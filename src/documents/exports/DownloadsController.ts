@@ -27,7 +27,7 @@ const UNAUTHORIZED = 401;
 /** The server is busy or restarting, and still has the job. */
 const passingFailures = [408, 429, 502, 503, 504];
 
-/** Orders files from the server, and asks for them until they are ready. The asking ends with the window. */
+/** Orders files from the server, and polls until they are ready. The polling ends with the window. */
 export class DownloadsController extends ViewController<DownloadsInputs> {
   @observable accessor isCollapsed = false;
   readonly #polled = new Set<Download>();
@@ -83,7 +83,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
     this.isCollapsed = !this.isCollapsed;
   });
 
-  /** Somebody else may answer the question for a sign-in: nothing is sent in their name. */
+  /** Somebody else may have signed in: nothing is sent in their name. */
   async #isOwnerSignedIn(): Promise<boolean> {
     await Account.ensureLogin();
     return this.#owner === presentOwner();

@@ -15,7 +15,7 @@ export interface HistoryInputs {
   animateTarget?: Element;
 }
 
-/** Who has changed what in a document. Answers the time stamp of the version that the user wants to see. */
+/** Who has changed what in a document. Returns the time stamp of the version that the user wants to see. */
 export class HistoryController extends ViewController<HistoryInputs, string> {
   /** In the server's order, which the changes are read from. */
   readonly #history = new Collection(FormVersion, {

@@ -28,7 +28,7 @@ const SHOWN_FIELDS = 11;
 
 class TableRow extends record({ number: int(0), keyPath: text(""), cells: value<NestedRow>(() => ({})) }) {}
 
-/** Lets the user tick the rows of a table that documents are made of. Answers their key paths. */
+/** Lets the user tick the rows of a table that documents are made of. Returns their key paths. */
 export class RowPickerController extends ViewController<RowPickerInputs, readonly string[]> {
   readonly selection = new RowSelection<TableRow>({ mode: "multi", simple: true });
   readonly grid: GridModel<TableRow>;

@@ -72,7 +72,7 @@ export class CustomViewController extends ViewController<CustomViewInputs> {
   }
 }
 
-/** The address is whatever an administrator has typed: the request tells nothing of the user. */
+/** The address is whatever an administrator has typed: the request says nothing about the user. */
 async function readPage(address: string, signal: AbortSignal): Promise<string | undefined> {
   const { href: url, protocol, origin } = Object.assign(document.createElement("a"), { href: address });
   if (protocol !== "https:" && !(protocol === location.protocol && origin === location.origin))

@@ -17,7 +17,7 @@ export interface ListWindowInputs {
   selectionKey: string;
 }
 
-/** Lets the user choose among the rows of a data view. Answers the chosen ones. */
+/** Lets the user choose among the rows of a data view. Returns the chosen ones. */
 export class ListWindowController extends RowsController<ListWindowInputs, readonly DataViewRow[]> {
   readonly selection: RowSelection<RowRecord>;
   /** Values chosen before whose rows no page has shown yet. */
@@ -54,7 +54,7 @@ export class ListWindowController extends RowsController<ListWindowInputs, reado
     this.selection.clear();
   }
 
-  /** Answers the picked rows, then those on pages that weren't shown. When these can't be fetched, the window stays. */
+  /** Returns the picked rows, then those on pages that weren't shown. When these can't be fetched, the window stays. */
   confirm = () =>
     this.attempt(async () => {
       const elsewhere = (await this.reader?.find(this.#unmatched)) ?? [];

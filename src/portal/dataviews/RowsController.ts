@@ -33,7 +33,7 @@ export abstract class RowsController<Inputs, Answer = undefined> extends ViewCon
   @observableRef accessor paging: Paging<RowRecord> | undefined;
   protected reader: DataViewReader | undefined;
 
-  /** Hears of all records, or of those of each page, before they are shown. */
+  /** Receives all records, or those of each page, before they are shown. */
   protected onRecords?(records: readonly RowRecord[]): void;
   protected onPageFailed?(): void;
 

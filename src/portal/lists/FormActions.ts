@@ -19,7 +19,7 @@ import { withProgress } from "./withProgress";
 export class FormActions {
   constructor(readonly host: AnyController) {}
 
-  /** Answers a click on a pill or icon of a document's row. */
+  /** Handles a click on a pill or icon of a document's row. */
   async onRowBodyClick(form: AbstractForm, part: RowPart, target: HTMLElement): Promise<void> {
     const answers: Record<RowPart, () => unknown> = {
       tag: () => tellTagger(form, target.dataset.tagid ?? ""),

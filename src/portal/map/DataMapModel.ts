@@ -6,7 +6,7 @@ export class DataMapModel<R> {
 
   constructor(
     private readonly events: MapEvents<R>,
-    /** Hears of every change, also of a silent one. */
+    /** Is notified of every change, also of a silent one. */
     private readonly redraw: (records: R[]) => void,
     until: AbortSignal,
   ) {
@@ -29,7 +29,7 @@ export class DataMapModel<R> {
     this.#change(records, keepExisting ? [] : this.records.filter((record) => !wanted.has(record)), false);
   }
 
-  /** A silent change can't be refused, and no listener hears of it. */
+  /** A silent change can't be refused, and no listener is notified. */
   deselect(records: readonly R[], { silent = false } = {}): void {
     this.#change([], records, silent);
   }

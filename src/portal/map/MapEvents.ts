@@ -1,6 +1,6 @@
 import type { Emitter } from "../../base/events/Emitter";
 
-/** What a map and its selection tell. A listener refuses what a "before" event announces by returning false. */
+/** What a map and its selection emit. A listener refuses what a "before" event announces by returning false. */
 export type MapEvents<R> = Emitter<{
   mapload: [success: boolean];
   zoomchange: [zoom: number];

@@ -62,7 +62,7 @@ export class MapHost {
   async #create(): Promise<void> {
     const { element, licenseKey, until } = this.settings;
     this.#setRequested(true);
-    const control = await this.#loadControl().catch(() => undefined); // `onLoad` has the user told
+    const control = await this.#loadControl().catch(() => undefined); // `onLoad` reports the failure
     if (until.aborted) return;
     this.#setRequested(false);
     this.wishes.onLoad(Boolean(control));

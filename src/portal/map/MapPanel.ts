@@ -5,7 +5,7 @@ import { MultiPointsView, type WithPoints } from "./MultiPointsView";
 interface MapPanelSettings<R extends WithPoints> {
   mask: LoadMask;
   language?: string;
-  /** Its name, in capitals. */
+  /** A country's name, in capitals. */
   country?: string;
   /** A view has been made: its events can be listened to. */
   onViewCreated(view: MultiPointsView<R>, until: AbortSignal): void;

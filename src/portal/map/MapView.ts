@@ -62,7 +62,7 @@ export abstract class MapView<R extends Located> {
     else this.host.ensureMap((ready) => this.#pending || this.#update(ready));
   }
 
-  /** Makes all pins anew when the map is ready, once for all who ask until then. */
+  /** Makes all pins anew when the map is ready, once for all requests until then. */
   refresh({ fit = true } = {}): void {
     if (!this.events.fire("beforerefresh")) return;
     this.#pending = { fit: fit || Boolean(this.#pending?.fit) };

@@ -60,7 +60,7 @@ const NewButton = observer(({ browser }: { browser: RemoteFormsController }) => 
       newTask: () => actions.createNewTask(selected),
     });
   return (
-    // A disabled button hears no pointer: the tip hangs on what is around it.
+    // A disabled button gets no pointer events: the tip hangs on what is around it.
     <span data-tip-markup={disabled ? SEVERAL_TEMPLATES : undefined}>
       <Button
         look="primary"

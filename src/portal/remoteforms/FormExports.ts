@@ -94,7 +94,7 @@ export class FormExports {
     if (jobs) this.openDownloads(jobs);
   }
 
-  /** The ticked documents. The user is told when there are none, or too many. */
+  /** The ticked documents. A notice says when there are none, or too many. */
   #selectedUpTo(most: number): readonly FormIO[] | undefined {
     const { selected } = this.browser;
     if (selected.length && selected.length <= most) return selected;

@@ -13,7 +13,7 @@ import type { SearchList, SearchValues } from "./SearchState";
 export interface FilterPill {
   key: string;
   text: string;
-  /** The change of the search that removes it. */
+  /** The change of the search that removes the pill. */
   removal: Partial<SearchValues>;
 }
 

@@ -21,7 +21,7 @@ class Portal extends ViewController {
   override readonly model = observable({ activeTab: TAB });
 }
 
-/** The tab with its list answered. `done` lists what the report client was told. */
+/** The tab with its list answered. `done` lists the calls that the report client has received. */
 async function open(ids = ["a", "b"], { clientFails = 0 } = {}) {
   const { clock, viewport, asked, last, settle, notices } = setUpPortal();
   const done: string[] = [];

@@ -27,7 +27,7 @@ export class ReportView {
     return () => this.#client?.powerbi.reset(element);
   };
 
-  /** All who ask share one load. A failed one is reported and fails without a reason; the next request tries again. */
+  /** All callers share one load. A failed one is reported and fails without a reason; the next request tries again. */
   async ensureClient(): Promise<ReportClient> {
     await this.#element;
     this.#loading ??= this.#load();

@@ -149,7 +149,7 @@ export class TemplatesController extends ViewController {
     return template;
   }
 
-  /** Its group is open when the portal comes back. */
+  /** The template's group is open when the portal comes back. */
   #openDesigner(template: Template): void {
     this.grid.rows.reveal(template);
     app.fire("opendesigner", template);

@@ -21,7 +21,7 @@ import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries"
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
-/** The blank puts it before all other groups. */
+/** The blank puts this group before all others. */
 const TOP_LEVEL = " Top-Level";
 
 /** The sets of values that new documents of a template can start with. */
@@ -190,7 +190,7 @@ function entryColumns(template: Template): ColumnSettings<EntryRow>[] {
   ];
 }
 
-/** The rows that a key lies in: its group tells the field. */
+/** The rows that a key lies in: its group names the field. */
 function drawRows(key: string): ReactNode {
   const rows = key.split(".").filter((_, place) => place % 2 === 1);
   return rows.map((row, level) => (

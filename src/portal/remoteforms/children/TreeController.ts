@@ -15,7 +15,7 @@ export type Movement = (way: "grow" | "shrink", row: FormIO) => Promise<unknown>
 /** The documents that are related to one, shown over the list for as long as `expandedFormId` names it. */
 export class TreeController {
   readonly list: DocumentList<FormIO>;
-  /** It lies over the list, and has the bottom bar and the map. Stays true while it shrinks. */
+  /** The tree lies over the list, and has the bottom bar and the map. Stays true while it shrinks. */
   @observable accessor isShown = false;
   /** Set by the view while there is one. */
   move: Movement | undefined;

@@ -173,7 +173,7 @@ export class FiltersController {
     if (!record.isNew) void openMenu({ entries: filterMenu(record, this), at: event, label: "Saved filter" });
   }
 
-  /** Once the filters have been loaded again, the user sees whether it has arrived. */
+  /** Once the filters have been loaded again, the user sees whether the unanswered one has arrived. */
   #takeUnanswered(): FormQuery | undefined {
     const { filter, conditions } = this.#unanswered ?? {};
     if (!filter?.isNew || FormFilters.isLoaded || conditions !== this.browser.search.conditions)
