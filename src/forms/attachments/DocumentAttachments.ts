@@ -5,8 +5,7 @@ import { Form } from "../../data/documents/Form";
 import { formPath } from "../../data/documents/formPath";
 import { takeOver } from "../../data/documents/takeOver";
 import type { Attachment } from "./Attachment";
-import { AttachmentOwner, type UploadSettings } from "./AttachmentOwner";
-import { sendFiles } from "./sendFiles";
+import { AttachmentOwner, sendFiles, type UploadSettings } from "./AttachmentOwner";
 
 /** The attachments of a document. Those of one that the server doesn't have wait there under their `fileId`. */
 export class DocumentAttachments extends AttachmentOwner {

@@ -2,8 +2,7 @@ import { Request } from "../../core/requests/Request";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import type { Template } from "../../data/templates/Template";
 import type { Attachment } from "./Attachment";
-import { AttachmentOwner, type UploadSettings } from "./AttachmentOwner";
-import { sendFiles } from "./sendFiles";
+import { AttachmentOwner, sendFiles, type UploadSettings } from "./AttachmentOwner";
 
 /** The attachments of a template, which all its documents show. */
 export class TemplateAttachments extends AttachmentOwner {

@@ -1,7 +1,11 @@
 import { untracked } from "mobx";
 import type { ReactNode } from "react";
+import { formatDate } from "../../base/dates/formatDate";
+import { html } from "../../base/text/html";
 import type { AttachmentField } from "../../data/attachmentTypes/AttachmentType";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
+import { Partners } from "../../data/partners/Partners";
+import { UserProfiles } from "../../data/users/UserProfiles";
 import { Glyph } from "../../ui/Glyph";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -12,7 +16,6 @@ import { getCustomFieldColumnConfig } from "../customFields/getCustomFieldColumn
 import type { Attachment } from "./Attachment";
 import type { AttachmentsController } from "./AttachmentsController";
 import { attachmentCheckColumn } from "./attachmentCheckColumn";
-import { describeAttachment } from "./describeAttachment";
 
 type AttachmentColumn = ColumnSettings<Attachment>;
 
@@ -163,4 +166,23 @@ function withHelp(first: string, second?: string): ReactNode {
       {second} <Glyph code={QUESTION_MARK} />
     </>
   );
+}
+
+/** Where an attachment comes from and what became of it, as markup. */
+function describeAttachment(row: Attachment): string {
+  const { name, createdAt, owner, partnerId, deletedAt, deletedBy } = row;
+  const partner = partnerId && html` from partner ${Partners.find(partnerId)?.shortName}`;
+  const created = `Created${at(createdAt)}${by(owner)}${partner || ""}`;
+  const deleted = deletedAt && `<br>Deleted${at(deletedAt)}${by(deletedBy)}`;
+  return html`${name}<br><br>` + created + (deleted || "");
+}
+
+function at(time: string | undefined): string {
+  return time ? ` at ${formatDate(new Date(time), "d M Y H:i")}` : "";
+}
+
+/** The description is markup already. */
+function by(userId: string | null | undefined): string {
+  const user = userId && UserProfiles.find(userId);
+  return user ? ` by ${user.description}` : "";
 }

@@ -3,7 +3,7 @@ import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import type { Template } from "../../data/templates/Template";
-import { PrinterError, sendLabels } from "../../platform/sendLabels";
+import { PrinterError, type PrinterProblem, sendLabels } from "../../platform/sendLabels";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -11,9 +11,21 @@ import { labelJob } from "./labelJob";
 import { Printer } from "./Printer";
 import { Printers } from "./Printers";
 import { printerGrid } from "./printerGrid";
-import { printerMessage } from "./printerMessage";
 
 export const MOST_COPIES = 50;
+
+const problemTexts: Readonly<Record<PrinterProblem, string>> = {
+  coverOpen: "Cover open",
+  offline: "Printer offline",
+  compulsionSwitchClosed: "CompulsionSwitchClose",
+  etbCommandExecuted: "EtbCommandExecute",
+  highTemperatureStop: "HighTemperatureStop",
+  nonRecoverableError: "NonRecoverableError",
+  autoCutterError: "AutoCutterError",
+  blackMarkError: "BlackMarkError",
+  paperEnd: "Paper end",
+  paperNearEnd: "Paper near end",
+};
 
 export interface PrintLabelInputs {
   form: Form;
@@ -120,4 +132,11 @@ export class PrintLabelController extends ViewController<PrintLabelInputs> {
       this.grid.columns.find("delete")?.change({ hidden: !isOn });
     });
   }
+}
+
+/** What keeps a printer from printing, as markup. */
+function printerMessage(problems: readonly PrinterProblem[]): string {
+  const told = problems.filter((problem) => problem !== "paperNearEnd" || !problems.includes("paperEnd"));
+  if (told.length === 0) return "The label was not printed.";
+  return told.map((problem) => `${problemTexts[problem]}<br>`).join("");
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { isPrinterAddress } from "./isPrinterAddress";
 import { labelJob } from "./labelJob";
+import { isPrinterAddress } from "./Printer";
 import { PAGES } from "./pagesToPrint";
 
 const job = { content: null, link: "https://vexo.example/?form=1&a", pagesTotal: 0, pages: "", copies: 1 };

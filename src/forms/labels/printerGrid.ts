@@ -2,8 +2,7 @@ import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
 import { GridModel } from "../../ui/grid/GridModel";
 import type { RowSelection } from "../../ui/grid/selection/RowSelection";
-import { isPrinterAddress } from "./isPrinterAddress";
-import type { Printer } from "./Printer";
+import { isPrinterAddress, type Printer } from "./Printer";
 import { Printers } from "./Printers";
 
 /** The list of printers. Its rows can be changed once it is no longer read-only. */

@@ -1,16 +1,18 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import { orderedTags, pillColors } from "../../data/documents/tagPills";
 import { classNames } from "../../ui/classNames";
 import { ComponentView } from "../../ui/components/ComponentView";
+import { Glyph } from "../../ui/Glyph";
 import { Cards } from "../../ui/layouts/Cards";
 import { Split } from "../../ui/layouts/Split";
 import { view } from "../../ui/screens";
 import { useWidth } from "../../ui/useWidth";
 import { Mask } from "../../ui/windows/Mask";
 import "../controls";
+import { tellTagger } from "../tags/tellTagger";
 import { NavigationBar } from "./NavigationBar";
 import { PanelController } from "./PanelController";
-import { Properties } from "./Properties";
 import "./formPanel.css";
 
 /** Below this width the pages are turned in a row of their own. */
@@ -62,3 +64,46 @@ const Pages = observer(({ panel }: { panel: PanelController }) => (
     cards={panel.pages.children.map((page) => ({ id: page.id, content: <ComponentView component={page} /> }))}
   />
 ));
+
+/** What is known of the document beside its content: its tags. */
+const Properties = observer(({ panel }: { panel: PanelController }) => {
+  const { form } = panel.inputs;
+  const tags = orderedTags(form.tagInfo);
+  return (
+    <aside className="vexo-form-properties">
+      <h2>
+        <Glyph code="tags" /> Tags
+      </h2>
+      <div className="tags-container">
+        {tags.length === 0 && <NoTags />}
+        {tags.map(([tagId, tag]) => (
+          <button
+            key={tagId}
+            type="button"
+            className="pill tag"
+            style={pillColors(tag)}
+            onClick={() => tellTagger(form, tagId)}
+          >
+            {tag.name}
+          </button>
+        ))}
+      </div>
+    </aside>
+  );
+});
+
+function NoTags() {
+  return (
+    <>
+      This form doesn't have any tags assigned yet. To add tags, please click{" "}
+      <b>
+        More Options <Glyph code="ellipsis" />
+      </b>{" "}
+      on the left, and then choose{" "}
+      <b>
+        <Glyph code="tags" /> Tags
+      </b>
+      .
+    </>
+  );
+}

@@ -1,10 +1,9 @@
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { FormulaData, FormulaInput } from "../calculation/bindRows";
-import { keyInRow } from "./keyInRow";
 import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
-import { isInRows, isRepeated } from "./rowsOfKeys";
+import { isInRows, isRepeated, keyInRow } from "./rowsOfKeys";
 
 /** Collects what the names in formulas, rules and texts stand for. */
 export class FormulaInputs {

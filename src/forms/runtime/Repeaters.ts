@@ -4,10 +4,9 @@ import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";
 import type { Row } from "./FieldFinder";
-import { keyInRow } from "./keyInRow";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
-import { outerRow } from "./rowsOfKeys";
+import { keyInRow, outerRow } from "./rowsOfKeys";
 
 /**
  * Shows one key's data again at other places of the form. Those targets store nothing of their own.

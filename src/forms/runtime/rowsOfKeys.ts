@@ -1,3 +1,4 @@
+import { transferKey } from "../../base/text/strings";
 import type { RowSet } from "./RowSet";
 
 /** The outermost row that a data key lies in: 3 for "rooms.3.walls.0.colour". */
@@ -15,4 +16,11 @@ export function isRepeated(key: string): boolean {
 
 export function isInRows(dataKey: string, rows: RowSet): boolean {
   return rows.isAll || rows.has(outerRow(dataKey) ?? Number.NaN);
+}
+
+/** The data key that a key of the template means for a component in a row. A key outside of its rows stays as it is. */
+export function keyInRow(rowPath: string, templateKey: string): string {
+  const levels = templateKey.split(".").length - 1;
+  const shared = rowPath.split(".").slice(0, 2 * levels);
+  return transferKey(shared.join("."), templateKey);
 }

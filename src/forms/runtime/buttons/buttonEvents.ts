@@ -1,16 +1,25 @@
+import { html } from "../../../base/text/html";
+import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
+import { FormService } from "../../../data/documents/FormService";
 import type { Component } from "../../../ui/Component";
+import { UI } from "../../../ui/UI";
+import type { RowButton } from "../../controls/rows/DynamicPanel";
+import { createFromOptions } from "../../newDocuments/createFromOptions";
+import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
+import { applyTpl } from "../applyTpl";
+import { takesButtons } from "../controls";
+import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
-import { onMergeForm } from "./onMergeForm";
-import { onPrintLabel } from "./onPrintLabel";
-import { openLink } from "./openLink";
-import { registerButton } from "./registerButton";
+import type { OpenForm } from "../OpenForm";
+import { keyInRow } from "../rowsOfKeys";
+import { underMask } from "../underMask";
 import { paintShortcut, takeShortcut } from "./takeShortcut";
 
 const rowButton = { afterrender: registerButton };
 
 /**
- * Buttons that lead to other places of the form, to other documents or windows, and those for the rows of another part. A button in the row of a
- * table has that row's key path, as a button in any other row has.
+ * Buttons that lead to other places of the form, to other documents or windows, and those for the rows of another
+ * part. A button in the row of a table has that row's key path, as a button in any other row has.
  */
 export const buttonEvents: FormEvents = {
   "vexo-formlink": { click: openLink },
@@ -34,3 +43,110 @@ export const buttonEvents: FormEvents = {
   removebutton: rowButton,
   photobutton: rowButton,
 };
+
+/** Opens the document that a link button finds by the values of its own row, or a data view of this document. */
+async function openLink(form: OpenForm, link: Component): Promise<void> {
+  if (form.mode === "design") return;
+  form.takeTyped();
+  if (link.get("linkType") === "dataview") await openDataViewLink(form, link);
+  else await openFormLink(form, link);
+}
+
+async function openFormLink(form: OpenForm, link: Component): Promise<void> {
+  const templateId = link.get("foreignKeyTemplateId") as string | undefined;
+  const values = String(link.get("foreignKeyTpl") ?? "")
+    .split(",")
+    .map((text) => applyTpl(form, text.trim(), { requireAll: true, rowPath: link.keyPath }) || "")
+    .filter(Boolean);
+  if (!templateId || values.length === 0) {
+    UI.ghostMsg("Input required fields first.");
+    return;
+  }
+
+  const find = () => FormService.getFormsByPrimaryKey([{ templateId, values }]);
+  const [found, another] = await underMask(form, undefined, find);
+  if (another) UI.ghostMsg("Multiple linked documents found.");
+  else if (!found?.formId) UI.ghostMsg("No linked documents found.");
+  else await form.panel?.exit([{ type: "open", formId: found.formId }]);
+}
+
+async function openDataViewLink(form: OpenForm, link: Component): Promise<void> {
+  const { formId, templateId, phantom } = form.document;
+  const dataViewId = link.get("dataViewId") as string | undefined;
+  if (!dataViewId) UI.ghostMsg("Select linked DataView first.");
+  else if (phantom || !formId || !templateId) UI.ghostMsg("Submit new form first.");
+  else {
+    const find = () => DataViewInfo.findFor({ templateIds: [templateId], dataViewIds: [dataViewId] });
+    const [dataView] = await underMask(form, undefined, find);
+    if (dataView) {
+      const title = dataView.name ?? "";
+      await form.panel?.open("vexo-dataview-grid", { title, dataView, formIds: [formId] });
+    } else {
+      UI.ghostMsg(html`Data view '${String(link.get("dataViewName") ?? "")}' not accessible`);
+    }
+  }
+}
+
+/** Makes new documents from this one: one from the button's own row, or one from each row that the user picks. */
+async function onMergeForm(form: OpenForm, button: Component): Promise<void> {
+  const { mode, document, template, panel } = form;
+  if (mode === "design" || !panel) return;
+  const tableKey = button.get("batchPluckKey") as string | undefined;
+  const rows = tableKey ? document.getDataNested(tableKey) : [];
+  if (tableKey && rows.length === 0) {
+    UI.ghostMsg("No rows found to select.");
+    return;
+  }
+
+  const { formId, templateId } = document;
+  const pluckKey = tableKey || button.keyPath || undefined;
+  const forms = [{ formId, templateId }];
+  const options = await getNewFormOptions(panel, { forms, pluckKey, animateTarget: button.element });
+  if (!options) return;
+  if (!tableKey) {
+    const result = await createFromOptions({ ...options, plucks: button.keyPath ? [button.keyPath] : null });
+    if (result) panel.openMerged(result);
+    return;
+  }
+
+  const { fieldMappings } = options;
+  const plucks = await panel.open("vexo-pluckmerge-dialog", {
+    fieldMappings,
+    pluckKey: tableKey,
+    records: rows,
+    template,
+  });
+  const mergeResult = plucks?.length ? await createFromOptions({ ...options, plucks }) : undefined;
+  if (mergeResult) await panel.exit([{ type: "newForm", mergeResult }]);
+}
+
+/** Lets the user print labels with values of the button's own row. */
+async function onPrintLabel(form: OpenForm, button: Component): Promise<void> {
+  const { mode, document, template, panel } = form;
+  if (mode === "design") return;
+  form.takeTyped();
+  const contentTpl = button.get("contentTpl") as string | undefined;
+  const labelContent = contentTpl
+    ? applyTpl(form, contentTpl, { requireAll: true, rowPath: button.keyPath })
+    : null;
+  const pagesTotal = countPages(form, button);
+  if (labelContent === false) UI.ghostMsg("Input required fields first.");
+  else if (Number.isNaN(pagesTotal)) UI.ghostMsg("Invalid number of pages to print.");
+  else {
+    const origin = button.element;
+    await panel?.open("printlabel-dialog", { form: document, template, labelContent, pagesTotal, origin });
+  }
+}
+
+function countPages({ document }: OpenForm, button: Component): number {
+  const key = button.get("pagesTotalKey") as string | undefined;
+  if (!key) return 1;
+  const value = document.getValue(keyInRow(button.keyPath, key));
+  return value === null || value === "" ? Number.NaN : Number(value);
+}
+
+/** Hands a button to the repeated part or the table, in the button's own row, whose rows it is for. */
+function registerButton(form: OpenForm, button: RowButton): void {
+  const target = destinationOf(form, button);
+  if (takesButtons(target)) target.registerButton(button);
+}

@@ -1,10 +1,15 @@
 import { wait } from "../../../base/dates/clock";
 import type { Component } from "../../../ui/Component";
 import { reveal } from "../../../ui/reveal";
-import { isTable, takesValue } from "../controls";
-import { keyInRow } from "../keyInRow";
+import { isRepeatable, isTable, takesValue } from "../controls";
 import type { OpenForm } from "../OpenForm";
-import { type ShortcutTarget, shortcutTarget } from "./shortcutTarget";
+import { keyInRow } from "../rowsOfKeys";
+
+/** Where a shortcut leads; a row of a table has no component of its own. */
+interface ShortcutTarget {
+  component: Component;
+  tableRow?: number;
+}
 
 /**
  * Jumps to another place of the form, which it shows when it was hidden.
@@ -56,4 +61,18 @@ async function scrollTo({ component, tableRow }: ShortcutTarget): Promise<void> 
   await wait(100);
   if (component.element) reveal(component.element, { block: "start" });
   if (tableRow && isTable(component)) component.revealRow(tableRow);
+}
+
+/** Finds what a destination means for a button in a row. One that ends with a dot means a whole row. */
+function shortcutTarget(form: OpenForm, button: Component, destination: string) {
+  const dataKey = keyInRow(button.keyPath, destination);
+  if (!dataKey.endsWith(".")) return asTarget(form.fields.getField(dataKey));
+  const row = form.fields.getRow(dataKey);
+  if (!row) return;
+  const { container, position } = row;
+  return isRepeatable(container) ? asTarget(container.children[position]) : asTarget(container, position);
+}
+
+function asTarget(component: Component | undefined, tableRow?: number): ShortcutTarget | undefined {
+  return component && { component, tableRow };
 }

@@ -4,21 +4,12 @@ import type { DrawingControl, MediaControl } from "../controls";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";
-import { clearCanvas } from "./clearCanvas";
-import { getLocation } from "./getLocation";
-import { getMultiplePhotoAlbum } from "./getMultiplePhotoAlbum";
-import { inTurn } from "./inTurn";
-import { onCanvasChange } from "./onCanvasChange";
-import { rotatePhoto } from "./rotatePhoto";
-import { saveFileParams } from "./saveFileParams";
-import { saveMultiplePhotos } from "./saveMultiplePhotos";
-import { savePhoto } from "./savePhoto";
-import { saveVideo } from "./saveVideo";
-import { scanBarcode } from "./scanBarcode";
+import { getMultiplePhotoAlbum, saveMultiplePhotos, takeMultiplePhotos } from "./photoRows";
+import { rotatePhoto, savePhoto, takePhoto } from "./photos";
 import { showAttachments } from "./showAttachments";
-import { takeMultiplePhotos } from "./takeMultiplePhotos";
-import { takePhoto } from "./takePhoto";
-import { takeVideo } from "./takeVideo";
+import { clearCanvas, inTurn, saveFileParams } from "./storedFiles";
+import { getLocation, scanBarcode } from "./valueButtons";
+import { onVideoThumbChange, saveVideo, takeVideo } from "./videos";
 
 const photo = {
   photochange: capture(saveSinglePhoto),
@@ -68,10 +59,17 @@ async function saveSinglePhoto(form: OpenForm, field: MediaControl, files: reado
   await form.store(underMask(form, "Resizing...", () => savePhoto(form, field, image)));
 }
 
-async function onVideoThumbChange(form: OpenForm, video: MediaControl, picture: string): Promise<void> {
-  await inTurn(form, video, async () => {
-    saveFileParams(form, video, "thumbSrc", await FileService.save(null, picture));
-    if (!video.isDestroyed) video.setSrc(picture, "thumbSrc");
+/** Stores what the user has drawn, twice as fine as the template shows it, however small the screen. */
+async function onCanvasChange(form: OpenForm, drawing: DrawingControl, layer: string): Promise<void> {
+  await inTurn(form, drawing, async () => {
+    const { offsetWidth, offsetHeight } = drawing.element ?? {};
+    const width = 2 * (Number(drawing.width) || offsetWidth || 0);
+    const height = 2 * (Number(drawing.height) || offsetHeight || 0);
+    const storeId = await FileService.resizeImageAndSave(layer, width, height, "png");
+    saveFileParams(form, drawing, "canvasSrc", storeId);
+    if (drawing.isDestroyed) return;
+    drawing.setSrc(layer, "canvasSrc", true);
+    dropMissingPhoto(form, drawing);
   });
 }
 
@@ -82,4 +80,10 @@ function onNotesChange(form: OpenForm, drawing: DrawingControl): void {
     .filter(({ value }) => value)
     .map(({ title, value, x, y, h, w }) => ({ title, value, x, y, h, w }));
   form.values.setValue(`${drawing.dataKey}-notes`, notes.length > 0 ? JSON.stringify(notes) : null);
+}
+
+/** A new drawing takes the place of a photo that is lost: neither this device nor the server has it. */
+function dropMissingPhoto({ document }: OpenForm, drawing: DrawingControl): void {
+  const photo = FileService.getRef(document.files, drawing.dataKey ?? "", "src");
+  if (drawing.missing.includes("src") && !photo?.fileId) drawing.clearSrc("src");
 }

@@ -1,6 +1,6 @@
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
-import { prepareAttachmentButton } from "../hooks/prepareAttachmentButton";
+import { prepareAttachmentButton } from "../hooks/prepareFiles";
 import type { OpenForm } from "../OpenForm";
 
 const shownFor = new WeakSet<OpenForm>();

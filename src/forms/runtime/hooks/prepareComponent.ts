@@ -1,6 +1,8 @@
 import { controlType } from "../../../base/templates/controlTypes";
 import type { Component } from "../../../ui/Component";
+import { classNames } from "../../../ui/classNames";
 import { Container } from "../../../ui/components/Container";
+import { readLayout } from "../../../ui/components/layout/readLayout";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import {
   isRepeatable,
@@ -10,14 +12,9 @@ import {
   type TagControl,
 } from "../controls";
 import type { OpenForm } from "../OpenForm";
-import { prepareAttachmentButton } from "./prepareAttachmentButton";
-import { prepareDesign } from "./prepareDesign";
-import { prepareField } from "./prepareField";
-import { prepareDrawing, prepareFiles } from "./prepareFiles";
-import { prepareMeasurements } from "./prepareMeasurements";
-import { prepareRows } from "./prepareRows";
-import { prepareTable } from "./prepareTable";
-import { prepareTags } from "./prepareTags";
+import { prepareField, prepareTags } from "./prepareField";
+import { prepareAttachmentButton, prepareDrawing, prepareFiles } from "./prepareFiles";
+import { prepareMeasurements, prepareRows, prepareTable } from "./prepareRows";
 import { restrictAccess } from "./restrictAccess";
 
 type Hook = (form: OpenForm, component: Component) => void;
@@ -48,6 +45,17 @@ const hooks: Readonly<Record<string, readonly Hook[]>> = {
   attachmentbutton: [prepareAttachmentButton],
 };
 
+const designBoxes = new Set([
+  "page",
+  "container",
+  "fieldset",
+  "panel",
+  "dynamicpanel",
+  "documentheader",
+  "documentfooter",
+]);
+const lockedInDesign = new Set(["photofield", "canvas", "video", "photobutton"]);
+
 /** Gives a new component of a form its value, its lists, files and rows, and what the mode makes of it. */
 export function prepareComponent(form: OpenForm, component: Component): void {
   form.take(component);
@@ -75,4 +83,19 @@ function prepareForMode(form: OpenForm, component: Component): void {
 function isLockable(component: Component): boolean {
   if (component instanceof Container) return isRepeatable(component);
   return !component.get("isGridFilter");
+}
+
+/** In the designer components are moved, sized and picked rather than filled in. */
+function prepareDesign(component: Component): void {
+  component.set({ isDesigned: true });
+  if (lockedInDesign.has(component.type)) component.lock({ readOnly: true });
+  if (!designBoxes.has(component.type)) return;
+
+  const hasDraggableItems = readLayout(component).type === "absolute";
+  component.set({
+    cls: classNames("design-box", hasDraggableItems && "design-grid", component.cls),
+    hasDraggableItems,
+  });
+  if (component.type === "page") component.lock({ skip: false });
+  else component.set({ isResizable: true });
 }

@@ -1,4 +1,5 @@
 import type { Component } from "../../../ui/Component";
+import type { TagControl, TagRow } from "../controls";
 import type { OpenForm } from "../OpenForm";
 
 /** Gives a field its value: the document's, else the template's own. */
@@ -18,6 +19,20 @@ export function hideEmpty(form: OpenForm, component: Component): void {
   if (form.isReadOnly && component.get("hideEmpty")) component.lock({ hidden: true });
 }
 
+/** Gives a field with several values its rows. */
+export function prepareTags(form: OpenForm, field: TagControl): void {
+  if (!field.dataKey) return;
+  const rows = readRows(form, field.dataKey);
+  if (rows.length === 0) {
+    hideEmpty(form, field);
+    return;
+  }
+
+  const bringsTexts = field.get("isLookup") || form.isReadOnly;
+  const hasTexts = !field.get("translated") && rows.some((row) => row["_-display"] !== undefined);
+  field.set({ value: bringsTexts && hasTexts ? rows.map((row) => tagWithItsText(field, row)) : rows });
+}
+
 /** A value brings its text with it, for a list that isn't there or doesn't hold it any more. */
 function withItsText(form: OpenForm, combo: Component, dataKey: string, value: unknown): unknown {
   const valueField = combo.get("valueField") as string | undefined;
@@ -25,4 +40,20 @@ function withItsText(form: OpenForm, combo: Component, dataKey: string, value: u
   if (!combo.get("isCombo") || !valueField || !displayField || valueField === displayField) return value;
   const text = form.document.getValue(`${dataKey}-display`);
   return text === null ? value : { [valueField]: value, [displayField]: text };
+}
+
+function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
+  const rows: TagRow[] = [];
+  for (const { k, v } of document.getRecords(dataKey, true)) {
+    const [row, property] = k.slice(dataKey.length + 1).split(".");
+    if (!k.startsWith(`${dataKey}.`) || !property) continue;
+    rows[Number(row)] = { ...(rows[Number(row)] ?? { _: null }), [property]: v };
+  }
+  return rows.filter(Boolean);
+}
+
+function tagWithItsText(field: TagControl, row: TagRow): TagRow {
+  const valueField = (field.get("valueField") as string | undefined) ?? "v";
+  const displayField = (field.get("displayField") as string | undefined) ?? "t";
+  return { ...row, _: { [valueField]: row._, [displayField]: row["_-display"] ?? row._ } };
 }

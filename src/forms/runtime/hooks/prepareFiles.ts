@@ -1,8 +1,9 @@
 import { raise } from "../../../base/events/raise";
+import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
-import { type FileControl, showsFile } from "../controls";
+import { type FileControl, isValid, showsFile } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { hideEmpty } from "./prepareField";
 
@@ -28,6 +29,20 @@ export function prepareDrawing(form: OpenForm, drawing: Component): void {
   prepareFiles(form, drawing);
   const notes = drawing.dataKey && form.document.getValue(`${drawing.dataKey}-notes`);
   if (typeof notes === "string") drawing.set({ notes: readNotes(notes) });
+}
+
+/** Shows on a button how many files are attached under its key, and which. */
+export function prepareAttachmentButton(form: OpenForm, button: Component): void {
+  const { dataKey } = button;
+  if (!dataKey) return;
+  const isFiledHere = ({ keys }: AttachmentEntry) => keys?.includes(dataKey);
+  const own = form.document.attachments.filter((each) => isFiledHere(each) && !each.deletedAt);
+  const attachments = [...own, ...form.template.attachments.filter(isFiledHere)];
+  button.set({ inputCount: own.length, attachments });
+  if (attachments.length === 0) hideEmpty(form, button);
+  if (form.mode !== "enabled") return;
+  if (button.isReady) isValid(button);
+  else button.silently(() => isValid(button)); // its page isn't whole yet
 }
 
 async function showStored(control: FileControl, file: FileRef, property: string): Promise<void> {

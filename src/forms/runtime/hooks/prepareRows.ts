@@ -1,6 +1,12 @@
-import { removeKeyIndices } from "../../../base/text/strings";
-import type { RepeatableControl } from "../controls";
+import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
+import { removeKeyIndices, transferKey } from "../../../base/text/strings";
+import type { DataEntry } from "../../../data/documents/DataEntry";
+import type { MeasurementControl, RepeatableControl, TableControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
+import { outerRow } from "../rowsOfKeys";
+import { hideEmpty } from "./prepareField";
+
+type Row = Record<string, unknown>;
 
 /** Tells a repeatable panel or page set how many rows it begins with. */
 export function prepareRows(form: OpenForm, container: RepeatableControl): void {
@@ -27,4 +33,98 @@ export function prepareRows(form: OpenForm, container: RepeatableControl): void 
     },
   });
   if (container.type === "dynamicpages") form.captions.follow(container);
+}
+
+/** Gives a table its rows. One that shows another one's can't add or remove any. */
+export function prepareTable(form: OpenForm, table: TableControl): void {
+  const { dataKey } = table;
+  if (!dataKey) return;
+  const tableKey = removeKeyIndices(dataKey);
+  const isRepeated = form.repeaters.sourceOf(tableKey) !== undefined;
+  const rows: Row[] = [];
+  const repeatedColumns: string[] = [];
+
+  const outer = outerRow(dataKey);
+  for (const { key, xtype } of keyedColumns(table.get("columns") as PageComponent[])) {
+    const source = isRepeated ? form.repeaters.sourceOf(`${tableKey}.${key}`) : undefined;
+    if (source) repeatedColumns.push(key);
+    const columnKey = source ?? `${tableKey}.${key}`;
+    const outerRows = outer === undefined ? undefined : [outer];
+    const cells = form.document.getRecords(columnKey, xtype === "listcol", undefined, outerRows);
+    if (cells.length > 0) putCells(rows, key, cells, transferKey(dataKey, columnKey));
+  }
+
+  const least = Number(table.get("rows") ?? 1);
+  rows.length = Math.max(rows.length, Number.isNaN(least) ? 1 : least);
+  table.set({
+    startRows: Array.from(rows, (row) => row ?? {}),
+    repeatedColumns,
+    isRepeated,
+    ...(form.mode === "print" && { height: undefined, drawsAll: true }),
+  });
+}
+
+/** Gives a measurement table its rows and its format. */
+export function prepareMeasurements(form: OpenForm, table: MeasurementControl): void {
+  const { dataKey } = table;
+  if (form.mode === "print") table.set({ drawsAll: true });
+  if (!dataKey) return;
+  const rows: unknown[] = [];
+  for (const { k, v } of form.document.getRecords(dataKey, true)) {
+    const rest = k.slice(dataKey.length + 1);
+    if (rest === "format") table.set({ format: v });
+    else if (k[dataKey.length] === ".") put(rows, rest.split("."), v);
+  }
+  if (rows.length === 0) {
+    hideEmpty(form, table);
+    return;
+  }
+  table.set({ value: Array.from(rows, (row) => row ?? {}) });
+}
+
+function keyedColumns(columns: readonly PageComponent[]): (PageComponent & { key: string })[] {
+  return columns.flatMap((column) => [
+    ...(column.key ? [{ ...column, key: column.key }] : []),
+    ...keyedColumns(childrenOf(column)),
+  ]);
+}
+
+/** Puts in those cells that lie in the same rows as the table itself, and so under the column's key. */
+function putCells(rows: Row[], key: string, cells: readonly DataEntry[], columnKey: string): void {
+  const path = columnKey.slice(0, columnKey.lastIndexOf(".") + 1);
+  const nameLength = columnKey.length - path.length;
+  for (const { k, v } of cells) {
+    const dot = k.indexOf(".", path.length);
+    if (!path || dot < 0 || !k.startsWith(path)) continue;
+    const row = Number(k.slice(path.length, dot));
+    const rest = k.slice(dot + 1 + nameLength);
+    rows[row] ??= {};
+    if (rest.includes(".")) addTag(rows[row], key, rest.split(".").slice(1), v);
+    else rows[row][key + rest] = v;
+  }
+}
+
+/** A cell with several values holds a list, with an object for each of them. */
+function addTag(row: Row, key: string, [position, property]: readonly string[], value: unknown): void {
+  const tags = Array.isArray(row[key]) ? row[key] : [];
+  tags[Number(position)] = { ...tags[Number(position)], [property]: value };
+  row[key] = tags;
+}
+
+/** Positions lead into lists, names into rows; what is missing on the way is made. */
+function put(rows: unknown[], [position, name, ...rest]: string[], value: unknown): void {
+  const at = Number(position);
+  if (name === undefined) {
+    rows[at] = value;
+    return;
+  }
+  const row = (rows[at] ?? {}) as Row;
+  rows[at] = row;
+  if (rest.length === 0) {
+    row[name] = value;
+    return;
+  }
+  const inner = (row[name] ?? []) as unknown[];
+  row[name] = inner;
+  put(inner, rest, value);
 }

@@ -1,3 +1,4 @@
+import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import { html } from "../../../base/text/html";
@@ -12,10 +13,10 @@ import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
-import { builtInItems } from "./builtInItems";
-import { checkDataKeys } from "./checkDataKeys";
-import { dataKeysOf, itemsOfDocument, itemsOfRows, type Row } from "./dataListItems";
+import { checkDataKeys, dataKeysOf, itemsOfDocument, itemsOfRows, type Row } from "./dataListItems";
 import { writeItem } from "./writeItem";
+
+const builtInLists = new Map<string, readonly ListItem[]>();
 
 /** Gives the list fields of a form their lists: the company's, built-in ones, those of data views and the document's. */
 export class ComboLists {
@@ -229,4 +230,13 @@ async function rowsOf(listId: string): Promise<readonly Row[]> {
 /** The id that the template knows the component by, also in a row that was added. */
 function itemIdOf(component: Component): string {
   return String(component.get("initialItemId") ?? component.itemId);
+}
+
+/** The items of a built-in list. The first one is empty, to choose nothing. */
+function builtInItems(listId: string): readonly ListItem[] {
+  const known = builtInLists.get(listId);
+  if (known) return known;
+  const items = Object.hasOwn(Data, listId) ? [{ t: "" }, ...(Data[listId] as readonly ListItem[])] : [];
+  builtInLists.set(listId, items);
+  return items;
 }

@@ -5,11 +5,18 @@ import { pickVideo, recordVideo } from "../../../platform/camera";
 import { UI } from "../../../ui/UI";
 import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
-import { currentMarker } from "./currentMarker";
-import { inTurn } from "./inTurn";
-import { keepVideo } from "./keepVideo";
+import {
+  type CaptureMarker,
+  clearCanvas,
+  currentMarker,
+  inTurn,
+  LARGEST_FILE,
+  saveFileParams,
+  showFile,
+} from "./storedFiles";
 
 const USUAL_DURATION = 30;
+const MEGABYTE = 1024 * 1024;
 
 /** Records a field's video with the phone's camera, or lets the user choose one from its library. */
 export async function takeVideo(form: OpenForm, field: MediaControl, fromLibrary = false): Promise<void> {
@@ -28,6 +35,42 @@ export async function takeVideo(form: OpenForm, field: MediaControl, fromLibrary
   });
 }
 
+/** Makes a chosen file the video of a field. */
+export async function saveVideo(form: OpenForm, field: MediaControl, [file]: readonly File[]): Promise<void> {
+  if (!file) return;
+  if (file.size > LARGEST_FILE) {
+    const size = (file.size / MEGABYTE).toFixed(1);
+    await UI.alert("File size too large", `Your file is ${size} MB. 50 MB is currently supported.`);
+    return;
+  }
+  await inTurn(form, field, async () => {
+    await keepVideo(form, field, await FileService.save(null, file));
+  });
+}
+
+export async function onVideoThumbChange(
+  form: OpenForm,
+  video: MediaControl,
+  picture: string,
+): Promise<void> {
+  await inTurn(form, video, async () => {
+    saveFileParams(form, video, "thumbSrc", await FileService.save(null, picture));
+    if (!video.isDestroyed) video.setSrc(picture, "thumbSrc");
+  });
+}
+
 function report(error: { code?: unknown }): undefined {
   raise({ msg: `Video error code: ${error.code}`, sourceClass: "takeVideo" });
+}
+
+/** Makes a stored video the one of a field. The picture of the old one goes with it. */
+async function keepVideo(
+  form: OpenForm,
+  field: MediaControl,
+  storeId: string,
+  marker?: CaptureMarker,
+): Promise<void> {
+  saveFileParams(form, field, "src", storeId, marker);
+  clearCanvas(form, field, "thumbSrc");
+  await showFile(form, field, storeId, true);
 }
