@@ -16,7 +16,6 @@ import "../../ui/fields/TimeField";
 import "./boxes/Panel";
 import "./buttons/ActionButton";
 import "./buttons/AttachmentButton";
-import "./buttons/BarcodeButton";
 import "./buttons/ColorButton";
 import "./buttons/FormButton";
 import "./buttons/PhotoButton";

@@ -1,3 +1,4 @@
+import { Info } from "../../../core/settings/Info";
 import { Component, optional, registerType, settings } from "../../../ui/Component";
 import { type Icon, storedIcon } from "../../../ui/icons";
 import { type ButtonKind, buttonKinds } from "./buttonKinds";
@@ -41,3 +42,16 @@ export class FormButton extends settings(buttonSettings, Component) {
 
 const types = ["location", "vexo-formlink", "shortcut", "printlabel", "mergeform", "invitepartner"];
 for (const type of types) registerType(type, FormButton);
+
+/** Scans a code into a field, with the phone application's scanner. */
+class BarcodeButton extends FormButton {
+  override get isInert(): boolean {
+    return !Info.phoneShell || super.isInert;
+  }
+
+  override get tip(): string | undefined {
+    return Info.phoneShell ? super.tip : "Scanning needs the phone app.";
+  }
+}
+
+registerType("barcode", BarcodeButton);

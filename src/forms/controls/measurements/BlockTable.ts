@@ -9,17 +9,15 @@ import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
 import { Rows } from "../../../ui/grid/rows/Rows";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import type { MeasurementControl } from "../../runtime/controls";
-import { BlockRow } from "./BlockRow";
+import { BlockRow, watchRows } from "./BlockRow";
 import { BlockSurface } from "./BlockSurface";
 import { BlockTools } from "./BlockTools";
+import { joinColumns, widthOfColumns } from "./blockColumns";
 import { blockSettings } from "./blockSettings";
-import { joinColumns } from "./joinColumns";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
 import { entriesOf, type NamedRow, nameEntries } from "./nameEntries";
 import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
 import { addRow, moveRows, removeRows } from "./rowCommands";
-import { watchRows } from "./watchRows";
-import { widthOfColumns } from "./widthOfColumns";
 
 type Row = Readonly<Settings>;
 

@@ -5,7 +5,6 @@ import { IconButton } from "../../../ui/buttons/IconButton";
 import { ComponentView } from "../../../ui/components/ComponentView";
 import "../../../ui/fields/views";
 import { Toolbar } from "../../../ui/layouts/Toolbar";
-import type { BlocksField } from "./BlocksField";
 import type { BlockTable } from "./BlockTable";
 import type { BlockTools } from "./BlockTools";
 

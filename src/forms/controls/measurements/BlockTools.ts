@@ -1,8 +1,7 @@
 import { action, observableRef } from "mobx";
-import { create, type Settings } from "../../../ui/Component";
+import { create, registerType, type Settings, settings } from "../../../ui/Component";
 import "../../../ui/fields/NumberField";
-import type { BlocksField } from "./BlocksField";
-import "./BlocksField";
+import { TagField } from "../../../ui/fields/TagField";
 import type { BlockTable } from "./BlockTable";
 
 /** The fields above a table by which people choose its blocks. */
@@ -85,5 +84,28 @@ export class BlockTools {
     const list = { items, dataListT: blockDataListT, forceSelection: blockForceSelection };
     const hideTrigger = items.length === 0 && !blockDataListT;
     return create("vexo-blocksfield", { ...list, hideTrigger, ...settings }, this.table);
+  }
+}
+
+const blocksSettings = {
+  /** Typed names count as they are: the best match is only taken when it is chosen. */
+  autoSelect: false,
+  createNewOnEnter: true,
+  createNewOnBlur: true,
+};
+
+/** The names of a table's blocks: picked from a list, or typed. */
+class BlocksField extends settings(blocksSettings, TagField) {
+  override init(): void {
+    if (this.forceSelection) this.set({ createNewOnEnter: false, createNewOnBlur: false, autoSelect: true });
+    super.init();
+  }
+}
+
+registerType("vexo-blocksfield", BlocksField);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    "vexo-blocksfield": typeof BlocksField;
   }
 }

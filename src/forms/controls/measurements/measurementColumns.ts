@@ -6,7 +6,7 @@ import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
 import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
-import { headerText } from "./headerText";
+import { headerText } from "./blockColumns";
 import type { BlockPart } from "./layOutBlocks";
 import type { MeasurementTable } from "./MeasurementTable";
 

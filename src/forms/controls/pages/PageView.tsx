@@ -5,7 +5,6 @@ import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { readLayout } from "../../../ui/components/layout/readLayout";
-import { growWithContent } from "./growWithContent";
 import { Page } from "./Page";
 import "./page.css";
 
@@ -27,4 +26,28 @@ function needsRoomBelow(page: Page): boolean {
   const { type } = readLayout(page);
   if (!page.scrollSpacer || page.up((around) => "isDynamic" in around)) return false;
   return type === "absolute" || (type === "vbox" && !page.children.some((child) => child.get("flex")));
+}
+
+/** Absolutely placed children take no room: makes the box as high as they reach. For the `ref` of the box. */
+function growWithContent(box: HTMLElement | null): (() => void) | undefined {
+  if (!box) return;
+  const grow = () => {
+    const ends = Array.from(box.children, (child) => {
+      const { offsetTop, offsetHeight } = child as HTMLElement;
+      return offsetTop + offsetHeight;
+    });
+    box.style.height = `${Math.max(0, ...ends)}px`;
+  };
+  const sizes = new ResizeObserver(grow);
+  const follow = () => {
+    for (const child of box.children) sizes.observe(child);
+    grow();
+  };
+  const comings = new MutationObserver(follow);
+  comings.observe(box, { childList: true });
+  follow();
+  return () => {
+    sizes.disconnect();
+    comings.disconnect();
+  };
 }

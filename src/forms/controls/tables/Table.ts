@@ -16,7 +16,6 @@ import type { ButtonTarget, TableControl } from "../../runtime/controls";
 import { titleSettings } from "../boxes/Panel";
 import type { RowButton } from "../rows/DynamicPanel";
 import { CellRules } from "./CellRules";
-import "./columns";
 import { makeColumns } from "./columns/makeColumns";
 import type { TableColumn } from "./columns/TableColumn";
 import { makeTableGrid } from "./makeTableGrid";

@@ -4,10 +4,10 @@ import { Button } from "../../../../ui/buttons/Button";
 import { create } from "../../../../ui/Component";
 import { ComponentView } from "../../../../ui/components/ComponentView";
 import { Glyph } from "../../../../ui/Glyph";
+import type { Icon } from "../../../../ui/icons";
 import { CaptureButtons } from "../popup/CaptureButtons";
 import { RotateButton } from "../popup/RotateButton";
 import type { DrawingField } from "./DrawingField";
-import { drawingTools, toolOf } from "./drawingTools";
 import { eraseDrawing } from "./eraseDrawing";
 
 interface DrawingToolsProps {
@@ -66,3 +66,26 @@ const ToolMenu = observer(({ field }: { field: DrawingField }) => {
     </Button>
   );
 });
+
+/** What the user can draw with, as templates name it. */
+interface DrawingTool {
+  readonly tool: string;
+  readonly text: string;
+  readonly glyph: Icon;
+  readonly outlined?: boolean;
+}
+
+const drawingTools: readonly DrawingTool[] = [
+  { tool: "", text: "Pen", glyph: "pencil" },
+  { tool: "arrow", text: "Arrow", glyph: "arrow-right-long" },
+  { tool: "doubleArrow", text: "Double Arrow", glyph: "arrows-left-right" },
+  { tool: "rectangle", text: "Rectangle", glyph: "square", outlined: true },
+  { tool: "ellipse", text: "Ellipse", glyph: "circle", outlined: true },
+  { tool: "eraser", text: "Eraser", glyph: "eraser" },
+  { tool: "note", text: "Note", glyph: "note-sticky" },
+];
+
+/** The pen stands for every name that isn't known. */
+function toolOf({ tool }: { tool: string }): DrawingTool {
+  return drawingTools.find((one) => one.tool === tool) ?? drawingTools[0];
+}

@@ -1,6 +1,6 @@
+import { Config } from "../../../../core/settings/Config";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import { MediaField } from "../MediaField";
-import { firstFrame } from "./firstFrame";
 
 const videoSettings = {
   /** The video's first frame, which stands for it on the page. */
@@ -35,6 +35,34 @@ export class VideoField extends settings(videoSettings, MediaField) {
     const picture = await firstFrame(address);
     if (picture && !this.isDestroyed && this.src === address) this.fire("thumbchange", this, picture);
   }
+}
+
+/** The first frame of a video as a JPEG; nothing when it has no picture or the browser can't play it. */
+async function firstFrame(address: string): Promise<string | undefined> {
+  const video = document.createElement("video");
+  video.muted = true;
+  video.playsInline = true;
+  video.preload = "auto";
+  video.crossOrigin = "anonymous";
+  video.src = address;
+  const hasFrame = await new Promise<boolean>((resolve) => {
+    video.onloadeddata = () => resolve(true);
+    video.onerror = () => resolve(false);
+    video.load();
+  });
+  const picture = hasFrame ? draw(video) : undefined;
+  video.removeAttribute("src"); // lets go of the file
+  video.load();
+  return picture;
+}
+
+function draw(video: HTMLVideoElement): string | undefined {
+  const canvas = document.createElement("canvas");
+  canvas.width = video.videoWidth;
+  canvas.height = video.videoHeight;
+  if (!canvas.width || !canvas.height) return;
+  canvas.getContext("2d")?.drawImage(video, 0, 0);
+  return canvas.toDataURL("image/jpeg", Config.photoQuality / 100);
 }
 
 registerType("video", VideoField);

@@ -11,7 +11,6 @@ import { UI } from "../../../../ui/UI";
 import { titleSettings } from "../../boxes/Panel";
 import { TableRow } from "../TableRow";
 import { readFlexValue, writeFlexValue } from "./flexValue";
-import { layOutBands } from "./layOutBands";
 
 const flexSettings = {
   ...titleSettings,
@@ -210,6 +209,22 @@ export class FlexTable extends settings(flexSettings, Component) {
       editor: {},
     });
   }
+}
+
+interface BandSettings {
+  dataCols: number;
+  posWidth: number;
+  valWidth: number;
+  /** 0 while it isn't known. */
+  room: number;
+}
+
+/** How many bands the columns need, and how many of them each shows; the last one may show fewer. */
+function layOutBands({ dataCols, posWidth, valWidth, room }: BandSettings) {
+  const fitting = room > 0 ? Math.max(1, Math.floor((room - posWidth) / valWidth)) : Math.max(1, dataCols);
+  const bands = Math.max(1, Math.ceil(dataCols / fitting));
+  const perBand = Math.ceil(dataCols / bands);
+  return { bands, perBand, dataCols };
 }
 
 /** What a question calls a row or column: by its header, else by its place, counted from 1. */

@@ -8,6 +8,21 @@ export function joinColumns(metaColumns: Columns, blocks: readonly Columns[]): C
   return [...metaColumns, ...blocks.flatMap(endWithLine)].map(fixed);
 }
 
+/** What columns need in pixels: where there is enough room, or when they are squeezed as far as they give way. */
+export function widthOfColumns(columns: Columns, areSqueezed = false): number {
+  const widths = columns.map(({ hidden, columns: below, width, minWidth = 0, leastWidth }) => {
+    if (hidden) return 0;
+    if (below) return widthOfColumns(below, areSqueezed);
+    return Math.min(width ?? minWidth, (areSqueezed && leastWidth) || Number.POSITIVE_INFINITY);
+  });
+  return widths.reduce((sum, width) => sum + width, 0);
+}
+
+/** A group's name in two lines: its first member, then the others. */
+export function headerText(block: string): string {
+  return block.replace(" | ", "\n");
+}
+
 function endWithLine(columns: Columns): Columns {
   const last = columns.at(-1);
   if (!last) return [];
