@@ -8,11 +8,11 @@ declare module "../ui/screens/directory" {
   interface Screens {
     "vexo-formpanel": { inputs: FormPanelInputs; answer: undefined };
     "vexo-formpanel-exitdialog": { inputs: undefined; answer: "submit" | "keep" | "discard" };
-    /** Tells by `onChanged` when files came or went. */
+    /** Calls `onChanged` when files came or went. */
     "vexo-attachments": { inputs: AttachmentsInputs; answer: undefined };
     /** Shows the 3D model that lies at an address. */
     "vexo-viewer3d": { inputs: { src: string }; answer: undefined };
-    /** Answers whether each value and file is there only once now. */
+    /** Returns whether each value and file is there only once now. */
     conflictresolution: { inputs: ConflictResolutionInputs; answer: boolean };
     "printlabel-dialog": { inputs: PrintLabelInputs; answer: undefined };
   }

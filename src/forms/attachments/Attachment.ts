@@ -30,9 +30,9 @@ export class Attachment extends record(
     attachmentTypeId: value<string | null>(),
     customValues: map(),
 
-    /** Whether it is attached to the document or to its template. */
+    /** Whether the file is attached to the document or to its template. */
     type: value<"form" | "template">("form", local),
-    /** It belongs to the field that the window is for; always true without one. */
+    /** The attachment belongs to the field that the window is for; always true without one. */
     selected: flag(true, local),
     /** Uploaded while the window is open. */
     isNew: flag(false, local),

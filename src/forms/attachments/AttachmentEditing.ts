@@ -13,7 +13,7 @@ export type Tick = "selected" | "passToChildren" | "passToPartners";
 
 /** Keeps what users change in the rows. What the server refuses is put back. */
 export class AttachmentEditing {
-  /** One at a time, so that the last one holds. */
+  /** Values are saved one at a time, so that the last one holds. */
   #saving: Promise<unknown> = Promise.resolve();
 
   constructor(readonly window: AttachmentsController) {
@@ -83,7 +83,7 @@ export class AttachmentEditing {
 
   #keepValues(row: Attachment, before: Record<string, unknown>): Promise<void> {
     const saved = this.#saving.then(() => this.#saveValues(row, before));
-    this.#saving = saved.catch(() => undefined); // whoever waits for it hears of it
+    this.#saving = saved.catch(() => undefined); // the caller gets the failure
     return saved;
   }
 

@@ -18,10 +18,10 @@ export interface UploadSettings {
 export abstract class AttachmentOwner {
   abstract upload(files: readonly File[], settings: UploadSettings): Promise<readonly AttachmentEntry[]>;
 
-  /** Answers what is left of it; nothing when it is gone for good. */
+  /** Returns what is left of the attachment; nothing when it is gone for good. */
   abstract remove(attachment: Attachment): Promise<AttachmentEntry | undefined>;
 
-  /** Where its file can be fetched for a short time; `inline` to look at it, else to keep it. */
+  /** Where the attachment's file can be fetched for a short time; `inline` to look at it, else to keep it. */
   abstract addressOf(attachment: Attachment, inline?: true): Promise<string>;
 
   protected abstract get entries(): readonly AttachmentEntry[];
@@ -47,7 +47,7 @@ function isEntryOf(entry: AttachmentEntry, { attachmentId, fileId }: Attachment)
   return attachmentId ? entry.attachmentId === attachmentId : entry.fileId === fileId;
 }
 
-/** Uploads files to become attachments, and answers them as the server holds them. */
+/** Uploads files to become attachments, and returns those as the server holds them. */
 export function sendFiles(
   url: string,
   files: readonly File[],

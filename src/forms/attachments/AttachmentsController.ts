@@ -119,7 +119,7 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     else location.assign(address);
   };
 
-  /** Tells the opener which fields have got or lost attachments. */
+  /** Notifies the opener which fields have got or lost attachments. */
   tell(keys: readonly string[]): void {
     this.inputs.onChanged?.(keys);
   }

@@ -18,7 +18,7 @@ export interface AttachmentsInputs {
   /** Who else sees what is uploaded, until the user decides otherwise. */
   passToChildren?: boolean;
   passToPartners?: boolean;
-  /** Asks the server for the document's attachments in place of reading them in the document. */
+  /** Fetches the document's attachments from the server in place of reading them in the document. */
   fetchFromServer?: boolean;
   /** Called at once when files came or went, with the data keys of the fields that they belong to. */
   onChanged?: (keys: readonly string[]) => unknown;

@@ -28,7 +28,7 @@ export class DocumentAttachments extends AttachmentOwner {
     return entries;
   }
 
-  /** Ties it to other fields, or changes who sees it. */
+  /** Ties an attachment to other fields, or changes who sees it. */
   async change(attachment: Attachment, changes: AttachmentEntry): Promise<void> {
     if (!this.isPhantom) {
       const jsonData = { ...attachment.toStored(), ...changes };

@@ -8,7 +8,7 @@ import { UI } from "../../ui/UI";
 const ANDROID_STORAGE = "file:///storage/emulated/0/";
 const TIMEOUT = 230_000;
 
-/** Puts an attachment into the phone's folder "Download", and tells the user how that went. */
+/** Puts an attachment into the phone's folder "Download", and notifies the user how that went. */
 export async function downloadToPhone(address: string, name: string, isPhantom: boolean): Promise<void> {
   const quoted = html`"${name}".`;
   try {

@@ -144,7 +144,7 @@ class Parser {
     return token;
   }
 
-  /** Goes on when one of the signs comes next, and answers it. */
+  /** Goes on when one of the signs comes next, and returns that sign. */
   #take(...signs: string[]): string | undefined {
     const token = this.#token;
     if (token.type !== "sign" || !signs.includes(token.sign)) return;

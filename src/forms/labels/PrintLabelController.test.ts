@@ -10,7 +10,7 @@ const send = vi.fn();
 let ghost: ReturnType<typeof vi.spyOn>;
 let dialog: PrintLabelController;
 
-/** What the printer answers: the text of its answer, and whether it printed. */
+/** The printer's answer: whether it printed, and its state. */
 const answer = (success: boolean, status = "230000000000") =>
   new Response(
     `<StarWebPrint><Response>&lt;success&gt;${success}&lt;/success&gt;&lt;status&gt;${status}&lt;/status&gt;</Response>`,

@@ -36,7 +36,7 @@ export interface FormPanelInputs {
   activePage?: number;
   /** The user may take the document for editing. */
   enableFormEdit?: boolean;
-  /** It lies on this device and can be sent. */
+  /** The document lies on this device and can be sent. */
   enableFormUpload?: boolean;
   enableDataViews?: boolean;
   enableWatchlist?: boolean;

@@ -80,7 +80,7 @@ function letAdjust(component: Component, element: HTMLElement, { inputs }: Panel
   });
 }
 
-/** Where it stands by its settings and on the screen: margins lie between the two. */
+/** Where a component stands by its settings and on the screen: margins lie between the two. */
 function stateOf(component: Component, element: HTMLElement) {
   return {
     x: Number(component.get("x")) || 0,

@@ -67,7 +67,7 @@ export class Captions {
   }
 }
 
-/** Fields can tell without showing what is wrong with them. */
+/** Fields can be checked without showing what is wrong with them. */
 function isFaultless(component: Component): boolean {
   return component instanceof BaseField ? component.isValid() : isValid(component);
 }

@@ -65,7 +65,7 @@ export class ConditionalStyles {
 
   /** Applies the rules that read something of the changed keys. */
   update(changedKeys: Iterable<string>): void {
-    if (!this.form.pages) return; // Once they are there, all rules are applied.
+    if (!this.form.pages) return; // Once the pages are there, all rules are applied.
     const touched = new Map<Target, RowSet>();
     for (const key of changedKeys) this.#index.touch(key, touched);
     for (const [target, rows] of touched) this.#apply(target, rows);

@@ -11,12 +11,12 @@ import { RowSet } from "./RowSet";
 
 /** So many rows of a panel are made when the form opens. */
 const MADE_AT_ONCE = 20;
-/** The others follow in portions of so many milliseconds, between which the page answers. */
+/** The others follow in portions of so many milliseconds, between which the page responds. */
 const PORTION = 8;
 
 /**
  * Keeps thousands of repeated rows from holding up a form that opens. A far row is an empty box at first. Its
- * components are made as soon as anything asks for them, else a little later, from what the document holds then.
+ * components are made as soon as anything looks for them, else a little later, from what the document holds then.
  */
 export class DeferredRows {
   readonly #waiting = new Set<Container>();
@@ -37,7 +37,7 @@ export class DeferredRows {
     return this.#waiting.size > 0;
   }
 
-  /** Those of the rows in which a key of the template has its component by now. */
+  /** The rows in which a key of the template has its component by now. */
   madeOf(templateKey: string, rows: RowSet): RowSet {
     const all = this.#rowsAround(templateKey);
     if (!all) return rows;
@@ -57,7 +57,7 @@ export class DeferredRows {
     this.#makeUntil(Number.POSITIVE_INFINITY);
   }
 
-  /** The form is left: what nobody asks for isn't made any more. */
+  /** The form is left: rows that wait aren't made any more. */
   stop(): void {
     clock.clearTimeout(this.#timer);
   }

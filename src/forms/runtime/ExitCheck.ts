@@ -20,7 +20,7 @@ export class ExitCheck {
 
   constructor(readonly form: OpenForm) {}
 
-  /** False stops the exit. Whoever wants to submit is told each time what stands in the way. */
+  /** False stops the exit. Whoever wants to submit is notified each time of what stands in the way. */
   run({ submits = false } = {}): false | undefined {
     const { mode, changes, document } = this.form;
     this.forget();

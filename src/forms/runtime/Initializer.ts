@@ -7,11 +7,11 @@ export interface ComponentController {
   isActive(): boolean;
   /** Prepares a component before it sets itself up. */
   initComponent(component: Component): void;
-  /** Hears the events of the components that it has prepared. False stops one. */
+  /** Handles the events of the components that the controller has prepared. False stops an event. */
   hear(component: Component, event: string, args: readonly unknown[]): unknown;
 }
 
-/** Those that are set up, the last one at the end. The others wait until it is done. */
+/** The controllers that are set up, the last one at the end. The others wait until that one is done. */
 const controllers: ComponentController[] = [];
 
 /** Hands every component below a template page to the form controller that was set up last. */

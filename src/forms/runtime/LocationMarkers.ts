@@ -7,7 +7,7 @@ import type { OpenForm } from "./OpenForm";
 const MINUTE = 60_000;
 const LEAST_DISTANCE = 25 * MINUTE;
 
-/** Notes from time to time where a document is while it is filled in, when its template asks for it. */
+/** Notes from time to time where a document is while it is filled in, when its template wants that. */
 export class LocationMarkers {
   #timer: Timer | undefined;
 

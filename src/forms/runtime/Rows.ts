@@ -13,7 +13,7 @@ export class Rows {
   onInsert(container: Component, index: number): void {
     const isLast = index === (isTable(container) ? container.rowCount : container.children.length) - 1;
     this.#change(container, index, (path, rowPath) => {
-      // What a new last row has told of itself already stands at its place.
+      // What a new last row has reported of itself already stands at its place.
       if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
       if (isRepeatable(container) || isTable(container)) this.form.styles.updateBelow(rowPath);

@@ -65,7 +65,7 @@ export class Values {
     });
   }
 
-  /** Answers the component that shows the value now; for the cell of a table, its editor. */
+  /** Returns the component that shows the value now; for the cell of a table, its editor. */
   #show(dataKey: string, value: unknown): Component | undefined {
     const container = this.form.fields.getRow(dataKey)?.container;
     if (isTable(container)) {

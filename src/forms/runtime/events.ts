@@ -7,7 +7,7 @@ import { captureEvents } from "./capture/captureEvents";
 import type { MeasurementControl, TableControl, TagControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
-/** Takes what a component tells, the component itself left out. False stops the event. */
+/** Handles an event with its arguments, the component itself left out. False stops the event. */
 // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
 type Handler = (form: OpenForm, component: any, ...args: any[]) => unknown;
 /** By the type of the component, then by the event. */

@@ -31,7 +31,7 @@ const noRestriction = { keys: [], isBlacklist: true };
 /**
  * Base of windows in which values for some of a template's fields are entered. The editors are fields of a form page:
  * a form controller of the window's own gives them their lists, and writes into a document that is kept nowhere.
- * Until the window ends, the controller of an open document hears nothing.
+ * Until the window ends, the controller of an open document is notified of nothing.
  */
 export abstract class DataValuesViewController<Taken, Result> extends ViewController<Taken, Result> {
   /** There once the lists are loaded. */

@@ -13,7 +13,7 @@ import { openTestForm } from "../testing/openTestForm";
 const clock = new ManualClock();
 const here = { latitude: 52.123456, longitude: 4.654321, accuracy: 12.4 };
 
-/** A phone whose camera, album and scanner answer what the test gives them. */
+/** A phone whose camera, album and scanner return what the test gives them. */
 function phone(functions: object): void {
   globalThis.vexoPhoneShell = { windows: false, ready: Promise.resolve(), ...functions } as PhoneShell;
 }

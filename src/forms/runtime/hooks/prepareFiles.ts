@@ -18,7 +18,7 @@ export function prepareFiles(form: OpenForm, component: Component): void {
   if (files.length === 0) hideEmpty(form, component);
   for (const file of files) {
     const property = file.property ?? "src";
-    // With an address it isn't on this device yet: the name in the store is that of the device that sent it.
+    // A file with an address isn't on this device yet: the name in the store is that of the device that sent it.
     if (file.url) showAddress(form, component, file.url, property);
     else if (file.storeId) void showStored(component, file, property);
   }

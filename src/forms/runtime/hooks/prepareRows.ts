@@ -8,7 +8,7 @@ import { hideEmpty } from "./prepareField";
 
 type Row = Record<string, unknown>;
 
-/** Tells a repeatable panel or page set how many rows it begins with. */
+/** Gives a repeatable panel or page set the number of rows that it begins with. */
 export function prepareRows(form: OpenForm, container: RepeatableControl): void {
   const { dataKey } = container;
   if (form.mode === "print") container.set({ drawsAll: true });

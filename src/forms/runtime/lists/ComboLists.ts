@@ -38,7 +38,7 @@ export class ComboLists {
     else if (dataKeysOf(combo).text) this.#offerDocument(combo);
   }
 
-  /** Tells the designer of a column whose list is set up wrongly. */
+  /** Notifies the designer of a column whose list is set up wrongly. */
   initListColumn(column: Component): void {
     if (this.form.mode !== "design") return;
     const editor = column.get("editor") as Row | undefined;

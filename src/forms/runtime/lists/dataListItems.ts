@@ -45,7 +45,7 @@ export function itemsOfDocument(document: Form, { text = "", value, filter }: Da
   }));
 }
 
-/** Whether the keys name fields of a data view. If not, the designer is told of the component. */
+/** Whether the keys name fields of a data view. If not, the designer is notified of the component. */
 export function checkDataKeys({ text, value }: DataKeys, component: Component): boolean {
   const wrong = !isField(text)
     ? "Data List Text Key"
