@@ -4,11 +4,11 @@ import { FormButton } from "./FormButton";
 type Action = "add" | "move" | "remove" | "photo";
 
 const actionSettings = {
-  /** The key of the repeated part or table whose rows it is for, without rows. */
+  /** The key of the repeated part or table whose rows the button is for, without row numbers. */
   destination: optional<string>(),
   /** Hidden while there are no rows. */
   hideEmpty: false,
-  /** What it has turned on is on. */
+  /** What the button has turned on is on. */
   pressed: optional<boolean>(),
 };
 

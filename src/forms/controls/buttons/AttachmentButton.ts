@@ -4,7 +4,7 @@ import { FormButton } from "./FormButton";
 const attachmentSettings = {
   /** How many files the document itself has under the button's key. */
   inputCount: 0,
-  /** Those and the template's own. */
+  /** The document's files and the template's own. */
   attachments: [] as readonly { readonly name?: string }[],
   /** False: the document needs at least one file here. */
   allowBlank: true,

@@ -10,18 +10,17 @@ const buttonSettings = {
   iconColor: optional<string>(),
 };
 
-/** A small button on a page. The form does what it asks for. */
+/** A small button on a page. It emits an event, and the form does the work. */
 export class FormButton extends settings(buttonSettings, Component) {
   get glyph(): Icon {
     return storedIcon(this.icon) ?? this.kind.glyph;
   }
 
-  /** What it is called where it shows no text. */
+  /** What the button is called where it shows no text. */
   get label(): string {
     return this.text || this.kind.label;
   }
 
-  /** What its tip says. */
   get tip(): string | undefined {
     return this.tooltip ?? (this.text ? undefined : this.label);
   }

@@ -5,7 +5,7 @@ import { ActionButton } from "./ActionButton";
 const photoSettings = {
   /** Lets the user choose between the camera and the album, on devices with a camera. */
   picker: false,
-  /** Whether it opens the browser's file chooser; by default where the device has no camera of its own. */
+  /** Whether the button opens the browser's file chooser; by default where the device has no camera of its own. */
   fileInput: optional<boolean>(),
   mediaType: "image" as "image" | "video",
   /** Several files can be chosen at once. */

@@ -3,13 +3,12 @@ import type { Icon } from "../../../ui/icons";
 
 /** What is known of a button by its type. */
 export interface ButtonKind {
-  /** Its icon. */
   readonly glyph: Icon;
-  /** What it does, where it shows no text. */
+  /** What the button does, where it shows no text. */
   readonly label: string;
-  /** What a press tells the form: "click" unless given. */
+  /** The event that a press emits: "click" unless given. */
   readonly event?: ComponentEvent;
-  /** It changes nothing on its own page, so that it works in a document that is only read, too. */
+  /** The button changes nothing on its own page, so that it works in a document that is only read, too. */
   readonly worksReadOnly?: boolean;
 }
 

@@ -57,7 +57,7 @@ interface Drawing {
   color?: string;
   /** A small number at the icon; 0 shows none. */
   counter?: number;
-  /** Makes it open the file chooser. */
+  /** Makes the button open the file chooser. */
   files?: PickedFiles;
   "aria-expanded"?: boolean;
 }

@@ -7,7 +7,7 @@ export class BlockRow extends record({}, { undeclared: "keep" }) {}
 /** The fields that have changed in each row. None at all: rows have come, gone or moved. */
 type Edits = ReadonlyMap<BlockRow, ReadonlySet<string>>;
 
-/** Tells of the changes of rows, of those made together once. */
+/** Reports the changes of rows; those made together are reported once. */
 export function watchRows({ events }: RecordList<BlockRow>, tell: (edits: Edits) => void): void {
   let edits = new Map<BlockRow, Set<string>>();
   let isRestructured = false;

@@ -38,13 +38,13 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     this.#show(grid, this.layout[place]),
   );
   readonly rows = new Rows<BlockRow>({ source: this.source });
-  /** The width that it has, while it is drawn. */
+  /** The table's width, while it is drawn. */
   @observable accessor room = 0;
   /** What each grid shows: its blocks, in columns for little room or for much. */
   readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
   #tools: BlockTools | undefined;
   #isQuiet = false;
-  /** What the form is to hear in a moment. */
+  /** What will be reported to the form in a moment. */
   #later: { timer: Timer; tell: () => void } | undefined;
 
   /** The columns that say what is measured. */
@@ -206,7 +206,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     });
   }
 
-  /** While it is drawn, its grids follow its blocks and its width. Answers how to end that. */
+  /** While the table is drawn, its grids follow its blocks and its width. Returns how to end that. */
   follow(): () => void {
     return reaction(
       () => this.room > 0 && ([this.isNarrow, this.layout] as const),
@@ -254,7 +254,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
       afterEnter: ({ record, column }) => this.#goOn({ grid, record, column }),
       ...this.gridSettings(),
     });
-    // Asked each time: a rule may lock the parameters while the table is shown.
+    // Checked each time: a rule may lock the parameters while the table is shown.
     grid.events.on("beforeedit", ({ column }) => !this.parametersReadOnly || isValueColumn(column));
     for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
       grid.events.on(event, () => this.fire(event, this));
@@ -271,7 +271,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     if (!this.isReadOnly) this.fire("update", this);
   }
 
-  /** Tells the form something once whoever changes the table is done with it. */
+  /** Reports something to the form once whoever changes the table is done with it. */
   protected tellLater(what: () => void): void {
     clock.clearTimeout(this.#later?.timer);
     const tell = () => {
@@ -282,7 +282,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     this.#later = { timer: clock.setTimeout(tell, 10), tell };
   }
 
-  /** Changes rows without telling the form. */
+  /** Changes rows without notifying the form. */
   protected quietly(work: () => void): void {
     this.#isQuiet = true;
     try {

@@ -6,7 +6,7 @@ import { ComponentView } from "../../../ui/components/ComponentView";
 import "../../../ui/fields/views";
 import { Toolbar } from "../../../ui/layouts/Toolbar";
 import type { BlockTable } from "./BlockTable";
-import type { BlockTools } from "./BlockTools";
+import type { BlocksField, BlockTools } from "./BlockTools";
 
 interface ToolbarProps {
   table: BlockTable;

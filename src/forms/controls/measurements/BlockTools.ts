@@ -95,7 +95,7 @@ const blocksSettings = {
 };
 
 /** The names of a table's blocks: picked from a list, or typed. */
-class BlocksField extends settings(blocksSettings, TagField) {
+export class BlocksField extends settings(blocksSettings, TagField) {
   override init(): void {
     if (this.forceSelection) this.set({ createNewOnEnter: false, createNewOnBlur: false, autoSelect: true });
     super.init();

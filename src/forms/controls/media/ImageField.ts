@@ -23,7 +23,7 @@ const imageSettings = {
 
 /**
  * A field whose value is a picture, as a data URL. Events: takephoto (field) and photochange (field, files); a listener
- * that answers false does the work itself.
+ * that returns false does the work itself.
  */
 export class ImageField extends settings(imageSettings, BaseField) {
   override init(): void {

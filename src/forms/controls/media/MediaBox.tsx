@@ -12,17 +12,17 @@ import "./media.css";
 interface MediaBoxProps {
   field: MediaField;
   className: string;
-  /** What it is called, unless the template says so. */
+  /** What the field is called, unless the template says so. */
   label: string;
   /** Lies over the box, for example while it is empty. */
   glyph?: Icon;
-  /** What its file chooser offers while it is empty. */
+  /** What the file chooser offers while the field is empty. */
   files?: PickedFiles;
   /** The window opens together with the file chooser, and is there when the file comes. */
   opensWithFiles?: boolean;
-  /** Takes files that are dropped on it. */
+  /** Takes files that are dropped on the box. */
   drop?: (files: File[]) => void;
-  /** Its pictures. */
+  /** The field's pictures. */
   children?: ReactNode;
 }
 

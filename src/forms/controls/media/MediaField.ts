@@ -23,7 +23,7 @@ const mediaSettings = {
   /** Addresses of the full pictures where reduced ones are shown, by the setting that they belong to. */
   initialURLs: optional<Readonly<Record<string, string>>>(),
 
-  /** Shows its pictures in their full size: for print. */
+  /** Shows the field's pictures in their full size: for print. */
   showsFullSize: false,
 
   // State, kept with the settings so that one observable serves both.
@@ -31,13 +31,13 @@ const mediaSettings = {
   missing: [] as readonly string[],
   outcomes: {} as Readonly<Record<string, Outcome>>,
   isInvalid: false,
-  /** Its window is open. */
+  /** The field's window is open. */
   isOpen: false,
 };
 
 /**
- * Base of photos, drawings and videos. It stores nothing itself: it tells what the user has made, and shows what it
- * is given. Events: load, error (field), validitychange (field, valid).
+ * Base of photos, drawings and videos. Such a field stores nothing itself: it emits what the user has made, and
+ * shows what it is given. Events: load, error (field), validitychange (field, valid).
  */
 export class MediaField extends settings(mediaSettings, Component) implements MediaControl {
   /** The settings that hold files, the main one first. */
@@ -72,13 +72,13 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     else if (this.loaded) this.fire("load", this);
   }
 
-  /** All its pictures are there to be seen. */
+  /** All pictures of the field are there to be seen. */
   get loaded(): boolean {
     const { present } = this;
     return present.length > 0 && present.every((property) => this.#outcomeOf(property)?.size);
   }
 
-  /** Some of its pictures are still on their way. */
+  /** Some pictures of the field are still on their way. */
   get isLoading(): boolean {
     return this.present.some((property) => !this.#outcomeOf(property));
   }
@@ -100,7 +100,7 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     return this.naturalSize?.height ?? 0;
   }
 
-  /** The size of its first picture; until a new one has come, that of the one before. */
+  /** The size of the field's first picture; until a new one has come, that of the one before. */
   get naturalSize(): Size | undefined {
     const [first] = this.present;
     return first ? this.outcomes[first]?.size : undefined;
@@ -114,22 +114,22 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     return !this.isReadOnly && !this.isDisabled;
   }
 
-  /** Whether the user can put something into it, on this device. */
+  /** Whether the user can put something into the field, on this device. */
   get canCapture(): boolean {
     return this.isEditable && (Info.camera || !this.disableAlbum);
   }
 
-  /** While it is empty, a browser offers its file chooser in place of the window. */
+  /** While the field is empty, a browser offers its file chooser in place of the window. */
   get takesFiles(): boolean {
     return this.canCapture && !Info.camera && this.isEmpty && !this.loadFailed;
   }
 
-  /** Whether a press opens its window. In the designer it is picked instead. */
+  /** Whether a press opens the field's window. In the designer the field is picked instead. */
   get opens(): boolean {
     return !this.get("isDesigned") && (!this.isEmpty || this.canFill);
   }
 
-  /** Whether there is a way to put something into it. */
+  /** Whether there is a way to put something into the field. */
   protected get canFill(): boolean {
     return this.canCapture;
   }

@@ -20,7 +20,7 @@ export function isLoading({ element, isLoading }: FileControl): boolean {
   return element !== undefined && isLoading;
 }
 
-/** Answers the name of one that has failed. */
+/** Resolves with the name of a picture that has failed, else with nothing. */
 function outcome(media: Component): Promise<string | undefined> {
   return new Promise((resolve) => {
     const { ended } = media;

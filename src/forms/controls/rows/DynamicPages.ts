@@ -34,7 +34,7 @@ export class DynamicPages extends settings(pagesSettings, Repeatable) {
     if (page) this.set({ activePage: page });
   }
 
-  /** Asks, then removes the page that is shown. */
+  /** Removes the page that is shown, after a question. */
   async confirmRemoveChild(): Promise<void> {
     const { activePage } = this;
     if (!activePage) return;

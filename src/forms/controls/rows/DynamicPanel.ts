@@ -10,14 +10,14 @@ export type RowMode = "remove" | "move";
 
 const panelSettings = {
   ...titleSettings,
-  /** Hidden while it has no rows. */
+  /** Hides the panel while it has no rows. */
   hideEmpty: false,
   /** The camera stays open, photo after photo. */
   burstMode: false,
   /** Draws every row, near the view or not: for print. */
   drawsAll: false,
   mode: optional<RowMode>(),
-  /** The number of columns that its layout has room for at the moment. */
+  /** The number of columns that the panel's layout has room for at the moment. */
   columnsShown: optional<number>(),
 };
 

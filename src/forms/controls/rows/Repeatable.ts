@@ -17,7 +17,7 @@ const repeatableSettings = {
   toolbar: false,
   toolbarDock: optional<"top" | "bottom" | "left" | "right">(),
   toolbarPack: optional<string>(),
-  /** Its key is not added to the keys of its rows. */
+  /** The container's key is not added to the keys of its rows. */
   shallow: false,
 };
 
@@ -36,7 +36,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   protected readonly rowCls: string = "";
   /** Where rows stand that have moved. No setting, or each of them would be drawn again. */
   readonly #moved = new WeakMap<Component, number>();
-  /** Heard by what shows a row's place. Reported once the data has moved, too. */
+  /** Observed by what shows a row's place. Reports a change once the data has moved, too. */
   readonly #places = createAtom("places of rows");
 
   override init(): void {
@@ -85,7 +85,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
   }
 
   /**
-   * Moves a row by an offset, as far as there is room. Answers the rows that have another place now: first the one
+   * Moves a row by an offset, as far as there is room. Returns the rows that have another place now: first the one
    * farthest from the moved row, which comes last.
    */
   moveChild(child: Component | number, offset: number): readonly Component[] | undefined {

@@ -20,7 +20,7 @@ function makePanel(settings: Settings = {}): DynamicPanel {
   return create("dynamicpanel", { key: "rows", items: [row], ...settings });
 }
 
-/** What the rows tell whoever keeps their data. */
+/** The events that reach whoever keeps the data of the rows. */
 function eventsOf(panel: Component): string[] {
   const told: string[] = [];
   for (const event of ["insert", "delete", "swap"] as const) {

@@ -25,13 +25,13 @@ import { TableRow } from "./TableRow";
 const tableSettings = {
   ...titleSettings,
   columns: [] as readonly Settings[],
-  /** How many rows it has at the least. */
+  /** How many rows the table has at the least. */
   rows: optional<number>(),
-  /** Those that it begins with, each with its cells by column key. */
+  /** The rows that the table begins with, each with its cells by column key. */
   startRows: optional<readonly Readonly<Settings>[]>(),
   /** Columns that show another table's data. */
   repeatedColumns: [] as readonly string[],
-  /** Its rows are another one's: none can be added or removed here. */
+  /** The rows are another table's: none can be added or removed here. */
   isRepeated: false,
   toolbar: false,
   /** Cells are selected, copied and pasted as in a spreadsheet. */
@@ -84,7 +84,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     this.#tellChanges();
   }
 
-  /** Its picture's state, made when it is first needed: most tables of a form are never seen. */
+  /** The grid that shows the table, made when it is first needed: most tables of a form are never seen. */
   get grid(): GridModel<TableRow> {
     this.#grid ??= makeTableGrid(this, this.#columns);
     return this.#grid;
@@ -157,7 +157,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     return false;
   }
 
-  /** Adds empty rows, each told of by itself: the document makes room for one at a time. */
+  /** Adds empty rows, each with an event of its own: the document makes room for one at a time. */
   insertRows(position: number, count = 1): void {
     for (let at = position; at < position + count; at += 1) this.source.insert(at, [new TableRow()]);
   }
@@ -250,7 +250,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     super.destroy();
   }
 
-  /** Where nothing else says so, it is as wide as its columns. One that shares free room needs all there is. */
+  /** Where nothing else sets its width, the table is as wide as its columns, or fills the room that they share. */
   #fitColumns(): void {
     const widths = this.leafColumns.map(({ flex, hidden, width }) =>
       flex ? Number.NaN : hidden ? 0 : Number(width ?? 100),

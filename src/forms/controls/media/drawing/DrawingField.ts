@@ -8,7 +8,7 @@ import type { Sketch } from "./Sketch";
 const drawingSettings = {
   /** The layer that is drawn on. */
   canvasSrc: optional<string | null>(),
-  /** Of new strokes. */
+  /** The color of new strokes. */
   color: "#000000",
   /** One of `drawingTools`; empty for the pen. */
   tool: "",
@@ -18,7 +18,7 @@ const drawingSettings = {
   /** The photo belongs to the template. */
   srcLock: false,
   canvasSrcLock: false,
-  /** Counts how often others have put pictures in it: what is drawn on begins anew. */
+  /** Counts how often others have put pictures in the field: what is drawn on begins anew. */
   replaced: 0,
 };
 
@@ -61,7 +61,7 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
     this.fire("noteschange", this, this.notes);
   }
 
-  /** Its pictures were turned a quarter to the left: what is pinned to them goes along. */
+  /** The pictures were turned a quarter to the left: what is pinned to them goes along. */
   turnNotes(): void {
     if (this.notes.length > 0) this.setNotes(turnNotes(this.notes));
   }
@@ -71,7 +71,7 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
     this.sketch?.flush();
   }
 
-  /** It can be drawn on without a photo. */
+  /** The field can be drawn on without a photo. */
   protected override get canFill(): boolean {
     return this.isEditable;
   }

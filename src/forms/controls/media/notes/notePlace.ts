@@ -4,7 +4,7 @@ import { PIN } from "./noteList";
 
 const GAP = 4;
 
-/** Where a pin lies on its picture. It never sticks out of it. */
+/** Where a pin lies on its picture. No pin sticks out at the edges. */
 export function pinStyle({ x, y }: DrawingNote): CSSProperties {
   return { left: `min(${percent(x)}, 100% - ${PIN}px)`, top: `min(${percent(y)}, 100% - ${PIN}px)` };
 }

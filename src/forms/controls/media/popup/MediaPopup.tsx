@@ -10,11 +10,11 @@ import "./popup.css";
 interface MediaPopupProps {
   field: MediaField;
   title: string;
-  /** What the user can do with it, unless it is only to be looked at. */
+  /** What the user can do with the field, unless it is only to be looked at. */
   tools: ReactNode;
   /** Where the toolbar has less room than this, buttons show only their icons. */
   iconsBelow: number;
-  /** Takes files that are dropped anywhere on it. */
+  /** Takes files that are dropped anywhere on the window. */
   drop?: (files: File[]) => void;
   /** Something below the toolbar is pressed. */
   press?: (target: Element) => void;

@@ -12,9 +12,9 @@ export interface Place extends Size {
 /** Fits a picture into the middle of its stage, and lets fingers enlarge and move it from there. */
 export class PictureZoom {
   @observableRef accessor stage: Size = { width: 0, height: 0 };
-  /** It slides to its place instead of following a finger. */
+  /** The picture slides to its place instead of following a finger. */
   @observable accessor isSettling = false;
-  /** Where fingers have brought it; that holds as long as it would still fit in the same way. */
+  /** Where fingers have brought the picture; that holds as long as it would still fit in the same way. */
   @observableRef accessor #moved: { from: Place; to: Place } | undefined;
   #pinch: Pinch | undefined;
 
@@ -34,7 +34,7 @@ export class PictureZoom {
     return this.#moved && compareStructural(this.#moved.from, fitted) ? this.#moved.to : fitted;
   }
 
-  /** How much larger it is than when it fits. */
+  /** How much larger the picture is than when it fits. */
   get scale(): number {
     return this.place.width / this.fitted.width;
   }
@@ -78,7 +78,7 @@ export class PictureZoom {
     this.isSettling = true;
   }
 
-  /** It neither leaves its stage nor uncovers it. */
+  /** The picture neither leaves its stage nor uncovers it. */
   @action #moveTo({ left, top, width, height }: Place): void {
     const { stage } = this;
     this.isSettling = false;

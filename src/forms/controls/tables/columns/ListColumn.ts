@@ -19,7 +19,7 @@ class ListColumn extends TableColumn {
     return this.field as ComboBox;
   }
 
-  /** A field for several values tells the form of each by itself, as on a page. */
+  /** A field for several values reports each one to the form itself, as on a page. */
   override get isSaved(): boolean {
     return super.isSaved && !(this.field instanceof Tag);
   }
@@ -107,7 +107,7 @@ class ListColumn extends TableColumn {
   }
 }
 
-/** The edit is over: the field stands for no cell any more. A cancelled one takes back what it has told. */
+/** After an edit, the field stands for no cell any more. If the edit was cancelled, its changes are taken back. */
 export function leaveCell(field: BaseField | undefined, isCancelled = false): void {
   if (!(field instanceof ComboBox) || !field.get("tableRow")) return;
   if (isCancelled && field instanceof Tag) field.reset();

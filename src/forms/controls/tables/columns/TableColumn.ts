@@ -120,7 +120,7 @@ export class TableColumn extends settings(columnSettings, Component) {
     const { editor } = this.describe(this.#common);
     if (!editor || editor instanceof BaseField || typeof editor === "function") return undefined;
     const { xtype, ...given } = editor;
-    // What it holds belongs to the cell: the table tells of it when the edit is complete.
+    // The field's value belongs to the cell: the table reports it when the edit is complete.
     const field = createStored(
       xtype,
       { selectOnFocus: true, ...given, isCustomValue: true, column: this },

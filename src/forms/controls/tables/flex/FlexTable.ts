@@ -14,9 +14,9 @@ import { readFlexValue, writeFlexValue } from "./flexValue";
 
 const flexSettings = {
   ...titleSettings,
-  /** Its texts row by row, as JSON. */
+  /** The table's texts row by row, as JSON. */
   value: optional<string | null>(),
-  /** What a new one begins with, beside its first row and column, which are headers. */
+  /** What a new table begins with, beside its first row and column, which are headers. */
   rows: 2,
   cols: 2,
   /** The least widths of the first column and of the others. */
@@ -25,9 +25,9 @@ const flexSettings = {
   toolbar: false,
 
   // State, kept with the settings so that one observable serves both.
-  /** How many columns it has behind the first one. */
+  /** How many columns the table has behind the first one. */
   dataCols: 0,
-  /** The width that it is drawn with; 0 while it isn't. */
+  /** The width that the table is drawn with; 0 while it isn't drawn. */
   room: 0,
 };
 
@@ -215,7 +215,7 @@ interface BandSettings {
   dataCols: number;
   posWidth: number;
   valWidth: number;
-  /** 0 while it isn't known. */
+  /** 0 while the width isn't known. */
   room: number;
 }
 
