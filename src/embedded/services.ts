@@ -1,5 +1,4 @@
 import { Info, type PlatformFacts } from "../core/settings/Info";
-import { environment } from "./environment";
 import { AuthADService } from "./services/AuthADService";
 import { BusinessCategoryApiService } from "./services/api/BusinessCategoryApiService";
 import {
@@ -62,7 +61,7 @@ interface Services {
 const makers: { [Name in keyof Services]: () => Services[Name] } = {
   IAppInfo: () => Info,
   ILocalStorageService: () => new LocalStorageService(),
-  IFetchApiService: () => new FetchApiService(service("IAppInfo"), environment),
+  IFetchApiService: () => new FetchApiService(),
   IAuthADService: () => new AuthADService(),
   ICurrentUserService: () => new CurrentUserService(service("ILocalStorageService")),
   ILocalFormService: () => new LocalFormService(),

@@ -1,5 +1,4 @@
 import { naming, RequestError } from "../../base/transfer/http";
-import { nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 
 type Item = Record<string, unknown>;
@@ -22,8 +21,6 @@ export class RawList {
   readonly #baseline: Map<unknown, Item>;
   /** JSON texts by id. An answer differs from what was sent: the server adds members of its own. */
   readonly #sent = new Map<unknown, string>();
-  /** By these the server knows a new item again whose answer was lost. */
-  readonly #creationKeys = new Map<string, string>();
 
   constructor(
     readonly path: string,
@@ -53,7 +50,7 @@ export class RawList {
     const note = (failure: unknown) => void outcome.failures.push(failure);
     const [, answers] = await Promise.all([
       Promise.all(removed.map((item) => this.#delete(item).catch(note))),
-      Promise.all(edited.map((item, place) => this.#write(item, place, edited)?.catch(note))),
+      Promise.all(edited.map((item) => this.#write(item)?.catch(note))),
     ]);
     for (const [place, answer] of answers.entries()) {
       if (!answer) continue;
@@ -65,31 +62,14 @@ export class RawList {
     return outcome;
   }
 
-  #write(item: Item, place: number, edited: Item[]): Promise<Item> | undefined {
+  #write(item: Item): Promise<Item> | undefined {
     const id = item[this.idProperty];
     const known = this.#baseline.get(id);
+    const accepts = naming(this.idProperty);
+    if (!known) return Request.post({ url: this.#urlOf(""), jsonData: item, once: true, accepts });
     const text = JSON.stringify(item);
-    if (!known) {
-      const twins = edited
-        .slice(0, place)
-        .filter((other) => !other[this.idProperty] && isWritten(other, text));
-      return this.#create(item, `${twins.length} ${text}`);
-    }
     if (isWritten(known, text) || text === this.#sent.get(id)) return undefined;
-    return Request.put({ url: this.#urlOf(id), jsonData: item, accepts: naming(this.idProperty) });
-  }
-
-  async #create(item: Item, description: string): Promise<Item> {
-    const key = this.#creationKeys.get(description) ?? nanoId();
-    this.#creationKeys.set(description, key);
-    const answer = await Request.post<Item>({
-      url: this.#urlOf(""),
-      jsonData: item,
-      headers: { "Idempotency-Key": key },
-      accepts: naming(this.idProperty),
-    });
-    this.#creationKeys.delete(description);
-    return answer;
+    return Request.put({ url: this.#urlOf(id), jsonData: item, accepts });
   }
 
   async #delete(item: Item): Promise<void> {
@@ -97,7 +77,7 @@ export class RawList {
     try {
       await Request.delete({ url: this.#urlOf(id), jsonData: item });
     } catch (error) {
-      const isGoneAlready = error instanceof RequestError && error.response.status === 404;
+      const isGoneAlready = error instanceof RequestError && error.status === 404;
       if (!isGoneAlready) throw error;
     }
     this.#baseline.delete(id);

@@ -1,5 +1,4 @@
 import { naming } from "../../base/transfer/http";
-import { hash, nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import type { CreateTenant } from "../../data/tenants/CreateTenant";
@@ -7,8 +6,6 @@ import { invitationLink, type TenantData } from "./invitationLink";
 import { validateTenantList } from "./validateTenantList";
 
 export type ExistingTenant = { clientId?: string; name?: string };
-
-const pageId = nanoId();
 
 /** Brings organizations into Vexo: one by one, or a pasted table of them as links. */
 export const Tenant = {
@@ -20,8 +17,8 @@ export const Tenant = {
   /** Returns what the server has stored. Sent again unchanged, after a lost answer, it is stored once. */
   create(url: "partner/" | "account/register/", tenant: CreateTenant): Promise<Record<string, unknown>> {
     const jsonData = tenant.toStored();
-    const headers = { "Idempotency-Key": [pageId, tenant.key, hash(JSON.stringify(jsonData))].join("-") };
-    return Request.post({ url, jsonData, headers, accepts: naming("clientId") });
+    const once = `${tenant.key} ${JSON.stringify(jsonData)}`;
+    return Request.post({ url, jsonData, once, accepts: naming("clientId") });
   },
 
   validateTenantList,

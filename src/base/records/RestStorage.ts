@@ -73,7 +73,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     try {
       await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", params, mayBeEmpty: true });
     } catch (error) {
-      const isGoneAlready = error instanceof RequestError && error.response.status === 404;
+      const isGoneAlready = error instanceof RequestError && error.status === 404;
       if (!isGoneAlready) throw error;
     }
   }

@@ -1,5 +1,6 @@
 import { clock } from "../dates/clock";
 import { raise } from "../events/raise";
+import { nanoId } from "../values/ids";
 import { memoize } from "../values/memoize";
 import { Turns } from "./Turns";
 
@@ -28,7 +29,16 @@ export interface RequestOptions {
   /** Nothing is read from the answer, so that an empty one is a success too. */
   mayBeEmpty?: boolean;
   /** Whether the answered JSON is what was asked for; anything else fails the request. */
-  accepts?: (body: unknown) => boolean;
+  accepts?: (body: unknown, answer: Answer) => boolean;
+  /**
+   * For a creation, which the server may have carried out although it failed here: its next attempt goes under the same
+   * key, by which the server recognizes it. Names what is created, where the body alone doesn't tell, or gives the key
+   * of something that outlives the page.
+   */
+  once?: true | string | { key: string };
+  /** The caller handles the failure, or passes it on to `reportFailure`. */
+  leftToCaller?: boolean;
+  priority?: RequestPriority;
 }
 
 export interface Answer {
@@ -41,9 +51,10 @@ export interface Answer {
   headers: Headers;
 }
 
-/** A request that failed. Its notice has been given by the time a caller sees it. */
+/** A request that failed. The user has been notified by the time a caller sees it, unless that is left to the caller. */
 export class RequestError extends Error {
   override name = "RequestError";
+  #isReported = false;
 
   constructor(
     readonly response: Answer,
@@ -51,9 +62,21 @@ export class RequestError extends Error {
   ) {
     super(response.status ? `${response.status} ${response.statusText}` : "No connection");
   }
+
+  /** 0 when there was no answer at all. */
+  get status(): number {
+    return this.response.status;
+  }
+
+  /** Reports the failure once. Whoever has called the request off needs no notice of a lost connection. */
+  report(): void {
+    if (this.#isReported || this.options.signal?.aborted) return;
+    this.#isReported = true;
+    hooks.failed?.(this.response, this.options);
+  }
 }
 
-/** What the application adds to every request, and who hears of every failed one. */
+/** What the application adds to every request, and who is notified of every failed one. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
   /** In whose name a request goes out. Once that is somebody else, it isn't sent any more, and nobody gets its answer. */
@@ -88,20 +111,54 @@ export async function send(options: RequestOptions): Promise<Answer> {
   throw failure(answer, options);
 }
 
-/** Like `send`, and returns the answered JSON. A status of 200 alone is no success: networks answer with pages. */
-export async function sendForJson(options: RequestOptions): Promise<unknown> {
-  const answer = await send(options);
+/** Like `send`, and returns the answered JSON. */
+export function sendForJson(options: RequestOptions): Promise<unknown> {
+  return sendAndRead(options, readJson);
+}
+
+/** Like `send`, and returns what `read` makes of the answer. The request has failed when `read` throws. */
+export async function sendAndRead<T>(
+  options: RequestOptions,
+  read: (answer: Answer, options: RequestOptions) => T | Promise<T>,
+): Promise<T> {
+  const run = async (headers = options.headers) => read(await send({ ...options, headers }), options);
+  return options.once ? underOneKey(options, run) : run();
+}
+
+/** The JSON of an answer. A status of 200 alone is no success: networks answer with pages. */
+export function readJson(answer: Answer, options: RequestOptions): unknown {
   if (!answer.responseText && options.mayBeEmpty) return undefined;
   const body = decodeJson(answer.responseText, true);
-  if (body === undefined || options.accepts?.(body) === false) throw failure(answer, options);
+  if (body === undefined || options.accepts?.(body, answer) === false) throw failure(answer, options);
   return body;
 }
 
 /** Reports that an answer is no success, and returns the error to throw. */
 export function failure(answer: Answer, options: RequestOptions): RequestError {
-  // Whoever has called the request off needs no notice of a lost connection.
-  if (!options.signal?.aborted) hooks.failed?.(answer, options);
-  return new RequestError(answer, options);
+  const error = new RequestError(answer, options);
+  if (!options.leftToCaller) error.report();
+  return error;
+}
+
+/** The keys of creations that failed, by what they were to create. */
+const failedKeys = new Map<string, string[]>();
+
+/** Equal creations that are under way together get a key each: they are to create as many. */
+async function underOneKey<T>(
+  { url, headers, once, jsonData }: RequestOptions,
+  run: (headers: Record<string, string>) => Promise<T>,
+): Promise<T> {
+  if (typeof once === "object") return run({ ...headers, "Idempotency-Key": once.key });
+  const subject = `${url} ${once === true ? JSON.stringify(jsonData) : once}`;
+  const [key = nanoId(), ...others] = failedKeys.get(subject) ?? [];
+  if (others.length) failedKeys.set(subject, others);
+  else failedKeys.delete(subject);
+  try {
+    return await run({ ...headers, "Idempotency-Key": key });
+  } catch (error) {
+    failedKeys.set(subject, [...(failedKeys.get(subject) ?? []), key]);
+    throw error;
+  }
 }
 
 /** For `accepts`: the answer is a record that has a text in this member, such as the id of what was stored. */
@@ -114,7 +171,7 @@ export function isText(body: unknown): body is string {
   return typeof body === "string" && body !== "";
 }
 
-/** Sends a request past all hooks. It never rejects: a lost connection answers the status 0. */
+/** Sends a request past all hooks. It never rejects: a lost connection gives the status 0. */
 export async function sendPlain(
   options: RequestOptions,
   headers = new Headers(options.headers),
@@ -130,19 +187,25 @@ export async function sendPlain(
       headers,
       body: options.jsonData === undefined ? options.rawData : JSON.stringify(options.jsonData),
       credentials: options.withCredentials === false ? "omit" : "include",
+      priority: options.priority,
       signal: options.signal ? AbortSignal.any([options.signal, stop.signal]) : stop.signal,
     });
     return await readAnswer(response, options);
   } catch {
-    return { status: 0, statusText: "", responseText: "", contentType: "", headers: new Headers() };
+    return emptyAnswer();
   } finally {
     clock.clearTimeout(timer);
   }
 }
 
+/** An answer without content; with status 0, none at all. */
+export function emptyAnswer(status = 0, statusText = ""): Answer {
+  return { status, statusText, responseText: "", contentType: "", headers: new Headers() };
+}
+
 /**
  * Reads a JSON text, tolerating one known slip of the server: an empty list written right before a list's content.
- * An unreadable text is reported, unless `quiet`, and answers undefined.
+ * An unreadable text is reported, unless `quiet`, and gives undefined.
  */
 export function decodeJson(text: string, quiet = false): unknown {
   for (const attempt of [text, text.replace(/\[\](?=[^,}\]])/, "[")]) {

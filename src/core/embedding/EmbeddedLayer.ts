@@ -35,10 +35,6 @@ export type EmbeddedComponent = ComponentType<object>;
 
 /** The layer's services, into which the main layer pushes what the embedded pages show. */
 export interface AppService {
-  getFetchApiService(): {
-    ensureXsrfToken(force?: boolean): Promise<string>;
-    unsetXsrfToken(): void;
-  };
   getAuthADService(): {
     getSignInClient(): SignInClient | undefined;
     initPhoneShellSignIn(): Promise<void>;

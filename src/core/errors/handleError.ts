@@ -47,7 +47,7 @@ export function handleError(report: ErrorReport): void {
 
 /** Whether the user has been told of this failure. Work that must not end without a word tells of the others. */
 export function wasShown(error: unknown): boolean {
-  return error instanceof RequestError && noticeFor(error.response.status) !== undefined;
+  return error instanceof RequestError && noticeFor(error.status) !== undefined;
 }
 
 /** A success that is reported held something else than what was asked for. */

@@ -1,12 +1,11 @@
-import { type ErrorReport, raise } from "../../base/events/raise";
-import { RequestError } from "../../base/transfer/http";
-import { failedResponseOf } from "./failedResponseOf";
+import { raise } from "../../base/events/raise";
+import { reportFailure } from "../../base/events/reportFailure";
 
 /** Reports the page's script errors, and every rejection that nobody handled. */
 export function watchPage(page: Window = window): void {
   page.addEventListener("error", (event) => {
     keepQuiet(event);
-    if (event.message?.startsWith("ResizeObserver loop")) return; // sizes that it tells of a frame later
+    if (event.message?.startsWith("ResizeObserver loop")) return; // such sizes are reported a frame later
     const column = event.colno ? ` Col: ${event.colno}` : "";
     raise({
       msg: `${event.message} Line: ${event.lineno}${column}`,
@@ -16,18 +15,10 @@ export function watchPage(page: Window = window): void {
   });
   page.addEventListener("unhandledrejection", (event) => {
     keepQuiet(event);
-    const report = reportOf(event.reason);
-    if (report) raise(report);
+    const { reason } = event;
+    if (!reason || reason instanceof Error) reportFailure(reason);
+    else raise(typeof reason === "object" ? reason : { msg: String(reason) });
   });
-}
-
-/** Nothing for what has been reported already, or has no reason: the user turned back. */
-function reportOf(reason: unknown): ErrorReport | undefined {
-  if (!reason || reason instanceof RequestError) return undefined;
-  const response = failedResponseOf(reason);
-  if (response) return { response };
-  if (reason instanceof Error) return { msg: reason.message || reason.name, stack: reason.stack };
-  return typeof reason === "object" ? reason : { msg: String(reason) };
 }
 
 /** The browser's own report would only repeat ours; while developing, it is welcome. */

@@ -81,5 +81,5 @@ export class TransferQueue {
 export const Queue = new TransferQueue();
 
 function isOffline(error: unknown): boolean {
-  return error instanceof RequestError && error.response.status === 0;
+  return error instanceof RequestError && error.status === 0;
 }

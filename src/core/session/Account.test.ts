@@ -9,7 +9,7 @@ import { app } from "../app";
 import { hookAllRequests } from "../requests/hookAllRequests";
 import { Request } from "../requests/Request";
 import { answerRequests } from "../testing/answerRequests";
-import { layer, loadLayerStandIn } from "../testing/loadLayerStandIn";
+import { loadLayerStandIn } from "../testing/loadLayerStandIn";
 import { Account } from "./Account";
 import { CurrentUser } from "./CurrentUser";
 import { storedUser } from "./storedUser";
@@ -45,7 +45,6 @@ test("signing in keeps the user, holds a fresh token and tells everybody", async
   const sent = answerRequests({ "account/login/": { body: profile }, "account/logout/": { body: {} } });
   await Account.login("minh@vexo.example", "secret");
   expect(sent[0].body).toEqual({ userName: "minh@vexo.example", password: "secret" });
-  expect(layer.ensureXsrfToken).toHaveBeenCalledWith(true);
   expect(events).toEqual(["login", "login-redirects-completed"]);
   expect(JSON.parse(localStorage.getItem("User-1") ?? "")).toMatchObject({ ...profile, usesAD: false });
   expect(Account.isLoggedIn()).toBe(true);
@@ -117,9 +116,7 @@ test("what one user has begun doesn't go on when another signs in, nor does its 
 
 test("a token that can't be fetched is reported once, and fails whoever needs it", async () => {
   storedUser.replace(profile);
-  answerRequests({ "account/login/": { body: profile } });
-  const refusal = Object.assign(new Error(), { name: "HTTP_ERROR", status: 500, responseText: "Broken" });
-  layer.ensureXsrfToken.mockRejectedValueOnce(refusal);
+  answerRequests({ "account/login/": { body: profile }, "account/xsrf": { status: 500 } });
   await expect(Account.login("a", "b")).rejects.toThrow("500");
   expect(raised).toHaveBeenCalledOnce();
   expect(events).toEqual([]);

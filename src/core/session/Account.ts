@@ -11,7 +11,7 @@ import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { opensForNewPassword, startParameter } from "../settings/startParameter";
 import { supportLink } from "../settings/supportLink";
-import { AntiForgeryToken } from "./AntiForgeryToken";
+import { antiForgeryToken } from "./AntiForgeryToken";
 import type { CurrentUser } from "./CurrentUser";
 import { MicrosoftAccount } from "./MicrosoftAccount";
 import { isNewOwner } from "./presentOwner";
@@ -36,7 +36,6 @@ const WRENCH_GLYPH = "wrench";
 
 /** The session: who is signed in, and everything about signing in and out. */
 class Session {
-  readonly #token = new AntiForgeryToken();
   readonly #microsoft = new MicrosoftAccount();
   #loginWindow: Promise<unknown> | undefined;
 
@@ -69,7 +68,7 @@ class Session {
 
   /** The anti-forgery token. Fails when nobody is signed in; never opens a window. */
   ifLoggedIn(): Promise<string> {
-    return this.isLoggedIn() ? this.#token.ensure() : Promise.reject();
+    return this.isLoggedIn() ? antiForgeryToken.ensure() : Promise.reject();
   }
 
   /**
@@ -90,7 +89,7 @@ class Session {
       options.failure?.(); // asked by a screen of the former user as it ends
       return;
     }
-    this.#token.ensure().then(
+    antiForgeryToken.ensure().then(
       () => options.success?.(),
       (reason) => options.failure?.(reason),
     );
@@ -98,7 +97,7 @@ class Session {
 
   /** The gate for what the page's address asks for, which is meant for whoever signs in. */
   async ensureAnyLogin(): Promise<void> {
-    if (this.isLoggedIn()) await this.#token.ensure();
+    if (this.isLoggedIn()) await antiForgeryToken.ensure();
     else await new Promise<void>((success, failure) => this.promptLogin({ success, failure }));
   }
 
@@ -146,7 +145,7 @@ class Session {
 
   /** A refused sign-out leaves the user signed in. */
   async logout(): Promise<void> {
-    await this.#token.ensure(); // after a reload, none is held yet
+    await antiForgeryToken.ensure(); // after a reload, none is held yet
     await Request.send("POST", "account/logout/");
     this.setLoggedout({ hasLeft: true });
   }
@@ -155,7 +154,7 @@ class Session {
   setLoggedout({ hasLeft = false } = {}): void {
     const usesMicrosoft = this.getUser()?.usesAD ?? true;
     storedUser.change({ usesAD: false, timeout: 0, hasLeft });
-    this.#token.drop();
+    antiForgeryToken.drop();
     app.fire("logout");
     if (usesMicrosoft) void this.#microsoft.signOut();
   }
@@ -170,7 +169,7 @@ class Session {
     const { tenantId, partnerId } = this.getUser() ?? {};
     if (tenantId) headers.set("X-App-Tenant", tenantId);
     if (partnerId) headers.set("X-App-Partner", partnerId);
-    if (this.#token.held) headers.set("X-XSRF-Token", this.#token.held);
+    if (antiForgeryToken.held) headers.set("X-XSRF-Token", antiForgeryToken.held);
   }
 
   /** The help desk's address at which the user is signed in already. */
@@ -187,13 +186,13 @@ class Session {
   #followOtherTabs(): void {
     storedUser.followOtherTabs((now, before) => {
       if (sessionOf(now) === sessionOf(before)) return;
-      this.#token.drop();
+      antiForgeryToken.drop();
       app.fire(isSignedIn(now) ? "login" : "logout");
     });
   }
 
   async #enter(profile: Profile): Promise<void> {
-    await this.#token.ensure({ fresh: true });
+    await antiForgeryToken.ensure({ fresh: true });
     storedUser.replace(profile);
     app.fire("login");
     app.fire("login-redirects-completed");

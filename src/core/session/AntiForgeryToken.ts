@@ -1,37 +1,41 @@
-import { raise } from "../../base/events/raise";
-import { RequestError } from "../../base/transfer/http";
-import { ZaduVoz } from "../embedding/ZaduVoz";
-import { failedResponseOf } from "../errors/failedResponseOf";
+import { failure, type RequestOptions, send } from "../../base/transfer/http";
+import { Config } from "../settings/Config";
 
 /** The token that goes with every request, so that no other page can write in the user's name. */
-export class AntiForgeryToken {
+class AntiForgeryToken {
   /** None before the first request that needs one, and after signing out. */
   held: string | undefined;
+  #request: Promise<string> | undefined;
 
-  /** Fetches the token unless one is held. A new session needs a fresh one. */
-  async ensure({ fresh = false } = {}): Promise<string> {
-    if (this.held && !fresh) return this.held;
-    const client = (await ZaduVoz.getAppService()).getFetchApiService();
-    try {
-      this.held = await client.ensureXsrfToken(fresh);
-      return this.held;
-    } catch (error) {
-      throw reported(error);
-    }
+  /** Fetches the token, once for all who need it. A new session needs a fresh one. */
+  ensure({ fresh = false } = {}): Promise<string> {
+    if (this.#request && !fresh) return this.#request;
+    const request = fetchToken();
+    this.#request = request;
+    request.then(
+      (token) => {
+        if (this.#request === request) this.held = token;
+      },
+      () => {
+        if (this.#request === request) this.drop(); // the next request fetches it again
+      },
+    );
+    return request;
   }
 
   drop(): void {
     this.held = undefined;
-    const forget = ZaduVoz.getAppService().then((service) => service.getFetchApiService().unsetXsrfToken());
-    forget.catch(() => undefined); // without the layer, there is nothing to forget
+    this.#request = undefined;
   }
 }
 
-/** The embedded layer's client leaves the notice to whoever asked. */
-function reported(error: unknown): unknown {
-  const response = failedResponseOf(error);
-  if (!response) return error;
-  const options = { method: "GET", url: "account/xsrf" } as const;
-  raise({ response, options });
-  return new RequestError({ ...response, contentType: "", headers: new Headers() }, options);
+/** The one token of the session. */
+export const antiForgeryToken = new AntiForgeryToken();
+
+async function fetchToken(): Promise<string> {
+  const options: RequestOptions = { url: `${Config.apiUrl}account/xsrf`, priority: "high" };
+  const answer = await send(options);
+  // A page about the server's maintenance is no token, and no header could hold it.
+  if (/^$|[\s<]/.test(answer.responseText.trim())) throw failure(answer, options);
+  return answer.responseText;
 }

@@ -9,11 +9,15 @@ export interface SentRequest {
 
 type Reply = { status?: number; statusText?: string; body?: unknown };
 
-/** Stands in for the server: answers by path below the API's address, and keeps what was sent. "offline" drops it. */
+/**
+ * Stands in for the server: answers by path below the API's address, and keeps what was sent. "offline" drops it. The
+ * anti-forgery token comes by itself.
+ */
 export function answerRequests(replies: Record<string, Reply | "offline">): SentRequest[] {
   const sent: SentRequest[] = [];
   vi.stubGlobal("fetch", async (address: string, { method = "GET", headers, body }: RequestInit) => {
     const path = new URL(address).pathname.replace(/^\/(api\/)?/, "");
+    if (path === "account/xsrf" && !replies[path]) return answerOf({ body: "token" });
     const json = typeof body === "string" ? JSON.parse(body) : undefined;
     sent.push({ path, method, headers: new Headers(headers), body: json });
     const reply = replies[path] ?? { status: 404 };

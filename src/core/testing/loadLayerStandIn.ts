@@ -3,8 +3,6 @@ import { ZaduVoz } from "../embedding/ZaduVoz";
 
 /** Stands in for the embedded layer. */
 export const layer = {
-  ensureXsrfToken: vi.fn(async (_fresh?: boolean) => "token"),
-  unsetXsrfToken: vi.fn(),
   setUser: vi.fn(),
   resetStore: vi.fn(),
 };
@@ -16,7 +14,6 @@ export async function loadLayerStandIn(): Promise<void> {
   vi.stubGlobal("window", Object.assign(new EventTarget(), { location: globalThis.location }));
   const exports: Record<string, unknown> = {
     app: {
-      getFetchApiService: () => layer,
       getAuthADService: () => ({ getSignInClient: () => undefined }),
       getCurrentUserService: () => layer,
       getLocalFormService: () => listener,

@@ -74,7 +74,7 @@ export const FormService = {
   async remove({ formId }: Identified): Promise<void> {
     await Account.ensureLogin();
     await Request.delete(formPath(formId)).catch((error) => {
-      if (!(error instanceof RequestError && error.response.status === NOT_FOUND)) throw error;
+      if (!(error instanceof RequestError && error.status === NOT_FOUND)) throw error;
     });
   },
 

@@ -62,7 +62,7 @@ export const TemplateService = {
     try {
       await Request.delete({ url: pathOf(template, "lock/"), params });
     } catch (error) {
-      if (error instanceof RequestError && error.response.status === IS_LOCKED)
+      if (error instanceof RequestError && error.status === IS_LOCKED)
         UI.ghostMsg("Locked by another administrator.");
       throw error;
     }

@@ -119,7 +119,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
       if (isListed(job)) job.setByName({ ...answer, id: job.id, description: job.description });
       return true;
     } catch (error) {
-      const status = error instanceof RequestError ? error.response.status : 0;
+      const status = error instanceof RequestError ? error.status : 0;
       if (passingFailures.includes(status)) return true;
       if (status >= 400 && status !== UNAUTHORIZED) Downloads.remove(job);
       return false;

@@ -2,7 +2,6 @@ import { computed, observable, reaction } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { Collection } from "../../base/records/Collection";
 import { naming, RequestError } from "../../base/transfer/http";
-import { hash, nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 import { apiStorage } from "../../data/apiStorage";
 import { Import } from "../../data/imports/Import";
@@ -32,8 +31,6 @@ export class ImportsController extends ViewController {
   });
   @observable accessor importId: string | undefined;
   readonly #watched = new Set<ImportLog>();
-  /** Stays until an upload is answered: a file that is sent again after a lost answer is imported once. */
-  #uploadKey = nanoId();
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -62,16 +59,14 @@ export class ImportsController extends ViewController {
     if (!acceptedTypes.includes(file.type)) return UI.ghostMsg("Invalid upload.");
     const rawData = new FormData();
     rawData.append("file", file);
-    const fileKey = hash([file.name, file.size, file.lastModified].join());
     await this.attempt(async () => {
       const job = await Request.post<LogFields>({
         ...requestFor(chosen, "job/"),
         rawData,
-        headers: { "Idempotency-Key": `${this.#uploadKey}-${fileKey}` },
+        once: [file.name, file.size, file.lastModified].join(),
         timeout: UPLOAD_TIMEOUT,
         accepts: naming("timestamp"),
       });
-      this.#uploadKey = nanoId();
       chosen.set({ logs: [...chosen.logs, new ImportLog(job)] });
     }, "Uploading...");
   };
@@ -126,7 +121,7 @@ export class ImportsController extends ViewController {
       const url = `import/job/${encodeURIComponent(sessionId)}`;
       return await Request.get<LogFields>({ url, signal, timeout: 2 * STATUS_TIMEOUT });
     } catch (error) {
-      const isLate = error instanceof RequestError && error.response.status === GATEWAY_TIMEOUT;
+      const isLate = error instanceof RequestError && error.status === GATEWAY_TIMEOUT;
       if (!isLate && !signal.aborted) throw error;
     } finally {
       clock.clearTimeout(timer);

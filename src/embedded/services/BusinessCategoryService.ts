@@ -1,9 +1,9 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import type { BusinessCategory, New } from "../records/taskSettings";
 import { store } from "../store/store";
 import type { ById } from "./api/ApiClient";
 import type { BusinessCategoryApiService } from "./api/BusinessCategoryApiService";
 import { authGuard, writes } from "./authGuard";
-import { reportApiFailure } from "./reportApiFailure";
 
 /** After every change the whole list is loaded again, so that its order is always the server's. */
 @authGuard
@@ -43,6 +43,6 @@ export class BusinessCategoryService {
   }
 
   #reload(): void {
-    this.loadBusinessCategories(true).catch(reportApiFailure);
+    this.loadBusinessCategories(true).catch(reportFailure);
   }
 }

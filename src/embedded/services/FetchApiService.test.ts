@@ -1,45 +1,60 @@
-import { beforeEach, expect, test, vi } from "vitest";
-import { resetStore, store } from "../store/store";
+import { beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { handleErrorsWith } from "../../base/events/raise";
+import { reportFailure } from "../../base/events/reportFailure";
+import { hookAllRequests } from "../../core/requests/hookAllRequests";
+import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
+import { storedUser } from "../../core/session/storedUser";
+import { Config } from "../../core/settings/Config";
+import { resetStore } from "../store/store";
 import { FetchApiService } from "./FetchApiService";
 
 const fetched = vi.fn<(url: string, options: RequestInit) => Promise<Response>>();
+const raised = vi.fn();
+const api = new FetchApiService();
 let answers: Record<string, () => Response>;
-let api: FetchApiService;
 
 const json = (body: unknown, status = 200) =>
   new Response(JSON.stringify(body), { status, statusText: "Said so" });
 const sent = () =>
-  fetched.mock.calls.map(([url, { method }]) => `${method} ${url.replace("https://api.test/", "")}`);
+  fetched.mock.calls.map(([url, { method }]) => `${method} ${url.replace(Config.apiUrl, "").split("?")[0]}`);
+
+beforeAll(() => {
+  hookAllRequests();
+  handleErrorsWith(raised);
+});
 
 beforeEach(() => {
   resetStore();
-  fetched.mockReset().mockImplementation(async (url) => answers[new URL(url).pathname]());
+  antiForgeryToken.drop();
+  raised.mockClear();
+  fetched
+    .mockReset()
+    .mockImplementation(async (url) => answers[url.replace(Config.apiUrl, "").split("?")[0]]());
   vi.stubGlobal("fetch", fetched);
-  answers = { "/account/xsrf": () => new Response("token"), "/tag": () => json([{ tagId: "1" }]) };
-  api = new FetchApiService({ version: "5.0.2" }, { API_URL: "https://api.test/", NODE_ENV: "test" });
+  answers = { "account/xsrf": () => new Response("token"), tag: () => json([{ tagId: "1" }]) };
 });
 
 test("requests wait for one token and carry who is signed in", async () => {
-  store.currentUser.setUser({ tenantId: "t1", partnerId: "" });
+  storedUser.replace({ userId: "u1", tenantId: "t1", partnerId: "" });
   const [first] = await Promise.all([api.get({ path: "/tag" }), api.post({ path: "/tag", data: { a: 1 } })]);
   expect(first).toMatchObject({ status: 200, data: [{ tagId: "1" }] });
   expect(sent()).toEqual(["GET account/xsrf", "GET tag", "POST tag"]);
   const [, { headers, body, credentials }] = fetched.mock.calls[2];
-  expect([...(headers as Headers)]).toEqual([
-    ["content-type", "application/json"],
-    ["x-app-tenant", "t1"],
-    ["x-app-version", "5.0.2"],
-    ["x-xsrf-token", "token"],
-  ]);
+  expect(Object.fromEntries(headers as Headers)).toMatchObject({
+    "content-type": "application/json",
+    "x-app-tenant": "t1",
+    "x-app-version": "5.0.2",
+    "x-xsrf-token": "token",
+  });
   expect([body, credentials]).toEqual(['{"a":1}', "include"]);
 });
 
-test("an error page is no token, and the next request asks again", async () => {
-  answers["/account/xsrf"] = () => new Response("<h1>Down</h1>", { status: 503 });
-  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ name: "HTTP_ERROR", status: 503 });
-  answers["/account/xsrf"] = () => new Response("<h1>Down</h1>");
-  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
-  answers["/account/xsrf"] = () => new Response("token");
+test("an error page is no token, and the next request fetches it again", async () => {
+  answers["account/xsrf"] = () => new Response("<h1>Down</h1>", { status: 503 });
+  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ response: { status: 503 } });
+  answers["account/xsrf"] = () => new Response("<h1>Down</h1>");
+  await expect(api.get({ path: "/tag" })).rejects.toThrow();
+  answers["account/xsrf"] = () => new Response("token");
   await api.get({ path: "/tag" });
   api.unsetXsrfToken();
   await api.get({ path: "/tag" });
@@ -55,26 +70,24 @@ test("shared requests that are on their way make one round trip, each with its o
   expect(sent()).toEqual(["GET account/xsrf", "GET tag", "POST tag", "GET tag"]);
 });
 
-test.each([
-  [json({ message: "No such tag" }, 404), "No such tag"],
-  [new Response("Plain words", { status: 404, statusText: "Said so" }), "Plain words"],
-  [json(["x"], 404), "Internal Error."],
-  [json(null, 404), "Internal Error."],
-])("a refusal tells the server's text %#", async (answer, responseText) => {
-  answers["/tag"] = () => answer;
-  const expected = { name: "HTTP_ERROR", message: "404: Said so", status: 404, responseText };
-  await expect(api.get({ path: "/tag" })).rejects.toMatchObject(expected);
+test("a failure is left to the caller, and reported once when nobody handles it", async () => {
+  answers.tag = () => json({ message: "No such tag" }, 404);
+  const error = await api.get({ path: "/tag" }).catch((reason) => reason);
+  expect(error).toMatchObject({ message: "404 Said so", response: { status: 404 } });
+  expect(raised).not.toHaveBeenCalled();
+  reportFailure(error);
+  reportFailure(error);
+  expect(raised).toHaveBeenCalledOnce();
 });
 
-test("no connection, and an answer that can't be read, are failures without a status", async () => {
-  answers["/tag"] = () => new Response("<html>");
-  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ name: "RESPONSE_ERROR", status: 0 });
-  answers["/tag"] = () => {
+test("no connection, and an answer that can't be read, are failures", async () => {
+  answers.tag = () => new Response("<html>");
+  await expect(api.get({ path: "/tag" })).rejects.toThrow();
+  answers.tag = () => {
     throw new TypeError("Failed to fetch");
   };
-  const expected = { name: "RESPONSE_ERROR", status: 0, message: "Failed to fetch" };
-  await expect(api.get({ path: "/tag" })).rejects.toMatchObject(expected);
-  answers["/tag"] = () => new Response(null, { status: 204 });
+  await expect(api.get({ path: "/tag" })).rejects.toMatchObject({ response: { status: 0 } });
+  answers.tag = () => new Response(null, { status: 204 });
   expect((await api.delete({ path: "/tag", responseType: "none" })).data).toBeUndefined();
 });
 

@@ -1,9 +1,9 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import type { QuickFilterSetting } from "../records/taskSettings";
 import { store } from "../store/store";
 import type { ById } from "./api/ApiClient";
 import type { QuickFilterSettingApiService } from "./api/QuickFilterSettingApiService";
 import { authGuard, writes } from "./authGuard";
-import { reportApiFailure } from "./reportApiFailure";
 
 @authGuard
 export class QuickFilterService {
@@ -20,6 +20,6 @@ export class QuickFilterService {
   @writes
   async removeQuickFilterSetting(request: ById): Promise<void> {
     await this.api.deleteQuickFilterSettingById(request);
-    this.loadQuickFilterSettings().catch(reportApiFailure);
+    this.loadQuickFilterSettings().catch(reportFailure);
   }
 }

@@ -71,7 +71,7 @@ test("a task that is stored counts as saved, also when the reload fails", async 
 test("a task that is sent again after its answer was lost is there once", async () => {
   const task = await newTask("Only once");
   await layer.server.client.order({ path: "taskevent", method: "POST", drop: "answer" });
-  await expect(tasks.createTask(task)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+  await expect(tasks.createTask(task)).rejects.toMatchObject({ name: "RequestError" });
   await tasks.createTask(task);
   expect(titles().filter((title) => title === "Only once")).toHaveLength(1);
   await tasks.createTask(task);
@@ -82,7 +82,7 @@ test("a deleted task leaves the list, also when its answer was lost and the relo
   await tasks.createTask(await newTask("Short-lived"));
   const { id } = taskCalled("Short-lived");
   await layer.server.client.order({ path: "taskevent/*", method: "DELETE", drop: "answer" });
-  await expect(tasks.removeTask(id)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+  await expect(tasks.removeTask(id)).rejects.toMatchObject({ name: "RequestError" });
   await layer.server.client.order({ path: "taskevent", method: "GET", status: 500 });
   await tasks.removeTask(id);
   expect(titles()).not.toContain("Short-lived");
@@ -98,9 +98,9 @@ test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
       () => tasks.updateTask(task),
       () => tasks.loadTasks(),
     ])
-      await expect(attempt()).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+      await expect(attempt()).rejects.toMatchObject({ name: "RequestError" });
     await layer.server.client.order({ path: "taskevent/*", status: 200, body: "<html></html>" });
-    await expect(tasks.removeTask(task.id)).rejects.toMatchObject({ name: "RESPONSE_ERROR" });
+    await expect(tasks.removeTask(task.id)).rejects.toMatchObject({ name: "RequestError" });
   },
 );
 
@@ -115,6 +115,6 @@ test("signed out, loads do nothing and writes fail", async () => {
     service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0]),
     service("IBusinessCategoryService").updateBusinessCategoriesOrder({ body: { ids: [] } }),
   ];
-  for (const write of writes) await expect(write).rejects.toMatchObject({ name: "HTTP_ERROR", status: 401 });
+  for (const write of writes) await expect(write).rejects.toMatchObject({ status: 401 });
   expect(layer.server.requests).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { toApiDateTime } from "../dates";
 import { memberKey, type Profile } from "../records/directory";
 import type { DateCondition, LinkedForms, StoredTask, Task, TaskQuery, TaskSummary } from "../records/Task";
@@ -17,7 +18,6 @@ import {
 import { store, subscribeToSelector, unlessReset } from "../store/store";
 import type { TaskApiService } from "./api/TaskApiService";
 import { authGuard, ignoreAuthGuard, writes } from "./authGuard";
-import { reportApiFailure } from "./reportApiFailure";
 import type { TaskStatusService } from "./TaskStatusService";
 import type { TaskTypeService } from "./TaskTypeService";
 import type { TenantUserService } from "./TenantUserService";
@@ -112,7 +112,7 @@ export class TaskService {
   }
 
   #reloadAfterWrite(): Promise<void> {
-    return this.reloadTasks().catch(reportApiFailure);
+    return this.reloadTasks().catch(reportFailure);
   }
 }
 

@@ -1,6 +1,6 @@
+import { emptyAnswer, RequestError } from "../../base/transfer/http";
 import { selectIsSignedIn } from "../store/selectors";
 import { store } from "../store/store";
-import { ApiError } from "./ApiError";
 
 type Method = (...args: never[]) => unknown;
 
@@ -34,6 +34,6 @@ function guarded(method: Method): Method {
   };
 }
 
-function signedOut(): ApiError {
-  return new ApiError("HTTP_ERROR", "401: Unauthorized", { status: 401, statusText: "Unauthorized" });
+function signedOut(): RequestError {
+  return new RequestError(emptyAnswer(401, "Unauthorized"), { url: "" });
 }

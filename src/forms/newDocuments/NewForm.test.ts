@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
@@ -127,11 +126,11 @@ test("a batch names the rows that failed, and asks for them again under the same
   vi.spyOn(UI, "confirm").mockResolvedValue(true);
   vi.spyOn(Progress, "open").mockReturnValue({ update() {}, end() {} } as never);
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
-  vi.spyOn(Request, "post").mockImplementation(async (options) => {
-    const { jsonData, headers } = Object(options);
-    keys[jsonData.pluck].push(headers["Idempotency-Key"]);
-    if (jsonData.pluck === "rows.3.") throw new Error("Lost");
-    return { createRemote: true, form: { formId: "new" } };
+  vi.stubGlobal("fetch", async (_url: string, { body, headers }: RequestInit) => {
+    const { pluck } = JSON.parse(String(body));
+    keys[pluck].push(new Headers(headers).get("Idempotency-Key"));
+    if (pluck === "rows.3.") throw new TypeError("Failed to fetch");
+    return Response.json({ createRemote: true, form: { formId: "new" } });
   });
   const batch = { forms: sources(1), plucks: Object.keys(keys), mergeOptions: {}, isBatchCreate: true };
   await NewForm.createFromOptions(batch);

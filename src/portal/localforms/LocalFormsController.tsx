@@ -129,6 +129,6 @@ async function unlock(form: Form): Promise<boolean> {
     return true;
   } catch (error) {
     reportFailure(error);
-    return error instanceof RequestError && error.response.status === NOT_FOUND;
+    return error instanceof RequestError && error.status === NOT_FOUND;
   }
 }

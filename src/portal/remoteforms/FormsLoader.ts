@@ -137,5 +137,5 @@ export class FormsLoader {
 
 function failureOf(error: unknown): Illustration {
   reportFailure(error);
-  return error instanceof RequestError && !error.response.status ? "NO_CONNECTION_ERROR" : "ERROR";
+  return error instanceof RequestError && !error.status ? "NO_CONNECTION_ERROR" : "ERROR";
 }

@@ -1,5 +1,5 @@
 import { type DependencyList, useEffect, useState } from "react";
-import { reportApiFailure } from "../../embedded/services/reportApiFailure";
+import { reportFailure } from "../../base/events/reportFailure";
 
 interface Answer<T> {
   answer?: T;
@@ -23,7 +23,7 @@ export function useAnswer<T>(
       setIsLoading(true);
       void ask()
         .then((given) => isLatest && setAnswer(given))
-        .catch((error) => isQuiet || reportApiFailure(error))
+        .catch((error) => isQuiet || reportFailure(error))
         .finally(() => isLatest && setIsLoading(false));
       return () => {
         isLatest = false;

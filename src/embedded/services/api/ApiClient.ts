@@ -1,5 +1,5 @@
+import { type Answer, RequestError } from "../../../base/transfer/http";
 import { isObject } from "../../../base/values/isObject";
-import { ApiError } from "../ApiError";
 import type { FetchApiService } from "../FetchApiService";
 
 /** Addresses one record. */
@@ -9,9 +9,6 @@ export interface ById {
 
 /** The requests for one resource of the server. */
 export abstract class ApiClient {
-  /** By their content, the keys of creations that have not succeeded: the server may have acted all the same. */
-  readonly #openKeys = new Map<string, string>();
-
   constructor(protected readonly api: FetchApiService) {}
 
   protected list<T>(path: string, options: { share?: boolean; params?: object } = {}) {
@@ -22,19 +19,8 @@ export abstract class ApiClient {
     return this.api.get<T>({ path, share, accepts: hasId });
   }
 
-  /** Sent again after a failure, the same record goes under the same key, so that the server makes no second one. */
-  protected async create<T>(path: string, data: object) {
-    const content = JSON.stringify(data);
-    const key = this.#openKeys.get(content) ?? crypto.randomUUID();
-    this.#openKeys.set(content, key);
-    const answer = await this.api.post<T>({
-      path,
-      data,
-      headers: { "Idempotency-Key": key },
-      accepts: hasId,
-    });
-    this.#openKeys.delete(content);
-    return answer;
+  protected create<T>(path: string, data: object) {
+    return this.api.post<T>({ path, data, once: true, accepts: hasId });
   }
 
   protected update<T>(path: string, data: object) {
@@ -46,7 +32,7 @@ export abstract class ApiClient {
     try {
       await this.api.delete({ path, responseType: "none" });
     } catch (error) {
-      if (!(error instanceof ApiError && error.status === 404)) throw error;
+      if (!(error instanceof RequestError && error.status === 404)) throw error;
     }
   }
 
@@ -64,6 +50,6 @@ function hasId(data: unknown): boolean {
   return isObject(data) && "id" in data;
 }
 
-function isNoWebPage(_text: unknown, headers: Headers): boolean {
-  return !headers.get("Content-Type")?.includes("html");
+function isNoWebPage(_text: unknown, { contentType }: Answer): boolean {
+  return !contentType.includes("html");
 }
