@@ -1,12 +1,12 @@
 import type { Template } from "../data/templates/Template";
 import type { CreateTenant } from "../data/tenants/CreateTenant";
 import type { Directory } from "../ui/screens";
-import type { DetailsInputs } from "./partners/DetailsController";
+import type { DetailsInputs } from "./partners/Details";
 import type { InviteInputs } from "./partners/InviteController";
 import type { RawInputs } from "./raw/RawController";
 import type { FilesInputs } from "./reports/FilesController";
 import type { RolesInputs } from "./rights/RolesController";
-import type { CreateTenantInputs } from "./service/CreateTenantController";
+import type { CreateTenantInputs } from "./service/CreateTenant";
 import type { TenantsInputs } from "./service/TenantsController";
 import type { WizardInputs } from "./wizard/CreateController";
 

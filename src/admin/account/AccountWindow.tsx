@@ -1,13 +1,14 @@
+import { Collection } from "../../base/records/Collection";
 import { Data } from "../../base/reference/Data";
 import { Account } from "../../core/session/Account";
 import { deployment } from "../../core/settings/deployment";
-import type { ClientProfile } from "../../data/tenants/ClientProfile";
+import { ClientProfile } from "../../data/tenants/ClientProfile";
 import { Button } from "../../ui/buttons/Button";
 import { Field, FormOfFields } from "../../ui/fields/Field";
+import { FieldForm } from "../../ui/fields/FieldForm";
 import { pageSize } from "../../ui/pageSize";
-import { view } from "../../ui/screens";
+import { type AnyController, ViewController, view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
-import { AccountController } from "./AccountController";
 import "./account.css";
 
 const WIDTH = 640;
@@ -26,6 +27,25 @@ const features = [
   ["Templates", "enableTemplates", "Create and edit templates."],
   ["Watchlist", "enableWatchlist", "Subscribe to notifications for documents."],
 ] as const;
+
+/** Administrators change the company's name and country; customer service its features, too. */
+class AccountController extends ViewController {
+  readonly form = new FieldForm();
+  readonly #profiles = new Collection(ClientProfile, { storage: ClientProfile.storage() });
+
+  constructor(inputs: undefined, parent?: AnyController) {
+    super(inputs, parent);
+    void this.loadOrClose(this.#profiles);
+  }
+
+  get clientProfile(): ClientProfile | undefined {
+    return this.#profiles.records[0];
+  }
+
+  save = async () => {
+    if (this.form.validate() && (await this.attempt(() => this.#profiles.saveAll()))) await this.close();
+  };
+}
 
 export default view(AccountController, (account: AccountController) => (
   <Window

@@ -1,14 +1,40 @@
+import { loaded } from "../../base/records/records";
 import { Account } from "../../core/session/Account";
+import { ManagePartner } from "../../data/partners/ManagePartner";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
 import { Field, FormOfFields } from "../../ui/fields/Field";
-import { view } from "../../ui/screens";
+import { FieldForm } from "../../ui/fields/FieldForm";
+import type { Named } from "../../ui/grid/columns/Names";
+import { ViewController, view } from "../../ui/screens";
 import { categoryText } from "../wizard/choices";
-import { DetailsController } from "./DetailsController";
 import { tierText } from "./partnerColumns";
 import "./partners.css";
 
 const freeTags = { createNewOnEnter: true, createNewOnBlur: true };
+
+export interface DetailsInputs {
+  partner: ManagePartner;
+  /** Those that any partner has, to be suggested. */
+  labels: readonly string[];
+  chatPermissions: readonly Named[];
+  save(changed: ManagePartner): Promise<void>;
+  hide(): void;
+}
+
+/** What the company notes about one partner. It edits a copy, so what isn't saved is forgotten. */
+class DetailsController extends ViewController<DetailsInputs> {
+  readonly draft = loaded(ManagePartner, this.inputs.partner.toStored());
+  readonly labelStore = this.inputs.labels.map((t) => ({ t }));
+  readonly form = new FieldForm();
+
+  setLabels = (labels: readonly string[]) =>
+    this.draft.set({ labels: [...new Set(labels.map((label) => label.toUpperCase()))] }, "edit");
+
+  save = async () => {
+    if (this.form.validate()) await this.inputs.save(this.draft);
+  };
+}
 
 export default view(DetailsController, (details: DetailsController) => {
   const { draft, inputs } = details;

@@ -8,7 +8,7 @@ import type { Named } from "../../ui/grid/columns/Names";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { saveFile } from "../../ui/saveFile";
 import { type AnyController, ViewController } from "../../ui/screens";
-import type { DetailsInputs } from "./DetailsController";
+import type { DetailsInputs } from "./Details";
 import { partnerColumns } from "./partnerColumns";
 
 /** The company's partners and theirs, as a tree. */

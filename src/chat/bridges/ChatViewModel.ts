@@ -1,15 +1,15 @@
-import { computed, observable } from "mobx";
+import { computed, observable, reaction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
+import type { ChannelType, TopicReference } from "../../base/transfer/chatProtocol";
 import type { ViewportModel } from "../../core/ViewportModel";
-import { UserChannel } from "../records/Channel";
+import { Channel, UserChannel } from "../records/Channel";
 import { Message } from "../records/Message";
 import { Partner, Role, User } from "../records/people";
+import { buildTopicData, Topic } from "../records/Topic";
 import type { ChatService } from "../services/ChatService";
 import type { ChannelList, Target } from "../state/ChatPaths";
-import { ChannelApi } from "./ChannelApi";
-import { IdentityApi } from "./IdentityApi";
-import { MessageApi } from "./MessageApi";
-import { ViewBridge } from "./ViewBridge";
+import { type Flushable, ViewBridge } from "./ViewBridge";
 
 /** The chat's state as its windows see it: records and flags that follow the service while a window needs them. */
 export class ChatViewModel {
@@ -61,5 +61,116 @@ export class ChatViewModel {
 
   isLoading(list: ChannelList): boolean {
     return this.service.state.getItem(`channels.${list}.loading`);
+  }
+}
+
+/** What the windows do with channels, in terms of records. */
+class ChannelApi {
+  constructor(
+    readonly service: ChatService,
+    readonly bridge: ViewBridge,
+    readonly channels: Collection<UserChannel>,
+  ) {}
+
+  /** Returns nothing when the channel can't be had. The request has given its notice then. */
+  async getUserChannel({ channelId, force }: { channelId?: string; force?: boolean }) {
+    if (!channelId) return undefined;
+    try {
+      await this.service.getUserChannel({ channelId, force });
+    } catch (error) {
+      reportFailure(error);
+      return undefined;
+    }
+    this.bridge.flush();
+    return this.channels.find(channelId);
+  }
+
+  /** The record that a new channel starts from. Topics of unknown types are left out. */
+  createChannelStarter(type: ChannelType, given: readonly Partial<TopicReference>[] = []): Channel {
+    const topics = given.flatMap(({ topicId, topicType }) => buildTopicData(topicId, topicType) ?? []);
+    return new Channel({
+      type,
+      topics: type === "topic" ? topics.map((topic) => new Topic({ ...topic })) : [],
+    });
+  }
+
+  /** The record has a `channelId` afterwards only if the server has stored it. */
+  async createChannel(channel: Channel): Promise<Channel> {
+    const { type, title, summary, imageUrl, users, roles } = channel;
+    const topics = channel.topics.map(({ topicId, topicType }) => ({ topicId, topicType }));
+    try {
+      const stored = await this.service.createChannel({
+        type,
+        title,
+        summary,
+        imageUrl,
+        users,
+        roles,
+        topics,
+      });
+      channel.commit();
+      channel.load({ ...stored });
+    } catch (error) {
+      reportFailure(error);
+    }
+    return channel;
+  }
+}
+
+/** What the windows do with messages, in terms of records. */
+class MessageApi {
+  constructor(
+    readonly service: ChatService,
+    readonly bridge: ViewBridge,
+    readonly channels: Flushable,
+  ) {}
+
+  /** The record has a `messageId` afterwards only if the server has stored it. */
+  async sendChatMessage(message: Message): Promise<Message> {
+    const { channelId, body } = message;
+    try {
+      const stored = await this.service.sendChatMessage({ ...message.toStored(), channelId, body });
+      message.commit();
+      message.load({ ...stored });
+      this.bridge.flush();
+    } catch (error) {
+      reportFailure(error);
+    }
+    return message;
+  }
+
+  updateLastSeenMessageTo({ channelId, messageId = "" }: Message): Promise<void> {
+    const told = this.service.updateLastSeenChatMessage(channelId, messageId);
+    this.channels.flush();
+    return told;
+  }
+
+  /** Lets the first page of a channel's messages pass the batch: somebody is waiting for it. */
+  showAtOnce(channelId: string, until: AbortSignal): void {
+    reaction(
+      () => this.service.state.getItem("userChannels", channelId)?.areMessagesLoaded,
+      () => this.bridge.flush(),
+      { signal: until },
+    );
+  }
+}
+
+/** Loads companies and their people. Their records are in place when a call returns. */
+class IdentityApi {
+  constructor(
+    readonly service: ChatService,
+    readonly bridge: ViewBridge,
+  ) {}
+
+  /** Returns whether the partners are there. */
+  async loadPartners(): Promise<boolean> {
+    const partners = await this.service.loadPartners();
+    this.bridge.flush();
+    return partners !== undefined;
+  }
+
+  async getUsersAndRoles(tenantIds: readonly string[], force: boolean): Promise<void> {
+    await this.service.getUsersAndRoles(tenantIds, force);
+    this.bridge.flush();
   }
 }

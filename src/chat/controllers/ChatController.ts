@@ -6,8 +6,7 @@ import { ViewBridge } from "../bridges/ViewBridge";
 import { ChatService } from "../services/ChatService";
 import { ChatSupervisor } from "../services/ChatSupervisor";
 import { ServiceManager } from "../services/ServiceManager";
-import type { ChatPart } from "./ChatPart";
-import type { EditorPart } from "./EditorPart";
+import type { ChatPart, EditorPart } from "./ChatPart";
 import "./chatEvents";
 
 /** The controller that the chat's windows hang under. */
@@ -74,10 +73,9 @@ export class ChatController {
   }
 
   async #getParts(): Promise<Parts> {
-    const [{ ViewData }, { ChatPart }, { EditorPart }] = await Promise.all([
+    const [{ ViewData }, { ChatPart, EditorPart }] = await Promise.all([
       import("./ViewData"),
       import("./ChatPart"),
-      import("./EditorPart"),
     ]);
     if (!this.#parts) {
       const viewData = new ViewData(this.service, this.viewport);

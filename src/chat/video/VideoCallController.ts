@@ -1,13 +1,13 @@
 import { action, computed, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
-import type { VideoRoom } from "../../base/transfer/chatProtocol";
+import type { RoomAccess, VideoRoom } from "../../base/transfer/chatProtocol";
 import { app } from "../../core/app";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
+import { ChatFacade } from "../services/ChatFacade";
 import { ServiceManager } from "../services/ServiceManager";
 import { CallParticipant } from "./CallParticipant";
 import { DeviceChoice } from "./DeviceChoice";
-import { VideoCallApi } from "./VideoCallApi";
 import type { TrackChange } from "./VideoCallEvents";
 import { VideoCallService } from "./VideoCallService";
 
@@ -173,5 +173,20 @@ export class VideoCallController extends ViewController<VideoCallInputs> {
   #markSpeaker(sid: string | undefined): void {
     for (const participant of this.participants)
       participant.dominant = !participant.isLocal && participant.sid === sid;
+  }
+}
+
+/** What a call needs of the chat's server. */
+class VideoCallApi {
+  readonly #chat = ServiceManager.get(ChatFacade);
+
+  async getVideoRoomAccess(channelId: string, until: AbortSignal): Promise<RoomAccess> {
+    const { token, room } = (await this.#chat.ajax(until).getVideoRoomAccess(channelId)) ?? {};
+    if (!token || !room) throw new Error("Cannot get room access");
+    return { token, room };
+  }
+
+  onVideoRoomUpdated(listener: (room: VideoRoom) => void, until: AbortSignal): void {
+    this.#chat.events.on("ReceiveVideoRoomUpdated", listener, until);
   }
 }

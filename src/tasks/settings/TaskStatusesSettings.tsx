@@ -1,5 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import type { FieldProps } from "../../embedded/controls/ControlledField";
+import { type Option, SelectField } from "../../embedded/controls/SelectField";
 import { TextField } from "../../embedded/controls/TextField";
 import { type DataColumn, textOperators } from "../../embedded/grid/DataColumn";
 import type { TaskStatus } from "../../embedded/records/taskSettings";
@@ -7,8 +9,8 @@ import { service } from "../../embedded/services";
 import { selectTaskStatuses } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate, useTranslate } from "../../embedded/translations/useTranslate";
+import { accentColorLabel } from "../../ui/theme/accentColorLabel";
 import { accents } from "../../ui/theme/accents";
-import { ColorSelectField, NamedColor } from "../controls/ColorSelectField";
 import { accentColorKey, StatusChip } from "../controls/chips";
 import { checkName, FormModel } from "../controls/FormModel";
 import { type EditorProps, SettingEditor } from "./SettingEditor";
@@ -17,6 +19,7 @@ import { SettingsGrid, useSettingsList } from "./SettingsGrid";
 import { SettingsList } from "./SettingsList";
 
 const LONGEST_NAME = 40;
+const accentColors = Object.values(accents).map(({ main }) => main);
 
 const kind: SettingKind<TaskStatus> = {
   texts: "task-statuses",
@@ -96,4 +99,33 @@ function columns(): DataColumn<TaskStatus>[] {
       render: ({ name, color }) => color && <StatusChip color={accentColorKey(color)} label={name} />,
     },
   ];
+}
+
+/** Picks the main shade of an accent. A stored color that is none is shown as it is. */
+function ColorSelectField(props: FieldProps<string>) {
+  const own =
+    props.value && !accentColors.includes(props.value) ? [{ ...optionOf(props.value), hidden: true }] : [];
+  return <SelectField options={[...accentColors.map(optionOf), ...own]} {...props} />;
+}
+
+/** A color's swatch, followed by its name. */
+function NamedColor({ color }: { color: string }) {
+  return (
+    <span className="with-icon">
+      <ColorSwatch backgroundColor={color} />
+      {nameOf(color)}
+    </span>
+  );
+}
+
+function ColorSwatch({ backgroundColor }: { backgroundColor: string }) {
+  return <span className="color-swatch" style={{ backgroundColor }} />;
+}
+
+function optionOf(color: string): Option {
+  return { value: color, label: nameOf(color), content: <NamedColor color={color} /> };
+}
+
+function nameOf(color: string): string {
+  return accentColors.includes(color) ? accentColorLabel(accentColorKey(color)) : color;
 }

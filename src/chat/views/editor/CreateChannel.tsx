@@ -1,8 +1,12 @@
 import { observer } from "mobx-react-lite";
-import type { FunctionComponent } from "react";
+import { type FunctionComponent, useEffect, useRef } from "react";
 import { counted } from "../../../base/text/counted";
+import { ImageField } from "../../../forms/controls/media/ImageField";
+import "../../../forms/controls/media/imageFieldViews";
 import { Button } from "../../../ui/buttons/Button";
-import { Field } from "../../../ui/fields/Field";
+import type { BaseField } from "../../../ui/fields/BaseField";
+import { type Binding, Field } from "../../../ui/fields/Field";
+import { takeFiles } from "../../../ui/gestures/takeFiles";
 import { Grid } from "../../../ui/grid/view/Grid";
 import { Cards } from "../../../ui/layouts/Cards";
 import { view } from "../../../ui/screens";
@@ -11,7 +15,8 @@ import { isNarrow } from "../windowSize";
 import { CreateChannelController, type Step } from "./CreateChannelController";
 import "./editor.css";
 import { PartnerPanel } from "./PartnerPanel";
-import { PictureField } from "./PictureField";
+
+const PICTURE_SIZE = 100;
 
 interface Props {
   wizard: CreateChannelController;
@@ -133,3 +138,29 @@ const steps: Record<Step, FunctionComponent<Props>> = {
   participants: ParticipantsStep,
   confirmation: ConfirmationStep,
 };
+
+/** The picture of a channel, chosen by a click or dropped on it. */
+function PictureField<Model extends object>({ bind }: { bind: Binding<Model> }) {
+  const frame = useRef<HTMLDivElement>(null);
+  const field = useRef<BaseField>(undefined);
+  useEffect(() => {
+    const drop = (files: File[]) => field.current instanceof ImageField && field.current.choose(files);
+    return frame.current ? takeFiles(frame.current, { drop }) : undefined;
+  }, []);
+  return (
+    <div ref={frame} className="vexo-chat-picture">
+      <Field
+        type="vexo-image"
+        label="Channel icon"
+        imageMaxWidth={PICTURE_SIZE}
+        imageMaxHeight={PICTURE_SIZE}
+        emptyGlyph="user"
+        bind={bind}
+        field={(made) => {
+          field.current = made;
+        }}
+      />
+      <p>Click on the image icon to select a photo or just drag and drop the file into the image box</p>
+    </div>
+  );
+}
