@@ -20,6 +20,8 @@ export interface AppEvents {
   /** A listener that answers false keeps the phone application open. */
   backbutton: [];
   orientationchange: [];
+  /** A request to the server has succeeded: whatever gave up on it can try again. */
+  serveranswer: [];
   /** A listener that answers false keeps a failed request from being reported. */
   beforerequestexception: [answer: Answer, options: RequestOptions];
 }

@@ -81,6 +81,7 @@ export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;
   /** In whose name a request goes out. Once that is somebody else, it isn't sent any more, and nobody gets its answer. */
   sender?(options: RequestOptions): string | undefined;
+  succeeded?(options: RequestOptions): void;
   failed?(answer: Answer, options: RequestOptions): void;
 }
 
@@ -107,8 +108,9 @@ export async function send(options: RequestOptions): Promise<Answer> {
     return sendPlain(options, headers);
   });
   if (!answer || !isSameSender()) return Promise.reject();
-  if (answer.status >= 200 && answer.status < 300) return answer;
-  throw failure(answer, options);
+  if (answer.status < 200 || answer.status >= 300) throw failure(answer, options);
+  hooks.succeeded?.(options);
+  return answer;
 }
 
 /** Like `send`, and returns the answered JSON. */

@@ -17,6 +17,9 @@ export function hookAllRequests(): void {
       if (url.startsWith(Config.apiUrl)) Account.addIdentityHeaders(headers);
     },
     sender: ({ url }) => (url.startsWith(Config.apiUrl) ? presentOwner() : undefined),
+    succeeded({ url }) {
+      if (url.startsWith(Config.apiUrl)) app.fire("serveranswer");
+    },
     failed(answer, options) {
       const mayReport = app.fire("beforerequestexception", answer, options);
       if (mayReport && !options.silentRefresh) raise({ response: answer, options });
