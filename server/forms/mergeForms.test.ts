@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import type { DataEntry, FormContent } from "./Form.ts";
+import type { DataEntry, FileRef, FormContent } from "./Form.ts";
 import { mergeForms } from "./mergeForms.ts";
 
 const relation: MergeRelation = {
@@ -91,6 +91,7 @@ test.each([
   [Const.MERGE_RULES_MIN, [9, "", 10], 9],
   [Const.MERGE_RULES_MAX, ["2026-01-31", "2026-02-01"], "2026-02-01"],
   [Const.MERGE_RULES_SUM, [1, "", 2], 3],
+  [Const.MERGE_RULES_SUM, [0.1, 0.2], 0.3],
 ])("the rule %i makes of %j %j", (operation, values, result) => {
   const rules = [{ operation, operationKey: "a" }];
   expect(
@@ -100,6 +101,55 @@ test.each([
       ["a"],
     ),
   ).toEqual([["a", result]]);
+});
+
+test.each([
+  [
+    "a conflict",
+    Const.MERGE_RULES_WRITE_CONFLICT,
+    [
+      ["supplier", "NOR"],
+      ["supplier-display", "Nordvik"],
+      ["supplier-city", "Bergen"],
+      ["supplier", "LOT"],
+      ["supplier-display", "Lotus"],
+      ["supplier-city", null],
+    ],
+  ],
+  [
+    "the greatest",
+    Const.MERGE_RULES_MAX,
+    [
+      ["supplier", "NOR"],
+      ["supplier-display", "Nordvik"],
+      ["supplier-city", "Bergen"],
+    ],
+  ],
+  [
+    "the least",
+    Const.MERGE_RULES_MIN,
+    [
+      ["supplier", "LOT"],
+      ["supplier-display", "Lotus"],
+    ],
+  ],
+  [
+    "joined ones",
+    Const.MERGE_RULES_JOIN,
+    [
+      ["supplier", "NOR, LOT"],
+      ["supplier-display", "Nordvik, Lotus"],
+      ["supplier-city", "Bergen"],
+    ],
+  ],
+])("chosen items keep their texts in %s", (_, operation, expected) => {
+  const sources = [
+    { supplier: "NOR", "supplier-display": "Nordvik", "supplier-city": "Bergen" },
+    { "supplier-display": "Lotus", supplier: "LOT" },
+  ];
+  const keys = ["supplier", "supplier-city", "supplier-display", "supplier-filter"];
+  for (const operationKey of ["supplier", "supplier-display"])
+    expect(merge(sources, { rules: [{ operation, operationKey }] }, keys)).toEqual(expected);
 });
 
 test("a chosen row becomes the document's own fields", () => {
@@ -114,7 +164,28 @@ test("a chosen row becomes the document's own fields", () => {
   expect(merge([source], { map }, ["name", "article", "article-display", "parts.no"], "items.1.")).toEqual([
     ["name", "A"],
     ["article", "y"],
-    ["parts.0.no", 7],
     ["article-display", "Y"],
+    ["parts.0.no", 7],
+  ]);
+});
+
+test("pictures go with their rows, and with what is drawn on them", () => {
+  const source = (fileId: string, property: FileRef["property"], code: string) => ({
+    data: [{ k: "items.0.code", v: code }],
+    files: [{ key: "items.0.photo", fileId, property }],
+  });
+  const sources = [source("1", "src", "x"), source("2", "src", "y"), source("3", "canvasSrc", "x")];
+  const keyMap = [{ key: "items.code" }, { key: "items.photo" }];
+  const rules = [
+    { operation: Const.MERGE_RULES_SUM, operationKey: "items.qty", primaryKeys: ["items.code"] },
+  ];
+  const merged = mergeForms({
+    sources: sources as unknown as FormContent[],
+    relation: { ...relation, rules },
+    target: { keyMap } as Template,
+  });
+  expect(merged.files.map(({ key, fileId }) => [key, fileId])).toEqual([
+    ["items.0.photo", "1"],
+    ["items.1.photo", "2"],
   ]);
 });

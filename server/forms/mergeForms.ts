@@ -1,10 +1,18 @@
+import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import {
+  type DetailEnds,
+  detailEnds,
+  type FieldValue,
+  joinDetails,
+  withDetails,
+} from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
-import { addToGroup } from "../../src/base/values/groupBy.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
-import type { DataEntry, FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./Form.ts";
 
 interface MergeInput {
   sources: FormContent[];
@@ -12,6 +20,12 @@ interface MergeInput {
   target: Template;
   /** Path of the row that the new document is made from, such as "items.3."; none for the whole document. */
   pluck?: string;
+}
+
+interface SourceFile {
+  /** The place of the document that it comes from. */
+  source: number;
+  file: FileRef;
 }
 
 /** The values and files that a new document takes over from others. */
@@ -22,25 +36,30 @@ export function mergeForms({
   pluck,
 }: MergeInput): Pick<FormContent, "data" | "files"> {
   const mapKey = keyMapper(relation, target, pluck);
-  const data: DataEntry[] = [];
-  const files: FileRef[] = [];
-  for (const source of sources) {
-    const place = rowsAfter([...data.map((entry) => entry.k), ...files.map((file) => file.key)]);
-    for (const { k, v } of source.data) {
-      const key = mapKey(k);
-      if (key) data.push({ k: place(key), v });
+  const endInTarget = detailEnds(target.keyMap);
+  const endOf = endsInSource(mapKey, endInTarget);
+  const values: FieldValue[] = [];
+  const files: SourceFile[] = [];
+  for (const [index, source] of sources.entries()) {
+    const place = rowsAfter([...values.map((value) => value.k), ...files.map(({ file }) => file.key)]);
+    for (const value of joinDetails(source.data, endOf)) {
+      const key = mapKey(value.k);
+      if (key) values.push({ ...value, k: place(key) });
     }
     for (const file of source.files) {
       const key = mapKey(file.key);
-      if (key) files.push({ ...file, key: place(key) });
+      if (key) files.push({ source: index, file: { ...file, key: place(key) } });
     }
   }
+  // A rule for an item's text is one for the item.
+  const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));
   const rules = relation.rules.map((rule) => ({
     ...rule,
-    operationKey: rule.operationKey && (mapKey(rule.operationKey) ?? rule.operationKey),
+    operationKey: rule.operationKey && fieldOf(mapKey(rule.operationKey) ?? rule.operationKey),
     primaryKeys: rule.primaryKeys?.map((key) => mapKey(key) ?? key),
   }));
-  return { data: combine(joinRows(data, rules), rules), files: uniqueFiles(files, rules) };
+  const joined = joinRows(values, files, rules);
+  return { data: withDetails(combine(joined.values, rules)), files: uniqueFiles(joined.files, rules) };
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
@@ -67,6 +86,15 @@ function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck =
   };
 }
 
+/** What goes to another field than its value does is no detail of it. */
+function endsInSource(mapKey: (key: string) => string | undefined, endInTarget: DetailEnds): DetailEnds {
+  return (key) => {
+    const target = mapKey(key);
+    const end = target && endInTarget(target);
+    return end && key.endsWith(end) && mapKey(key.slice(0, -end.length)) + end === target ? end : undefined;
+  };
+}
+
 /** Puts the rows of one more document behind those that are there. */
 function rowsAfter(keys: string[]): (key: string) => string {
   const counts = new Map<string, number>();
@@ -81,59 +109,81 @@ function rowsAfter(keys: string[]): (key: string) => string {
 }
 
 /** Rows with the same values in a rule's group keys become one. */
-function joinRows(data: DataEntry[], rules: MergeRule[]): DataEntry[] {
+function joinRows(values: FieldValue[], files: SourceFile[], rules: MergeRule[]) {
   for (const { primaryKeys = [] } of rules) {
     const table = primaryKeys[0]?.split(".")[0];
     if (!table || !primaryKeys[0].includes(".")) continue;
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();
-    const values = new Map(data.map(({ k, v }) => [k, v]));
-    for (const row of rowsOf(data, table)) {
+    const entries = new Map(withDetails(values).map(({ k, v }) => [k, v]));
+    for (const row of rowsOf([...entries.keys(), ...files.map(({ file }) => file.key)], table)) {
       const group = JSON.stringify(
-        primaryKeys.map((key) => values.get(transferKey(`${table}.${row}.x`, key))),
+        primaryKeys.map((key) => entries.get(transferKey(`${table}.${row}.x`, key))),
       );
       if (!groups.has(group)) groups.set(group, groups.size);
       rowOf.set(row, groups.get(group)!);
     }
-    data = data.map(({ k, v }) => {
-      const [, name, row, rest] = firstRow(k);
-      return { k: name === table ? `${table}.${rowOf.get(row)}.${rest}` : k, v };
-    });
+    const moved = (key: string) => {
+      const [, name, row, rest] = firstRow(key);
+      return name === table ? `${table}.${rowOf.get(row)}.${rest}` : key;
+    };
+    values = values.map((value) => ({ ...value, k: moved(value.k) }));
+    files = files.map(({ source, file }) => ({ source, file: { ...file, key: moved(file.key) } }));
   }
-  return data;
+  return { values, files };
 }
 
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
-function combine(data: DataEntry[], rules: MergeRule[]): DataEntry[] {
-  const values = new Map<string, unknown[]>();
-  for (const { k, v } of data) addToGroup(values, k, v);
-  return [...values].flatMap(([k, all]) => combined(all, ruleFor(k, rules)).map((v) => ({ k, v })));
+function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
+  return [...groupBy(data, ({ k }) => k)].flatMap(([k, all]) => combined(all, ruleFor(k, rules)));
 }
 
-function combined(values: unknown[], rule: MergeRule | undefined): unknown[] {
-  const filled = values.filter((value) => !isEmpty(value));
+function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue[] {
+  const filled = values.filter(({ v }) => !isEmpty(v));
+  const { k } = values[0];
   switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
-      return [...new Set(values)];
+      return unique(values);
     case Const.MERGE_RULES_SUM:
-      return [filled.reduce((sum: number, value) => sum + (Number(value) || 0), 0)];
+      return [{ k, v: sumOf(filled.map(({ v }) => Number(v) || 0)), details: new Map() }];
     case Const.MERGE_RULES_MAX:
-      return filled.sort(compareValues).slice(-1);
+      return filled.sort(byValue).slice(-1);
     case Const.MERGE_RULES_MIN:
-      return filled.sort(compareValues).slice(0, 1);
+      return filled.sort(byValue).slice(0, 1);
     case Const.MERGE_RULES_JOIN:
-      return [[...new Set(filled)].join(", ")];
+      return [joined(k, unique(filled))];
     default:
       return values.slice(0, 1);
   }
 }
 
-function uniqueFiles(files: FileRef[], rules: MergeRule[]): FileRef[] {
+function unique(values: FieldValue[]): FieldValue[] {
+  return [...groupBy(values, ({ v }) => v).values()].map(([first]) => first);
+}
+
+function byValue(one: FieldValue, other: FieldValue): number {
+  return compareValues(one.v, other.v);
+}
+
+function joined(k: string, values: FieldValue[]): FieldValue {
+  const ends = new Set(values.flatMap(({ details }) => [...details.keys()]));
+  const join = (parts: unknown[]) => parts.filter((part) => !isEmpty(part)).join(", ");
+  const details = [...ends].map((end) => [end, join(values.map((value) => value.details.get(end)))] as const);
+  return { k, v: join(values.map(({ v }) => v)), details: new Map(details) };
+}
+
+/** A picture and the layer drawn on it come from one document, unless the user decides. */
+function uniqueFiles(files: SourceFile[], rules: MergeRule[]): FileRef[] {
+  const firstSource = new Map<string, number>();
   const seen = new Set<string>();
-  return files.filter(({ key, property = "src", fileId }) => {
+  return files.flatMap(({ source, file }) => {
+    const { key, property = "src", fileId } = file;
     const decides = ruleFor(key, rules)?.operation === Const.MERGE_RULES_WRITE_CONFLICT;
+    if (!firstSource.has(key)) firstSource.set(key, source);
     const place = JSON.stringify([key, property, decides && fileId]);
-    return !seen.has(place) && seen.add(place);
+    if (seen.has(place) || (!decides && firstSource.get(key) !== source)) return [];
+    seen.add(place);
+    return file;
   });
 }
 
@@ -150,10 +200,10 @@ function firstRow(key: string): string[] {
   return /^([^.]+)\.(\d+)\.(.*)$/.exec(key) ?? [];
 }
 
-function rowsOf(data: DataEntry[], table: string): Set<string> {
+function rowsOf(keys: string[], table: string): Set<string> {
   return new Set(
-    data
-      .map(({ k }) => firstRow(k))
+    keys
+      .map(firstRow)
       .filter(([, name]) => name === table)
       .map(([, , row]) => row),
   );

@@ -85,6 +85,19 @@ export function roundTo(value: number, places: number): number {
   return Number.isFinite(value) ? Number(roundedText(value, places)) : value;
 }
 
+/** Adds up numbers. The sum has no more decimal places than they have: 0.1 and 0.2 make 0.3. */
+export function sumOf(values: readonly number[]): number {
+  const sum = values.reduce((total, value) => total + value, 0);
+  return roundTo(
+    sum,
+    values.reduce((most, value) => Math.max(most, decimalPlaces(value)), 0),
+  );
+}
+
+function decimalPlaces(value: number): number {
+  return Number.isInteger(value) ? 0 : (decimalText(value).split(".")[1]?.length ?? 0);
+}
+
 /** Spreadsheets and phones write minus signs, spaces and apostrophes of their own. */
 function withUsualSigns(text: string): string {
   if (!/[^ -~]/.test(text)) return text;

@@ -1,4 +1,5 @@
 import { groupBy } from "../values/groupBy";
+import { customRowsAt } from "./fieldValues";
 import { generateDataSchema, type SchemaContext } from "./generateDataSchema";
 import type { CustomField, KeyMapRow, ListBinding, Repeater } from "./KeyMapRow";
 import type { PageComponent } from "./PageComponent";
@@ -27,17 +28,12 @@ export function rebuildDataSchema(
   return { keyMap: rows, repeaters: pruneRepeaters(repeaters, rows) };
 }
 
-/** The custom fields that a schema holds for a list field. Their rows lie between its value and its text. */
+/** The custom fields that a schema holds for a list field. */
 export function customFieldsIn(keyMap: readonly KeyMapRow[], itemId: string | undefined): CustomField[] {
   const at = keyMap.findIndex(({ listReference }) => listReference?.key === itemId);
   if (at < 0) return [];
-  const prefix = `${keyMap[at].key}-`;
-  const fields: CustomField[] = [];
-  for (const { key, type } of keyMap.slice(at + 1)) {
-    if (!key.startsWith(prefix) || key === `${prefix}display`) break;
-    fields.push({ name: key.slice(prefix.length), type });
-  }
-  return fields;
+  const start = keyMap[at].key.length + 1;
+  return customRowsAt(keyMap, at).map(({ key, type }) => ({ name: key.slice(start), type }));
 }
 
 function pruneRepeaters(repeaters: readonly Repeater[], keyMap: readonly KeyMapRow[]): Repeater[] {

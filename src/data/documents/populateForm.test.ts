@@ -14,7 +14,8 @@ import { hasConflicts } from "./hasConflicts";
 import { populateForm } from "./populateForm";
 
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
-const keyMap = ["a", "t.b", "photo"].map((key) => ({ key }));
+const item = ["supplier", "supplier-display", "supplier-filter"];
+const keyMap = ["a", "t.b", "photo", ...item].map((key) => ({ key }));
 const conflictRule = { operation: Const.MERGE_RULES_WRITE_CONFLICT };
 
 beforeEach(() => {
@@ -34,6 +35,7 @@ async function populate(relation: Partial<MergeTemplateData>, source: Content, p
   Templates.add(
     new Template({
       templateId: "from",
+      keyMap: ["maker", "maker-display", "maker-filter", "a"].map((key) => ({ key })) as never,
       mergeTemplates: [
         { targetId: "1", templateId: "to", action: Const.MERGE_ACTION_COPY },
         { targetId: "2", templateId: "to", action, ...relation },
@@ -129,4 +131,42 @@ test("with a rule for it, the user decides later between two values", async () =
     { key: "photo", fileId: "3", property: "canvasSrc" },
   ]);
   expect(hasConflicts(target)).toBe(true);
+});
+
+test.each([
+  [
+    "goes with it",
+    [{ k: "supplier-display", v: "Nordvik" }],
+    [
+      { k: "supplier", v: "LOT" },
+      { k: "supplier-display", v: "Lotus" },
+    ],
+  ],
+  [
+    "waits with it for the user's choice",
+    [
+      { k: "supplier", v: "NOR" },
+      { k: "supplier-display", v: "Nordvik" },
+      { k: "supplier-filter", v: "wool" },
+    ],
+    [
+      { k: "supplier", v: "NOR" },
+      { k: "supplier-display", v: "Nordvik" },
+      { k: "supplier-filter", v: "wool" },
+      { k: "supplier", v: "LOT" },
+      { k: "supplier-display", v: "Lotus" },
+      { k: "supplier-filter", v: null },
+    ],
+  ],
+])("the text of a chosen item %s", async (_, present, expected) => {
+  const source = {
+    data: [
+      { k: "maker", v: "LOT" },
+      { k: "maker-display", v: "Lotus" },
+    ],
+  };
+  const map = [{ sourceKey: "maker", targetKey: "supplier" }];
+  const rules = present.length > 1 ? [conflictRule] : [];
+  const { target } = await populate({ map, mapAllKeys: true, rules }, source, { data: present });
+  expect(target.data).toEqual(expected);
 });

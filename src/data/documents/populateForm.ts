@@ -1,5 +1,12 @@
 import { compareStructural } from "mobx";
 import { Const } from "../../base/reference/Const";
+import {
+  type DetailEnds,
+  detailEnds,
+  type FieldValue,
+  joinDetails,
+  withDetails,
+} from "../../base/templates/fieldValues";
 import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import { Account } from "../../core/session/Account";
@@ -9,7 +16,6 @@ import type { FileRef } from "../files/FileRef";
 import type { MergeRelation } from "../templates/MergeRelation";
 import type { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
-import type { DataEntry } from "./DataEntry";
 import type { Form } from "./Form";
 
 /** What keeps a document from being copied into another, as markup. */
@@ -40,48 +46,63 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
   const relation = from.mergeTemplates.find(
     ({ templateId, action = 0 }) => templateId === to.templateId && action & Const.MERGE_ACTION_POPULATE,
   );
-  const content = new MixedContent(target, relation ?? {}, to);
-  for (const entry of source.data) content.takeValue(entry);
+  const content = new MixedContent(target, relation ?? {}, from, to);
+  for (const value of joinDetails(source.data, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const file of source.files) content.takeFile(file);
-  const { data, files } = content;
-  return { data, files };
+  return { data: withDetails(content.values), files: content.files };
 }
 
 /** A document's content, while that of another comes into it. */
 class MixedContent {
-  readonly data: DataEntry[] = [];
+  readonly values: FieldValue[] = [];
   readonly files: FileRef[];
-  /** Where the first entry of each key stands. */
+  /** Where the first value of each key stands. */
   readonly #places = new Map<string, number>();
   readonly #targetPatterns = new Map<string, string | undefined>();
+  readonly #endInSource: DetailEnds;
+  readonly #targetKeys: ReadonlySet<string>;
   readonly #conflictRules: NonNullable<MergeRelation["rules"]>;
 
   constructor(
     target: Form,
     readonly relation: MergeRelation,
-    readonly template: Template,
+    from: Template,
+    to: Template,
   ) {
-    for (const entry of target.data) this.#add(entry);
+    this.#endInSource = detailEnds(from.keyMap);
+    this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
+    for (const value of joinDetails(target.data, detailEnds(to.keyMap))) this.#add(value);
     this.files = [...target.files];
     this.#conflictRules = (relation.rules ?? []).filter(
       ({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT,
     );
   }
 
-  takeValue({ k: sourceKey, v }: DataEntry): void {
+  /** How the key of a detail ends that goes where its value goes. Another field can be made of it, too. */
+  detailEndOf(sourceKey: string): string | undefined {
+    const end = this.#endInSource(sourceKey);
+    const pattern = removeKeyIndices(sourceKey);
+    const mapping = this.relation.map?.find((row) => row.sourceKey === pattern);
+    if (!end || !mapping) return end;
+    return mapping.targetKey === this.#targetOf(pattern.slice(0, -end.length)) + end ? end : undefined;
+  }
+
+  takeValue({ k: sourceKey, v, details: all }: FieldValue): void {
     const k = this.#targetKey(sourceKey);
     if (k === undefined) return;
+    const details = new Map([...all].filter(([end]) => this.#targetKeys.has(removeKeyIndices(k + end))));
+    const incoming = { k, v, details };
     if (this.#mayConflict(sourceKey)) {
-      if (!this.#places.has(k)) this.#add({ k, v: "" });
-      if (isSame(this.#valueOf(k), v)) this.#put({ k, v });
-      else this.#add({ k, v });
+      if (!this.#places.has(k)) this.#add({ k, v: "", details: new Map() });
+      if (isSame(this.#valueOf(k), v)) this.#put(incoming);
+      else this.#add(incoming);
       return;
     }
     const present = this.#valueOf(k);
     const differ = hasValue(present) && hasValue(v) && !isSame(present, v);
     if (differ && !this.#conflictRules.length)
       throw new Obstacle(`Conflicting values ${quote(v)} and ${quote(present)} found for key ${quote(k)}`);
-    this.#put({ k, v });
+    this.#put(incoming);
   }
 
   takeFile({ url, ...file }: FileRef): void {
@@ -102,10 +123,13 @@ class MixedContent {
 
   /** Where something goes, in the same rows; nothing when it isn't copied. */
   #targetKey(sourceKey: string): string | undefined {
-    const pattern = removeKeyIndices(sourceKey);
-    if (!this.#targetPatterns.has(pattern)) this.#targetPatterns.set(pattern, this.#targetPattern(pattern));
-    const target = this.#targetPatterns.get(pattern);
+    const target = this.#targetOf(removeKeyIndices(sourceKey));
     return target === undefined ? undefined : transferKey(sourceKey, target);
+  }
+
+  #targetOf(pattern: string): string | undefined {
+    if (!this.#targetPatterns.has(pattern)) this.#targetPatterns.set(pattern, this.#targetPattern(pattern));
+    return this.#targetPatterns.get(pattern);
   }
 
   #targetPattern(pattern: string): string | undefined {
@@ -115,7 +139,7 @@ class MixedContent {
       throw new Obstacle(`Invalid mapping: ${quote(pattern)} found in origin template without target key.`);
     if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
     const target = mapping?.targetKey ?? pattern;
-    if (!this.template.keyMap.some(({ key }) => key === target))
+    if (!this.#targetKeys.has(target))
       throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
     return target;
   }
@@ -128,18 +152,25 @@ class MixedContent {
 
   #valueOf(key: string): unknown {
     const place = this.#places.get(key);
-    return place === undefined ? undefined : this.data[place].v;
+    return place === undefined ? undefined : this.values[place].v;
   }
 
-  #put(entry: DataEntry): void {
-    const place = this.#places.get(entry.k);
-    if (place === undefined) this.#add(entry);
-    else this.data[place] = entry;
+  #put(value: FieldValue): void {
+    const place = this.#places.get(value.k);
+    if (place === undefined) {
+      this.#add(value);
+      return;
+    }
+    const present = this.values[place];
+    const details = isSame(present.v, value.v)
+      ? new Map([...present.details, ...value.details])
+      : value.details;
+    this.values[place] = { ...value, details };
   }
 
-  #add(entry: DataEntry): void {
-    if (!this.#places.has(entry.k)) this.#places.set(entry.k, this.data.length);
-    this.data.push(entry);
+  #add(value: FieldValue): void {
+    if (!this.#places.has(value.k)) this.#places.set(value.k, this.values.length);
+    this.values.push(value);
   }
 }
 

@@ -46,6 +46,33 @@ test.each([
   expect([form.data, window.answer, form.getValue("b")]).toEqual([data, true, 2]);
 });
 
+test("a chosen item and its text are one question, and stay together", async () => {
+  const keyMap = ["supplier", "supplier-city", "supplier-display", "supplier-filter", "supplier-note"];
+  const form = new Form({
+    data: [
+      { k: "supplier", v: "NOR" },
+      { k: "supplier-display", v: "Nordvik" },
+      { k: "supplier-city", v: "Bergen" },
+      { k: "supplier-note", v: "a field of its own" },
+      { k: "supplier", v: "LOT" },
+      { k: "supplier-display", v: "Lotus" },
+      { k: "supplier-city", v: null },
+    ],
+  });
+  const window = new ConflictResolutionController({
+    form,
+    template: new Template({ keyMap: keyMap.map((key) => ({ key })) as never }),
+  });
+  expect(window.conflicts.map(({ options }) => options)).toEqual([[{ text: "Nordvik" }, { text: "Lotus" }]]);
+  window.choose(window.conflicts[0], 1);
+  await window.commit();
+  expect(form.data).toEqual([
+    { k: "supplier", v: "LOT" },
+    { k: "supplier-display", v: "Lotus" },
+    { k: "supplier-note", v: "a field of its own" },
+  ]);
+});
+
 test("what came last is chosen at first, if that is wanted", () => {
   expect([...open(new Form({ data: twice }), true).chosen.values()]).toEqual([1]);
   expect(open(new Form({ data: twice })).chosen.size).toBe(0);

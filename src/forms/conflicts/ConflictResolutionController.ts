@@ -1,6 +1,6 @@
 import { computed, observable } from "mobx";
+import { detailEnds, type FieldValue, joinDetails, withDetails } from "../../base/templates/fieldValues";
 import { groupBy } from "../../base/values/groupBy";
-import type { DataEntry } from "../../data/documents/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
@@ -31,13 +31,13 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   readonly chosen = observable.map<string, number>();
   /** Where the page finds the files, by their names on the device. */
   readonly addresses = observable.map<string, string>();
-  readonly #values: ReadonlyMap<string, readonly DataEntry[]>;
+  readonly #values: ReadonlyMap<string, readonly FieldValue[]>;
   readonly #files: ReadonlyMap<string, readonly FileRef[]>;
 
   constructor(inputs: ConflictResolutionInputs, parent?: AnyController) {
     super(inputs, parent);
-    const { form, defaultSelectIncomingData } = inputs;
-    this.#values = groupBy(form.data, ({ k }) => k);
+    const { form, template, defaultSelectIncomingData } = inputs;
+    this.#values = groupBy(joinDetails(form.data, detailEnds(template.keyMap)), ({ k }) => k);
     this.#files = groupBy(form.files, ({ key, property = "src" }) => `${key}|${property}`);
     if (defaultSelectIncomingData)
       for (const { id, options } of this.conflicts) this.chosen.set(id, options.length - 1);
@@ -49,7 +49,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const values = [...this.#values].map(([key, entries]) => ({
       id: `value ${key}`,
       label: this.#nameOf(key),
-      options: entries.map(({ v }) => ({ text: String(v ?? "") })),
+      options: entries.map(({ v, details }) => ({ text: String(details.get("-display") ?? v ?? "") })),
     }));
     const files = [...this.#files].map(([id, references]) => ({
       id: `file ${id}`,
@@ -70,7 +70,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const data = [...this.#values].flatMap(([key, entries]) => this.#kept(`value ${key}`, entries));
     const files = [...this.#files].flatMap(([id, references]) => this.#kept(`file ${id}`, references));
     const dropped = form.files.filter((file) => !files.includes(file));
-    form.set({ data, files });
+    form.set({ data: withDetails(data), files });
     releaseFiles(dropped);
     await this.close(true);
   };

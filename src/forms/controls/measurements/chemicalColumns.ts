@@ -1,4 +1,4 @@
-import { parsePastedNumber, plainNumber, roundTo } from "../../../base/numbers/numberFormat";
+import { parsePastedNumber, plainNumber, sumOf } from "../../../base/numbers/numberFormat";
 import "../../../ui/fields/ComboBox";
 import { limitError } from "../../../ui/fields/NumberField";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
@@ -93,7 +93,7 @@ export function sampleColumnsOf(table: ChemicalTable, sample: string): Column[] 
       return table.isOverLimit(found, sample, row) ? "out-of-tolerance" : undefined;
     },
     summaryType: table.summary ? sumOfFound : undefined,
-    renderSummary: (sum) => (typeof sum === "number" ? plainNumber(roundTo(sum, 10)) : ""),
+    renderSummary: (sum) => (typeof sum === "number" ? plainNumber(sum) : ""),
   };
   if (!table.limitPerValue) return [value];
   const limit = limitColumn(table, {
@@ -137,7 +137,7 @@ function showSample(found: unknown): string {
 /** Nothing, and not zero, for a sample that wasn't tested. */
 function sumOfFound(values: readonly unknown[]): number | undefined {
   const found = values.filter((value) => typeof value === "number" && value !== NOT_DETECTED) as number[];
-  return found.length > 0 ? found.reduce((sum, value) => sum + value, 0) : undefined;
+  return found.length > 0 ? sumOf(found) : undefined;
 }
 
 /** What is chosen from the list is all that there is to enter. A key that chose it has gone on by itself. */

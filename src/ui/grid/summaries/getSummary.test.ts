@@ -10,10 +10,13 @@ const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
   ["sum", [3, "4;5", -2], 12, { ignoreBelowZero: true }],
   ["sum", [3, "4;5", -2, "x"], ""],
   ["sum", ["1, 2 3"], 6],
+  ["sum", [0.1, 0.2], 0.3],
+  ["sum", ["1.005;0.1", -0.3], 0.805],
   ["count", [0, null, "", 5], 2],
   ["min", ["a", "b"], ""],
   ["max", [1, "9", 4], 4],
   ["average", [1, "9", 4], 2.5],
+  ["average", [0.1, 0.2, 0.3], 0.2],
   [(values) => values.length, [1, 2], 2],
 ];
 test.each(cases)("%s of %j is %j", (type, values, expected, settings) => {

@@ -1,4 +1,7 @@
+import { sumOf } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
+
+const SURE_DIGITS = 15;
 
 /** Works out a summary from the values of a column. */
 type SummaryFunction<R extends Entity = never> = (
@@ -31,24 +34,24 @@ export function getSummary<R extends Entity>(
     case "max":
       return numbers.length ? numbers.reduce((greatest, value) => Math.max(greatest, value)) : "";
     case "average":
-      return numbers.length ? numbers.reduce((sum, value) => sum + value, 0) / numbers.length : "";
+      return numbers.length ? meanOf(numbers) : "";
     case "sum":
-      return sumOf(values, ignoreBelowZero);
+      return sumOfTexts(values, ignoreBelowZero);
     default:
       return "";
   }
 }
 
+/** A mean has as many digits as a number surely keeps, so that 0.1, 0.2 and 0.3 have the mean 0.2. */
+function meanOf(numbers: readonly number[]): number {
+  return Number((sumOf(numbers) / numbers.length).toPrecision(SURE_DIGITS));
+}
+
 /** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
-function sumOf(values: readonly unknown[], ignoreBelowZero: boolean): number | "" {
-  let sum = 0;
-  for (const value of values) {
-    for (const number of numbersIn(value)) {
-      if (Number.isNaN(number)) return "";
-      if (number >= 0 || !ignoreBelowZero) sum += number;
-    }
-  }
-  return sum;
+function sumOfTexts(values: readonly unknown[], ignoreBelowZero: boolean): number | "" {
+  const numbers = values.flatMap(numbersIn);
+  if (numbers.some(Number.isNaN)) return "";
+  return sumOf(ignoreBelowZero ? numbers.filter((number) => number >= 0) : numbers);
 }
 
 function numbersIn(value: unknown): number[] {
