@@ -1,4 +1,5 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
+import { applyChange } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
@@ -251,15 +252,20 @@ export class Entity {
   /** What storage and server get: everything written, or only what is named. */
   toStored(names?: readonly string[]): Values {
     this.#atom.reportObserved();
-    const stored: Values = {};
-    for (const name of names ?? Object.keys(this.#values)) {
-      const field = this.#fields[name] as Field<never> | undefined;
-      if (field?.readOnly) continue;
-      const value = this.#values[name] as never;
-      const written = field?.write ? field.write(value, this) : value;
-      if (written !== undefined) stored[name] = written;
-    }
-    return stored;
+    return this.#written(names ?? Object.keys(this.#values), (name) => this.#values[name]);
+  }
+
+  /**
+   * What storage and server were last known to hold, by the fields that have changed since. Null where nothing was held,
+   * and for a value that was changed in place: the former one is gone.
+   */
+  storedBefore(): Values {
+    const names = this.changedFields;
+    const now = this.toStored(names);
+    const before = this.#written(names, (name) => this.#unsaved.savedValue(name));
+    for (const name of names) if (this.#ownedField(name)) before[name] = this.#rowsBefore(name);
+    const held = (name: string) => (isSameData(before[name], now[name]) ? null : (before[name] ?? null));
+    return Object.fromEntries(Object.keys({ ...now, ...before }).map((name) => [name, held(name)]));
   }
 
   /** What is wrong, by field name; empty for a valid record. */
@@ -298,6 +304,23 @@ export class Entity {
 
   releasedBy(holder: RecordHolder): void {
     this.#holders = this.#holders.filter((other) => other !== holder);
+  }
+
+  #written(names: readonly string[], heldIn: (name: string) => unknown): Values {
+    const stored: Values = {};
+    for (const name of names) {
+      const field = this.#fields[name] as Field<never> | undefined;
+      if (field?.readOnly) continue;
+      const value = heldIn(name) as never;
+      const written = field?.write ? field.write(value, this) : value;
+      if (written !== undefined) stored[name] = written;
+    }
+    return stored;
+  }
+
+  #rowsBefore(name: string): Values[] {
+    const rows = (this.#unsaved.savedValue(name) as Entity[] | undefined) ?? [];
+    return rows.map((row) => ({ ...row.toStored(), ...row.storedBefore() }));
   }
 
   #makeValues(): Values {
@@ -344,9 +367,21 @@ export class Entity {
 
   /** Equal content keeps the list or object that is there: whoever depends on it needn't start anew. */
   #loadValue(name: string, next: unknown, field?: Field<never>): boolean {
-    if (this.#unsaved.reload(name, next)) return false;
+    if (this.#unsaved.has(name)) return this.#changeAgain(name, next);
     if (isEqual(field, this.#values[name], next, isSameData)) return false;
     this.#put(name, next);
+    return true;
+  }
+
+  /** The user's unsaved change stays: in a list, as what was added and removed, on top of what others have stored. */
+  #changeAgain(name: string, next: unknown): boolean {
+    const present = this.#values[name];
+    const saved = this.#unsaved.savedValue(name);
+    this.#unsaved.reload(name, next);
+    if (saved === present || ![saved, present, next].every(isPlainList)) return false;
+    const merged = applyChange(next, saved, present);
+    if (isSameData(merged, present)) return false;
+    this.#put(name, merged);
     return true;
   }
 
@@ -386,4 +421,9 @@ export class Entity {
     if (this.#settings.undeclared === "drop") return [];
     return Object.keys(data).filter((name) => !(name in this.#fields));
   }
+}
+
+/** Objects in a list may have been changed in place: what was added can't be told there. */
+function isPlainList(value: unknown): boolean {
+  return Array.isArray(value) && value.every((entry) => typeof entry !== "object");
 }

@@ -46,6 +46,25 @@ test("a record is created, changed and deleted under its address, and takes over
   expect(tags.records.length).toBe(0);
 });
 
+test("of a list, a save says what it was changed from, and what others have ticked meanwhile stays ticked", async () => {
+  const tags = new Collection(Tag, { storage: new RestStorage<Tag>({ url: "/api/tag" }) });
+  tags.loadData([{ tagId: "1", name: "A", ids: ["a", "b"] }]);
+  const [tag] = tags.records;
+  answers = [[200, { tagId: "1", name: "Theirs", ids: ["b", "theirs", "mine"] }]];
+  tag.ids = ["b", "mine"];
+  const saved = tags.save(tag);
+  tag.ids = ["mine"];
+  await saved;
+  expect([tag.name, tag.ids]).toEqual(["Theirs", ["theirs", "mine"]]);
+  answers = [[200, { tagId: "1", ids: ["theirs", "mine"] }]];
+  await tags.save(tag);
+  expect(requests.map(({ body }) => body)).toEqual([
+    { ids: ["b", "mine"], changedFrom: { ids: ["a", "b"] } },
+    { ids: ["theirs", "mine"], changedFrom: { ids: ["b", "theirs", "mine"] } },
+  ]);
+  expect(tag.isChanged).toBe(false);
+});
+
 test("a read names its page, repeats lists, finds the list and the total, and may reshape the rows", async () => {
   const storage = new RestStorage<Tag>({
     url: "/api/form/",

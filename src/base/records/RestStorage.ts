@@ -63,9 +63,13 @@ export class RestStorage<R extends Entity> implements Storage<R> {
 
   update(record: R): Promise<void> {
     const { settings } = record.constructor as typeof Entity;
-    const names = settings.update === "changed" ? [settings.id, ...record.changedFields] : undefined;
+    const sendsAll = settings.update === "all";
+    const stored = record.toStored(sendsAll ? undefined : [settings.id, ...record.changedFields]);
+    const changedFrom = record.storedBefore();
+    // A single value by itself says what was changed. A list and a whole record hold what others may have changed.
+    const mayUndo = sendsAll || Object.keys(changedFrom).some((name) => Array.isArray(stored[name]));
     const url = this.urlOf(record.getId());
-    return this.#write(record, { url, method: "PUT" }, record.toStored(names));
+    return this.#write(record, { url, method: "PUT" }, mayUndo ? { ...stored, changedFrom } : stored);
   }
 
   async erase(record: R): Promise<void> {

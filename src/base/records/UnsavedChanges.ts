@@ -46,11 +46,10 @@ export class UnsavedChanges {
     this.#changes?.delete(name);
   }
 
-  /** Takes over a newly loaded value as the saved one, if the present one is a change. */
-  reload(name: string, next: unknown): boolean {
+  /** Takes over a newly loaded value as the saved one of a changed field. */
+  reload(name: string, next: unknown): void {
     const change = this.#changes?.get(name);
     if (change) change.saved = next;
-    return Boolean(change);
   }
 
   /** What was changed up to the snapshot counts as saved. Returns its names. */

@@ -3,6 +3,7 @@ import { findFirstPageComponent, findPageComponents } from "./findPageComponents
 import { emptyContext, generateDataSchema } from "./generateDataSchema";
 import { getFaIconUnicode } from "./getFaIconUnicode";
 import { keyAfter } from "./keyAfter";
+import { nameDataSets } from "./nameDataSets";
 import type { PageComponent } from "./PageComponent";
 import { rebuildDataSchema } from "./rebuildDataSchema";
 import { resetDataKeys } from "./resetDataKeys";
@@ -224,4 +225,25 @@ test("the glyph of a group is its code point", () => {
 
 test("a type that nobody knows stores a text, one named like a member of objects too", () => {
   expect(generateDataSchema({ xtype: "constructor", key: "a" })[0].type).toBe("string");
+});
+
+test.each([
+  [
+    ["A", "B"],
+    ["A", "B"],
+  ],
+  [
+    ["", undefined],
+    ["Set 1", "Set 2"],
+  ],
+  [
+    ["A", "A", "A (2)", "A"],
+    ["A", "A (3)", "A (2)", "A (4)"],
+  ],
+  [
+    ["", "Set 1"],
+    ["Set 1 (2)", "Set 1"],
+  ],
+])("sets named %j are called %j", (names, expected) => {
+  expect(nameDataSets(names.map((name) => ({ name }))).map(({ name }) => name)).toEqual(expected);
 });

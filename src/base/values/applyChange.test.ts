@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { applyChange, applyChanges, changesBetween } from "./applyChange";
+
+const row = (id: string, text = "") => ({ id, text });
+
+test.each([
+  ["a single value is replaced", "b", "a", "c", "c"],
+  ["one ticks, one unticks", ["a", "c"], ["a", "b"], ["a", "b", "d"], ["a", "d", "c"]],
+  ["both add the same", ["a", "b"], ["a"], ["a", "b"], ["a", "b"]],
+  ["both remove the same", ["a"], ["a", "b"], ["a"], ["a"]],
+  [
+    "a new order keeps what was added and removed",
+    ["a", "b", "d"],
+    ["a", "b", "c"],
+    ["c", "b", "a"],
+    ["b", "d", "a"],
+  ],
+  ["an emptied list keeps what others added", ["a", "b"], ["a"], [], ["b"]],
+  ["a list that was no list before is replaced", ["a"], null, ["b"], ["b"]],
+  ["so is one with equal entries", ["a"], ["a", "a"], ["a", "a", "a"], ["a", "a", "a"]],
+  [
+    "objects are known by their ids",
+    [row("1", "theirs"), row("2"), row("3")],
+    [row("1"), row("2")],
+    [row("1"), row("2", "mine"), row("4")],
+    [row("1", "theirs"), row("2", "mine"), row("4"), row("3")],
+  ],
+])("%s", (_case, present, before, after, expected) => {
+  expect(applyChange(present, before, after)).toEqual(expected);
+});
+
+test("a record gets the changes and nothing else, also when a value was taken away", () => {
+  const before = { name: "Old", note: "n", roles: ["a"] };
+  const sent = { name: "Old", roles: ["a", "b"], title: "T" };
+  const changedFrom = changesBetween(before, sent);
+  expect(changedFrom).toEqual({ note: "n", roles: ["a"], title: null });
+  const stored = { name: "New", note: "n", roles: ["c"], photo: 1 };
+  const expected = { name: "New", note: undefined, roles: ["b", "c"], title: "T", photo: 1 };
+  expect(applyChanges(stored, sent, changedFrom)).toEqual(expected);
+});
