@@ -29,12 +29,12 @@ declare module "../ui/screens/directory" {
     "vexo-manage-formgroups": { inputs: undefined; answer: undefined };
     "vexo-manage-watchlist-rules": { inputs: undefined; answer: undefined };
     "vexo-rawsettings": { inputs: RawInputs; answer: undefined };
-    /** Answers the invitation once the server has accepted it. */
+    /** Returns the invitation once the server has accepted it. */
     "vexo-invite-partner": { inputs: InviteInputs; answer: CreateTenant };
     "vexo-template-sharing": { inputs: Pick<InviteInputs, "template">; answer: CreateTenant };
     "vexo-partner-details": { inputs: DetailsInputs; answer: undefined };
     "vexo-create-tenant": { inputs: WizardInputs; answer: undefined };
-    /** Answers the new account as the server lists it. */
+    /** Returns the new account as the server lists it. */
     "vexo-service-create-tenant": { inputs: CreateTenantInputs; answer: Record<string, unknown> };
   }
 }

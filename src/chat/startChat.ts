@@ -3,7 +3,7 @@ import { app } from "../core/app";
 import type { CurrentUser } from "../core/session/CurrentUser";
 import type { ChatController, Viewport } from "./controllers/ChatController";
 
-/** Tells the chat who is signed in. Its code loads when somebody first is. */
+/** Notifies the chat of who is signed in. The chat's code loads when somebody first is. */
 export function startChat(viewport: Viewport): void {
   let loading: Promise<ChatController> | undefined;
 

@@ -23,7 +23,7 @@ const SAVE_DELAY = 300;
 
 /** Edits the items of one list as a tree, and writes them back into that list when the changes pause. */
 export class ListItemsController extends ViewController<List> {
-  /** Tells it from the editor before, which may have shown the same list. */
+  /** Distinguishes this editor from the one before, which may have shown the same list. */
   readonly key = crypto.randomUUID();
   readonly list = this.inputs;
   readonly mayEdit = Boolean(this.inherited("userCanEditLists"));

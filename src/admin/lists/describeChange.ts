@@ -32,7 +32,7 @@ function inFull({ t, v, f }: Values): string {
   return [t, v, f].filter((value) => !isEmpty(value)).join(", ");
 }
 
-/** The members named as `context` are told even when they are unchanged: the item is recognized by them. */
+/** The members named as `context` are listed even when unchanged: the item is recognized by them. */
 function differences(before: Values, after: Values, context: readonly string[] = []): ChangePart[] {
   const names = new Set([...context, ...Object.keys(before), ...Object.keys(after)]);
   return [...names].flatMap((name): ChangePart[] => {

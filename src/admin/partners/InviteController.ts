@@ -15,7 +15,7 @@ export interface InviteInputs {
   allowExistingPartner?: boolean;
 }
 
-/** Invites a partner. Answers the invitation once the server has accepted it. */
+/** Invites a partner. Returns the invitation once the server has accepted it. */
 export class InviteController extends ViewController<InviteInputs, CreateTenant> {
   @observableRef accessor wizard: WizardInputs | undefined;
 

@@ -129,7 +129,7 @@ export class RelationshipsController extends ViewController {
     this.targetList.reveal(target);
   };
 
-  /** Only takes it off the list: it has no settings. */
+  /** Only takes the origin off the list: an origin has no settings. */
   async removeOrigin(origin: Template): Promise<void> {
     if (origin !== this.relationships?.origin && !(await this.checkDiscardSettingsForm())) return;
     if (!(await confirmRemoval(origin.name, "origin"))) return;

@@ -112,7 +112,7 @@ function OfferFields({ editor: { options }, draft: { values } }: Props) {
   );
 }
 
-/** The fields of the origin that steer it. */
+/** The fields of the origin that steer the relationship. */
 const KeyFields = observer(({ draft: { values, keys, target } }: Pick<Props, "draft">) => {
   const { pluckKey } = values;
   const namesDataSet = useCallback(

@@ -8,7 +8,7 @@ import { WizardWindow } from "../wizard/WizardWindow";
 
 export type CreateTenantInputs = Pick<WizardInputs, "tenantData" | "existingTenants" | "allTenants">;
 
-/** Registers an account. Answers it as the server lists it, unless it existed already. */
+/** Registers an account, and returns it as the server lists it, unless it existed already. */
 class CreateTenantController extends ViewController<CreateTenantInputs, Record<string, unknown>> {
   readonly wizard: WizardInputs = {
     ...this.inputs,
@@ -53,6 +53,6 @@ export default view(CreateTenantController, (creation: CreateTenantController) =
 
 /** Not a lost connection, a failure of the server, or a matter of the session or the size. */
 function refusesRecord(error: unknown): boolean {
-  const status = error instanceof RequestError ? error.response.status : 0;
+  const status = error instanceof RequestError ? error.status : 0;
   return status >= 400 && status < 500 && ![401, 403, 413].includes(status);
 }

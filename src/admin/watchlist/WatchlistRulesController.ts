@@ -13,7 +13,7 @@ import { templateNames } from "../names";
 import { restrictorColumn } from "../restrictorColumn";
 import { fieldHints } from "./fieldHints";
 
-/** Users say which documents they want to be told about. Every change is sent at once. */
+/** Users say which documents they want to be notified about. Every change is sent at once. */
 export class WatchlistRulesController extends ViewController {
   readonly #rules = new Collection(WatchlistRule, { storage: WatchlistRule.storage(), writesAtOnce: true });
   readonly grid = new RecordGrid<WatchlistRule>({

@@ -31,7 +31,7 @@ export class WorkflowGrid extends RecordGrid<Workflow> {
     this.events.on("edit", checkHeaders);
   }
 
-  /** Loads the workflows of a kind of target, unless it has them. After a failure, it is empty. */
+  /** Loads the workflows of a kind of target, unless it has them. After a failure, the grid is empty. */
   async show(targetType: TargetType): Promise<void> {
     this.selection.clear();
     if (targetType === this.#target) return;

@@ -68,7 +68,7 @@ export class ChatPart {
   async #doOpenChat(chat: ChatViewModel, target?: Target, channelId?: string): Promise<void> {
     if (!this.viewData.isUsable) return;
     chat.service.updateChannelSelection(target, channelId);
-    // No event tells of a lost right to a document, and so to its channels.
+    // No event reports a lost right to a document, and so to its channels.
     chat.service.loadUserChannels().catch(reportFailure);
     await this.viewData.viewport.open("vexo-chat", { chat });
   }

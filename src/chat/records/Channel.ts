@@ -5,7 +5,7 @@ import type { ChannelType, ChatRole, ChatUser, Permission } from "../../base/tra
 import { Message } from "./Message";
 import { Topic } from "./Topic";
 
-/** Its members stay plain data: as records, a hundred channels would make tens of thousands. */
+/** A channel's members stay plain data: as records, a hundred channels would make tens of thousands. */
 export class Channel extends record(
   {
     /** None until the server has stored the channel. */

@@ -232,13 +232,13 @@ export class ChatService extends StatefulService {
     });
   }
 
-  /** Moves the read marker at once. The server hears of it when the chat is available. */
+  /** Moves the read marker at once. The server is notified when the chat is available. */
   updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
     this.state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
     return this.#ask((ajax) => ajax.updateLastSeenChatMessage(channelId, messageId));
   }
 
-  /** Unless forced, it asks only for partners that the user may write to and whose people are not known yet. */
+  /** Unless forced, loads only partners that the user may write to and whose people are not known yet. */
   async getUsersAndRoles(tenantIds: readonly string[], force = false): Promise<void> {
     await this.#chatAvailable.waitFor(true, this.state.dropped);
     const isMissing = (id: string) =>
@@ -249,7 +249,7 @@ export class ChatService extends StatefulService {
     this.state.setItems("usersroles", tenants);
   }
 
-  /** Never fails: without an answer, it returns nothing and `partnersAreLoaded` stays false. */
+  /** Never fails: without an answer, returns nothing, and `partnersAreLoaded` stays false. */
   loadPartners(force = false): Promise<ChatPartner[] | undefined> {
     return this.#task(["loadPartners", force], async () => {
       const held = this.state.getItem("partners");
@@ -287,7 +287,7 @@ export class ChatService extends StatefulService {
 
   /** What was written before the groups were joined has not arrived by itself. */
   #catchUp(): void {
-    // Not asked for as the "feed": it would share a load that began before the join.
+    // Not as the "feed": this request would share a load that began before the join.
     this.loadUserChannels().catch(reportFailure);
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
     this.#loadSelection();
@@ -325,7 +325,7 @@ export class ChatService extends StatefulService {
     await this.getUserChannel({ channelId });
   }
 
-  /** An answer may be older than the entry that it meets, or tell of messages that have never arrived. */
+  /** An answer may be older than the entry that it meets, or name messages that have never arrived. */
   #keepChannels(answered: readonly ChatUserChannel[]): void {
     const missed: ChannelEntry[] = [];
     this.state.doOperation((operation) => {
@@ -357,7 +357,7 @@ export class ChatService extends StatefulService {
     setLoaded(false);
     try {
       const entry = this.addUserChannelToState(await this.#ask(change));
-      // Only members hear of new messages.
+      // Only members are notified of new messages.
       if (!before?.isChannelMember) this.loadChannelMessages(channelId).catch(reportFailure);
       return entry;
     } finally {

@@ -3,7 +3,7 @@ import type { HubConnection, HubSettings, HubState } from "../../platform/hub/Hu
 
 /** Owns one connection to a hub. Its code loads, and it starts, with the first call. */
 export class HubClient<Events extends { [Name in keyof Events]: unknown[] }> {
-  /** What the server tells. */
+  /** What the server sends. */
   readonly events = new Emitter<Events>();
   /** What becomes of the connection. */
   readonly lifecycle = new Emitter<Record<"reconnecting" | "reconnected" | "close", []>>();

@@ -9,7 +9,7 @@ export const ServiceManager = {
     return services.get(Class) as Service;
   },
 
-  /** Puts an instance in place. The first one stays: it returns that. */
+  /** Puts an instance in place. The first one stays, and is returned. */
   register<Service>(Class: ServiceClass<Service>, service: Service): Service {
     if (!services.has(Class)) services.set(Class, service);
     return services.get(Class) as Service;

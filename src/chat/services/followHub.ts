@@ -46,7 +46,7 @@ export function followHub(service: ChatService): void {
   });
 }
 
-/** The event tells nothing of this user's access: what is held stays until the real entry has come. */
+/** The event says nothing about this user's access: what is held stays until the real entry has come. */
 function keepAnnouncedChannel(service: ChatService, channel: ChatChannel): void {
   const { channelId } = channel;
   const { access, videoRoomParticipants = 0 } = service.state.getItem("userChannels", channelId) ?? {};

@@ -4,7 +4,7 @@ import type { Operation } from "./Operation";
 /** An item of a collection, or a plain value itself. */
 export type Item<Value> = Value extends readonly (infer Member)[] ? Member : Value;
 
-/** By key, what hears of writes (with the value) and removals (without). It works within the same operation. */
+/** By key, the listeners for writes (with the value) and removals (without). They run within the same operation. */
 export type Listeners<Paths> = {
   [Key in keyof Paths]?: (operation: Operation<Paths>, value: Item<Paths[Key]> | undefined) => void;
 };

@@ -44,7 +44,7 @@ export class Bag {
     this.#place = undefined;
   }
 
-  /** Detaches it, and drops its values and those of the bags within it. */
+  /** Detaches this bag, and drops its values and those of the bags within. */
   destroy(): void {
     this.detach();
     this.#ownStorage = new EmptyStorage();

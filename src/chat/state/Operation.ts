@@ -19,10 +19,10 @@ interface Change {
 export class Operation<Paths> {
   /** Each runs once when the changes are in the bag, however often it was added. */
   readonly afterwards = new Set<(operation: Operation<Paths>) => void>();
-  /** While it is set, no listener hears of what is written. */
+  /** While set, writes notify no listener. */
   disableEvents = false;
   readonly #changes = new Map<string, Change>();
-  /** What its listeners are hearing of: they can't change it again. */
+  /** What listeners are being notified of: they can't change it again. */
   readonly #eventLocks = new Set<string>();
   readonly #bag: Bag;
   readonly #actions: Partial<Record<string, Action<Paths>>>;

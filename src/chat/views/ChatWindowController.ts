@@ -82,7 +82,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
         runInAction(() => this.selectedUserChannel.delete(target));
   }
 
-  /** Opened without a channel, it goes on showing the one that it has. */
+  /** Opened without a channel, the window goes on showing the one that it has. */
   #selectRemembered(): void {
     if (!this.chat.channelId && this.visibleChannel) this.chat.channelId = this.visibleChannel.channelId;
   }

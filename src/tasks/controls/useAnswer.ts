@@ -7,8 +7,8 @@ interface Answer<T> {
 }
 
 /**
- * Asks whenever a dependency changes, and returns the answer to the last question. While that is under way, and
- * after a failure, the answer before stays. The user is told of a failure, unless `isQuiet`.
+ * Sends a request whenever a dependency changes, and returns the answer to the latest. While that request is under
+ * way, and after a failure, the answer before stays. A failure is reported, unless `isQuiet`.
  */
 export function useAnswer<T>(
   ask: () => Promise<T>,

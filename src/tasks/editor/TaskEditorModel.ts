@@ -29,7 +29,7 @@ export class TaskEditorModel {
   @observable accessor isAsking = false;
   @observable private accessor hasType: boolean;
   @observable private accessor isDeleting = false;
-  /** Tells editors apart, also those of new tasks. */
+  /** Distinguishes editors, also those of new tasks. */
   readonly key = ++lastKey;
   readonly form: FormModel<TaskValues>;
   readonly typeChoice: TaskTypeChoice;

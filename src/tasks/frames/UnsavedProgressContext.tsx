@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 
-/** How an open editor tells the settings page that it holds changes. */
+/** How an open editor reports to the settings page that it holds changes. */
 export const UnsavedProgressContext = createContext({
   hasUnsavedProgress: false,
   setHasUnsavedProgress: (_has: boolean) => {},
@@ -12,7 +12,7 @@ export function UnsavedProgressProvider({ children }: { children: ReactNode }) {
   return <UnsavedProgressContext value={progress}>{children}</UnsavedProgressContext>;
 }
 
-/** Tells the page around, and has the browser ask before it is closed, as long as an editor holds changes. */
+/** As long as an editor holds changes, reports them to the page around, and has the browser ask before it closes. */
 export function useUnsavedProgress(hasChanges: boolean): void {
   const { setHasUnsavedProgress } = useContext(UnsavedProgressContext);
   useEffect(() => {

@@ -41,7 +41,7 @@ export const TaskGrid = observer(({ grid }: { grid: DataGridModel<Task> }) => {
   return <AppDataGrid grid={grid} label={t("tasks.title.plural")} loadState={selectTasksLoadState(store)} />;
 });
 
-/** What the server is asked for the filters of the task grid, of which each column has one at most. */
+/** The query that the filters of the task grid stand for. Each column has one filter at most. */
 function filterModelToTaskQuery(filters: readonly FilterItem[]): TaskQuery {
   return Object.assign({}, ...filters.map(conditionOf));
 }

@@ -40,7 +40,7 @@ export const StatusFilterInput = observer(({ value, ...rest }: FilterInputProps)
   );
 });
 
-/** Its value holds the names of the levels, not their numbers. */
+/** The value holds the names of the levels, not their numbers. */
 export function PriorityFilterInput({ value, ...rest }: FilterInputProps) {
   const { t } = useTranslate();
   const placeholder = t("tasks.fields.priority.placeholder");
@@ -49,13 +49,13 @@ export function PriorityFilterInput({ value, ...rest }: FilterInputProps) {
   );
 }
 
-/** Its value is a day as "YYYY-MM-DD". What is no day leaves it as it was. */
+/** The value is a day as "YYYY-MM-DD". A text that is no day leaves it as it was. */
 export function DateFilterInput({ value, onChange, ...rest }: FilterInputProps) {
   const take = (day: string) => day && day !== INVALID_DATE && onChange?.(day.slice(0, 10));
   return <DateField value={textOf(value)} onChange={take} {...rest} />;
 }
 
-/** Its value is a member key. A second choice replaces the first. */
+/** The value is a member key. A second choice replaces the first. */
 export const AssigneeFilterInput = observer(({ value, onChange, ...rest }: FilterInputProps) => {
   const { t } = useTranslate();
   const chosen = useMemo(() => (value ? [textOf(value)] : []), [value]);

@@ -30,7 +30,7 @@ import { TaskPageModel } from "./TaskPageModel";
 export interface TaskManagementPageProps extends TaskFormActions {
   /** Takes the question that is asked before another tab is shown. */
   setBeforeTabChange(mayLeave: () => Promise<boolean>): void;
-  /** Its tab is the one that is shown. */
+  /** The page's tab is the one that is shown. */
   isActive: boolean;
 }
 

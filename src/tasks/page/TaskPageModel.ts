@@ -20,7 +20,7 @@ import { appTheme } from "../../ui/theme";
 import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
 
-/** The task page: which tasks it asks for, and which one is open in its drawer. */
+/** The task page: which tasks it requests, and which one is open in its drawer. */
 export class TaskPageModel {
   /** Stays while the drawer slides shut. */
   @observableRef accessor editor: TaskEditorModel | undefined;
@@ -82,7 +82,7 @@ export class TaskPageModel {
     };
   }
 
-  /** Asks again for a list that has not come. */
+  /** Requests a list again that has not come. */
   loadIfMissing(): void {
     if (!selectIsTasksCollectionLoaded(store)) this.#load();
   }

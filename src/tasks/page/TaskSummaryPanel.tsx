@@ -16,7 +16,7 @@ import "./page.css";
 export interface TaskSummaryPanelProps {
   formId: string;
   formTitle?: string;
-  /** The task page has been told what to show: the host shows it. Without it, the tasks are only listed. */
+  /** The task page knows by then what to show: the host opens that page. Without this, the tasks are only listed. */
   onRowClick?(): void;
   onOutsideClick(event: MouseEvent): void;
 }

@@ -12,7 +12,7 @@ import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
 interface SettingsListSettings<T extends Setting> {
   kind: SettingKind<T>;
   records(): readonly T[];
-  /** Asks the server, whatever the store holds. */
+  /** Loads from the server, whatever the store holds. */
   load(): Promise<unknown>;
   columns: readonly DataColumn<T>[];
   rowHeight: number | "auto";

@@ -8,7 +8,7 @@ export abstract class AbstractEmbeddedTabViewController extends ViewController {
   /** The user has signed in, and the page is drawn. */
   @observable accessor hasPage = false;
 
-  /** Its id among the portal's tabs. */
+  /** The tab's id in the portal. */
   protected abstract readonly alias: string;
 
   get isActive(): boolean {

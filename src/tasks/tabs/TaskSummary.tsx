@@ -19,14 +19,14 @@ class TaskSummaryController extends ViewController<{ at: Element; formId: string
     app.fire("switchtab", "vexo-portal-taskmanagement");
   };
 
-  /** The click that closes it must not open the document behind it. */
+  /** The click that closes the panel must not open the document behind it. */
   onOutsideClick = (event: Event): void => {
     event.stopPropagation();
     event.preventDefault();
     this.end();
   };
 
-  /** A press beside it leaves it open until that click. */
+  /** A press beside the panel leaves it open until that click. */
   onClose = (reason: CloseReason): void => {
     if (reason !== "outside") this.end();
   };

@@ -35,7 +35,7 @@ export class Conversation extends ViewController<ConversationInputs> {
   readonly chat = this.frame.chat;
   readonly list = new MessageList(this.userChannel, this.chat, this.ended);
   override readonly model = { unjoinChannel: leaveAction(this) };
-  /** Its text stays until the server has stored the message. */
+  /** The text stays until the server has stored the message. */
   readonly draft = Draft.of(this.membership);
   @observable accessor sendingMessage = false;
   @observable accessor sendFailed = false;

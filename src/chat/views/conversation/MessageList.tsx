@@ -82,7 +82,7 @@ export class MessageList {
   }
 }
 
-/** It renders again only when its place among its neighbors changes, not with every new message. */
+/** Renders again only when the message's place among its neighbors changes, not with every new message. */
 const MessageRow = observer(({ list, message }: { list: MessageList; message: Message }) => {
   const { chat } = list;
   const look = useMemo(() => {

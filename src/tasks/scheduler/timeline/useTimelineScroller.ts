@@ -22,7 +22,7 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
-    // A hidden element has no scroll position to tell of.
+    // A hidden element has no scroll position.
     const look = () => element.clientWidth && timeline.look(element.scrollLeft, element.clientWidth);
     const resizes = new ResizeObserver(look);
     look();
@@ -39,7 +39,7 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
   }, [timeline, scroller]);
 }
 
-/** Shows where a dragged bar would land, and tells the source when it has. */
+/** Shows where a dragged bar would land, and notifies the source when the bar has landed. */
 export function useBarDrops<R extends Resource>(timeline: TimelineModel<R>, scroller: Scroller): void {
   useEffect(() => {
     const element = scroller.current;
