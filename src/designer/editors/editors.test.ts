@@ -187,6 +187,20 @@ test("default data are added, pasted and copied, but never stored with a key twi
   expect(nextKeyOf("t.1.s.0.c", ["t.0.s.5.c", "t.1.s.0.c", "t.1.s.1.c", "t.1.s.7.cc"])).toBe("t.1.s.2.c");
 });
 
+test("sets of default data have names, and all differ", async () => {
+  const template = makeTemplate({ defaultData: ["", "Silk", "Silk"].map((name) => ({ name, data: [] })) });
+  const editor = new DefaultDataController({ template });
+  const { sets } = editor;
+  expect(sets.rows.records.map(({ name }) => name)).toEqual(["Set 1", "Silk", "Silk (2)"]);
+  await editor.addSet();
+  expect(sets.editing.edit?.record.name).toBe("Set 4");
+  sets.editing.edit?.field.setValue("Silk");
+  expect(sets.editing.complete()).toBe(false);
+  sets.editing.edit?.field.setValue("Wool");
+  expect(sets.editing.complete()).toBe(true);
+  expect(template.defaultData.map(({ name }) => name)).toEqual(["Set 1", "Silk", "Silk (2)", "Wool"]);
+});
+
 test("translations are stored after a pause, and at once when the window closes", async () => {
   const clock = new ManualClock();
   setClock(clock);

@@ -1,5 +1,6 @@
 import { action, actionBound, computed, observable, observableRef } from "mobx";
 import { Const } from "../../base/reference/Const";
+import { nameDataSets } from "../../base/templates/nameDataSets";
 import type { MergeTarget } from "../../data/templates/getMergeTemplates";
 import type { Template } from "../../data/templates/Template";
 import type { SyncTarget } from "../../data/templates/TemplateService";
@@ -38,7 +39,9 @@ export class NewFormModel {
   @computed get templateDefaults(): { t: string }[] {
     const sets = this.selectedTemplate?.defaultData ?? [];
     if (sets.length < 2 || this.selected?.skipDefaultDataSelection) return [];
-    return sets.map(({ name }) => ({ t: name })).sort((a, b) => a.t.localeCompare(b.t));
+    return nameDataSets(sets)
+      .map(({ name }) => ({ t: name }))
+      .sort((a, b) => a.t.localeCompare(b.t));
   }
 
   @computed get mergeActions(): typeof actions {

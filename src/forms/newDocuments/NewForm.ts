@@ -1,3 +1,4 @@
+import { nameDataSets } from "../../base/templates/nameDataSets";
 import { createForm } from "../../data/documents/createForm";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import { Templates } from "../../data/templates/Templates";
@@ -26,7 +27,7 @@ export const NewForm = {
     const { templateId, defaultDataSetName, taskEventId } = options.mergeOptions;
     const template = Templates.findBy("templateId", templateId);
     if (!template) throw new Error("The chosen template is no longer on this device.");
-    const { defaultData } = template;
+    const defaultData = nameDataSets(template.defaultData);
     const dataSet =
       defaultData.length === 1 ? defaultData[0] : defaultData.find(({ name }) => name === defaultDataSetName);
     const form = createForm(template, dataSet, {

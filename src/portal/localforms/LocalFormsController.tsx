@@ -2,6 +2,7 @@ import { computed } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { formatDate } from "../../base/dates/formatDate";
 import { reportFailure } from "../../base/events/reportFailure";
+import { nameDataSets } from "../../base/templates/nameDataSets";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
@@ -75,8 +76,9 @@ export class LocalFormsController extends ViewController {
     const calculated = new Set(template.calculations.map(({ display }) => display?.slice(1, -1)));
     const name = `Created From Report (${formatDate(new Date(clock.now()), "d M Y, H:i")})`;
     const dataSet = { name, data: copyDeep(data.filter(({ k }) => !calculated.has(k))) };
-    template.set({ defaultData: [...template.defaultData, dataSet], dirty: true });
-    UI.ghostMsg(html`Successfully copied as<br>"${name}"`);
+    const defaultData = nameDataSets([...template.defaultData, dataSet]);
+    template.set({ defaultData, dirty: true });
+    UI.ghostMsg(html`Successfully copied as<br>"${defaultData.at(-1)?.name ?? name}"`);
   }
 
   @computed get #hasThumbnails(): boolean {

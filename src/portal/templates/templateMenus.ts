@@ -1,3 +1,4 @@
+import { nameDataSets } from "../../base/templates/nameDataSets";
 import type { Template } from "../../data/templates/Template";
 import { phoneShell } from "../../platform/phoneShell";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
@@ -62,6 +63,9 @@ export function newDocumentMenu(tab: TemplatesController, template: Template): M
   const blank = tab.isEditMode ? [{ text: "(Blank)", run: () => tab.newDocument(template) }] : [];
   return [
     ...blank,
-    ...template.defaultData.map((set) => ({ text: set.name, run: () => tab.newDocument(template, set) })),
+    ...nameDataSets(template.defaultData).map((set) => ({
+      text: set.name,
+      run: () => tab.newDocument(template, set),
+    })),
   ];
 }

@@ -3,6 +3,7 @@ import { Fragment, type ReactNode } from "react";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
+import { nameDataSets } from "../../../base/templates/nameDataSets";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
@@ -46,7 +47,8 @@ export class DefaultDataController extends ViewController<{ template: Template }
         tooltip: "Drag & drop to reorganize.",
         emptyCellText: "Enter Name...",
         flex: 1,
-        editor: { ariaLabel: "Name" },
+        editor: { allowBlank: false, ariaLabel: "Name" },
+        validate: (name, set) => this.#nameError(name, set),
       }),
     ],
   });
@@ -61,7 +63,7 @@ export class DefaultDataController extends ViewController<{ template: Template }
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     const { template, sets, entries } = this;
-    sets.source.loadData(template.defaultData.map(({ name, data }) => ({ name, data })));
+    sets.source.loadData(nameDataSets(template.defaultData).map(({ name, data }) => ({ name, data })));
     sets.events.on("selectionchange", ([set]) => this.#onSelectSet(set));
     entries.rows.sorters = [
       { id: "order", value: ({ k }) => k, compare: (a, b) => compareDataKeys(String(a), String(b)) },
@@ -85,15 +87,19 @@ export class DefaultDataController extends ViewController<{ template: Template }
     return row?.k.includes(".") && more.length === 0 ? row : undefined;
   }
 
-  addSet(): void {
-    void this.sets.add();
+  /** Adds a set, and lets the user name it at once. */
+  async addSet(): Promise<void> {
+    const set = new SetRow({ name: this.#freeName() });
+    const added = this.sets.add(set);
     this.#saveSets();
+    await added;
+    this.sets.editing.start(set, this.sets.columns.shown[0]);
   }
 
   copySet(): void {
     if (!this.selectedSet) return;
     const { name, data } = this.selectedSet;
-    this.sets.source.add(new SetRow({ name: `${name} - Copy`, data: copyDeep(data) }));
+    this.sets.source.add(new SetRow({ name: this.#freeName(`${name} - Copy`), data: copyDeep(data) }));
     this.#saveSets();
   }
 
@@ -154,6 +160,16 @@ export class DefaultDataController extends ViewController<{ template: Template }
       data: rows.map((row) => ({ k: row.k, v: valueToStore(row, this.#isNumberField(row.k)) })),
     });
     this.#saveSets();
+  }
+
+  #freeName(wanted?: string): string {
+    const names = this.sets.source.records.map(({ name }) => ({ name }));
+    return nameDataSets([...names, { name: wanted }])[names.length].name;
+  }
+
+  #nameError(name: unknown, set: SetRow): string | undefined {
+    const isTaken = this.sets.source.records.some((other) => other !== set && other.name === name);
+    return isTaken ? "Another set has this name." : undefined;
   }
 
   #isNumberField(dataKey: string): boolean {
