@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { test } from "vitest";
-import { Initializer } from "../../src/forms/runtime/Initializer";
 import { draw, drawNow, typeInto } from "../draw";
 import "../../src/ui/theme/base.css";
 import { compare } from "../compare";
@@ -29,15 +28,7 @@ test("a repeated panel of findings", async () => {
   const forms = [10, 300].map((count) => ({ count, ...openForm(template, dataOf(count)) }));
   for (const { form } of forms) form.deferredRows.finish(); // as it is a moment after opening
   const each = (work: (form: (typeof forms)[number], at: number) => unknown) =>
-    Object.fromEntries(
-      forms.map((form, at) => {
-        const workThere = () => {
-          Initializer.activate(form.controller);
-          return work(form, at);
-        };
-        return [`${form.count} findings`, workThere];
-      }),
-    );
+    Object.fromEntries(forms.map((form, at) => [`${form.count} findings`, () => work(form, at)]));
 
   const turn = each(({ pages }) => drawPage(pages.children[0]).close());
   await compare("Turn to the page of findings", turn);

@@ -5,7 +5,8 @@ import { draw } from "../draw";
 import "../../src/forms/controls";
 import "../../src/forms/controls/types";
 import { FormController } from "../../src/forms/runtime/FormController";
-import { type Component, create } from "../../src/ui/Component";
+import { FormPages } from "../../src/forms/runtime/FormPages";
+import type { Component } from "../../src/ui/Component";
 import { ComponentView } from "../../src/ui/components/ComponentView";
 
 /** A template as it lies on the device: with its data schema. */
@@ -23,8 +24,8 @@ export function openForm(template: Template, data: Readonly<Record<string, unkno
   const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })) });
   const controller = new FormController();
   void controller.setup("enabled", document, template);
-  const pages = create("container", { items: template.getPagesTranslated("en") });
   const form = controller.current!;
+  const pages = new FormPages(form, template.getPagesTranslated("en"));
   form.start();
   return {
     controller,

@@ -1,7 +1,6 @@
 import { test } from "vitest";
 import type { DynamicPanel } from "../../src/forms/controls/rows/DynamicPanel";
 import { Table } from "../../src/forms/controls/tables/Table";
-import { Initializer } from "../../src/forms/runtime/Initializer";
 import type { BaseField } from "../../src/ui/fields/BaseField";
 import { compare } from "../compare";
 import { makeTemplate, openForm } from "./openForm";
@@ -33,15 +32,7 @@ test.each([
   const forms = [500, 1000, 2000].map((count) => ({ count, form: openForm(template, dataOf(count)) }));
   for (const { form } of forms) form.form.deferredRows.finish(); // as it is a moment after opening
   const works = (work: (form: ReturnType<typeof openForm>) => unknown) =>
-    Object.fromEntries(
-      forms.map(({ count, form }) => {
-        const workThere = () => {
-          Initializer.activate(form.controller);
-          work(form);
-        };
-        return [`${count} rows`, workThere];
-      }),
-    );
+    Object.fromEntries(forms.map(({ count, form }) => [`${count} rows`, () => void work(form)]));
 
   let quantity = 10;
   await compare(

@@ -1,7 +1,14 @@
 import { reaction } from "mobx";
-import { afterEach, expect, test } from "vitest";
-import { Component, componentHooks, createStored, registerType, type Settings, settings } from "./Component";
-import "./components/Container";
+import { expect, test } from "vitest";
+import {
+  Component,
+  createStored,
+  type Initializer,
+  registerType,
+  type Settings,
+  settings,
+} from "./Component";
+import { Container } from "./components/Container";
 
 class Lamp extends settings({ colour: "white" }, Component) {
   readonly seen: string[] = [];
@@ -12,28 +19,35 @@ class Lamp extends settings({ colour: "white" }, Component) {
 }
 registerType("lamp", Lamp);
 
-afterEach(() => {
-  componentHooks.before = undefined;
-  componentHooks.heard = undefined;
-});
+class Sheet extends Container {
+  readonly #form: Initializer;
+  constructor(form: Initializer, items: Settings[]) {
+    super("container", { items });
+    this.#form = form;
+    this.init();
+  }
+  override get form(): Initializer {
+    return this.#form;
+  }
+}
 
 function page(items: Settings[], given: Settings = {}) {
   return createStored("container", { itemId: "page", isTemplatePage: true, ...given, items });
 }
 
-test("the hook sees a component's raw settings and its owners before the component sets itself up", () => {
-  componentHooks.before = (component) => {
-    if (component.is("lamp") && component.up({ isTemplatePage: true })) component.set({ colour: "red" });
+test("a form prepares what stands on its pages before that sets itself up, and receives its events", () => {
+  const heard: unknown[] = [];
+  const form: Initializer = {
+    initComponent: (component) => component.is("lamp") && component.set({ colour: "red" }),
+    hear: (_, event) => heard.push(event),
   };
-  const [lamp] = page([{ xtype: "lamp" }]).children as Lamp[];
+  const [page] = new Sheet(form, [{ itemId: "page", isTemplatePage: true, items: [{ xtype: "lamp" }] }])
+    .children;
+  const [lamp] = page.children as Lamp[];
   expect(lamp.seen).toEqual(["init red in page"]);
   expect((createStored("lamp") as Lamp).colour).toBe("white");
-});
+  heard.length = 0;
 
-test("false stops an event, also for the application, and silent work is heard by nobody", () => {
-  const lamp = createStored("lamp");
-  const heard: unknown[] = [];
-  componentHooks.heard = (_, event) => heard.push(event);
   lamp.on("click", () => false);
   expect(lamp.fire("click", lamp)).toBe(false);
   lamp.silently(() => lamp.fire("focus"));

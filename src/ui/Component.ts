@@ -15,15 +15,19 @@ export {
   type SettingsOf,
 } from "./components/types";
 
-/** Where the application steps into the life of every component. */
+/** Where the application steps in when components are made. */
 export const componentHooks: {
-  /** Called before a component sets itself up: what it sets is as if the component had been given it. */
-  before?: (component: Component) => void;
   /** The type that stands in for one that isn't registered. Without it, such a component can't be made. */
   unknownType?: (type: string) => string;
-  /** Receives every event that no listener of the component itself has stopped. Returning false stops it, too. */
-  heard?: (component: Component, event: ComponentEvent, args: readonly unknown[]) => unknown;
 } = {};
+
+/** What a form does with everything that stands on its pages. */
+export interface Initializer {
+  /** Called before a component sets itself up: what it sets is as if the component had been given it. */
+  initComponent(component: Component): void;
+  /** Receives every event that no listener of the component itself has stopped. Returning false stops it, too. */
+  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown;
+}
 
 /** What a search asks for: the name of a type, values of settings, or a test. */
 export type Wanted = string | Readonly<Settings> | ((component: Component) => boolean);
@@ -89,6 +93,11 @@ export class Component extends settings(common, Configurable) {
     this.#ready = true;
   }
 
+  /** The form on whose pages the component stands, if it stands on any. */
+  get form(): Initializer | undefined {
+    return this.owner?.form;
+  }
+
   /** Whether the component has been set up: before that, settings are only kept. */
   get isReady(): boolean {
     return this.#ready;
@@ -146,7 +155,7 @@ export class Component extends settings(common, Configurable) {
   fire(event: ComponentEvent, ...args: unknown[]): boolean {
     if (this.#quiet || this.#destroyed) return true;
     if (this.#events?.fire(event, ...(args as never[])) === false) return false;
-    return componentHooks.heard?.(this, event, args) !== false;
+    return this.form?.hear(this, event, args) !== false;
   }
 
   /** Runs work without notifying any listener. */
@@ -306,7 +315,7 @@ type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new 
   ? Instance
   : never;
 
-/** Makes a component: first its raw settings, then the application's hook, then its own set-up. */
+/** Makes a component: first its raw settings, then what its form makes of it, then its own set-up. */
 export function create<Type extends keyof ComponentTypes>(
   type: Type,
   settings?: SettingsOf<Type>,
@@ -326,7 +335,7 @@ export function createStored(type: string, settings: Readonly<Settings> = {}, ow
   const Class: ComponentClass | undefined = typeOf(type) ?? typeOf(componentHooks.unknownType?.(type) ?? "");
   if (!Class) throw new Error(`There is no component of type "${type}".`);
   const component = new Class(type, settings, owner);
-  componentHooks.before?.(component);
+  component.form?.initComponent(component);
   component.init();
   return component;
 }

@@ -11,7 +11,7 @@ import { holdForm } from "../../data/documents/followOtherTabs";
 import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
 import { notice } from "../../ui/boxes/notice";
-import { type Component, create } from "../../ui/Component";
+import type { Component } from "../../ui/Component";
 import type { Container } from "../../ui/components/Container";
 import { Region } from "../../ui/layouts/Region";
 import { reveal } from "../../ui/reveal";
@@ -23,6 +23,7 @@ import type { FollowUpAction } from "../formEvents";
 import { showAttachments } from "../runtime/capture/showAttachments";
 import type { FormPanelControl } from "../runtime/controls";
 import { formController } from "../runtime/FormController";
+import { FormPages } from "../runtime/FormPages";
 import type { FormMode } from "../runtime/OpenForm";
 import { PageDesign, type Place } from "./PageDesign";
 
@@ -80,7 +81,7 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     super(inputs, parent);
     const open = formController.current;
     if (open) open.panel = this;
-    this.pages = create("container", { itemId: "Form", items: inputs.pages }) as Container;
+    this.pages = new FormPages(open, inputs.pages);
     open?.start();
     app.on(
       "backbutton",

@@ -3,9 +3,6 @@ import type { Component } from "../../ui/Component";
 import { Container } from "../../ui/components/Container";
 import { autoFillRows } from "./autoFill";
 import { isRepeatable } from "./controls";
-import { handleEvent } from "./events";
-import { prepareComponent } from "./hooks/prepareComponent";
-import { type ComponentController, Initializer } from "./Initializer";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
 
@@ -96,23 +93,12 @@ export class DeferredRows {
   /** Does for one row what opening the form has done for the first ones. */
   #make(row: Container, fill: () => void): void {
     const { form } = this;
-    // By now another form may be the active one, in a window above.
-    const controller: ComponentController = {
-      isActive: () => true,
-      initComponent: (component) => prepareComponent(form, component),
-      hear: (component, event, args) => handleEvent(form, component, event, args),
-    };
-    Initializer.activate(controller);
-    try {
-      form.changes.during(() => {
-        fill();
-        row.set({ isOpening: true });
-        form.styles.updateBelow(row.keyPath);
-        row.set({ isOpening: undefined });
-        if (row.owner?.wasDrawn) autoFillRows(form, [row]);
-      });
-    } finally {
-      Initializer.deactivate(controller);
-    }
+    form.changes.during(() => {
+      fill();
+      row.set({ isOpening: true });
+      form.styles.updateBelow(row.keyPath);
+      row.set({ isOpening: undefined });
+      if (row.owner?.wasDrawn) autoFillRows(form, [row]);
+    });
   }
 }

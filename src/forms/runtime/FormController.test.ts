@@ -4,14 +4,15 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
 import { Template } from "../../data/templates/Template";
-import { type Component, create } from "../../ui/Component";
-import type { Container } from "../../ui/components/Container";
+import type { Component } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
 import "../controls/types";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import { FormController } from "./FormController";
+import { FormPages } from "./FormPages";
 import type { FormMode } from "./OpenForm";
+import { openTestForm } from "./testing/openTestForm";
 
 const clock = new ManualClock();
 let controller: FormController;
@@ -55,7 +56,7 @@ function open(
   record.updateProperties();
   const document = new Form({ data: Object.entries(data).map(([k, v]) => ({ k, v })), files });
   void controller.setup(mode, document, record);
-  const pages = create("container", { items: record.pages }) as Container;
+  const pages = new FormPages(controller.current, record.pages);
   controller.current?.start();
   return { document, pages, template: record };
 }
@@ -81,6 +82,18 @@ test("what is filled in is stored, and what is emptied is gone", async () => {
   expect(document.getValue("name")).toBe("Nut");
   await type("name", "");
   expect(document.data).toEqual([]);
+});
+
+test("a value set while another form lies above is stored, and new rows are filled", async () => {
+  const { document } = open([items], { data: { "items.1.qty": 4 } });
+  const [qty, panel] = [find("items.0.qty"), find<DynamicPanel>("items")];
+  const above = openTestForm([{ xtype: "numberfield", key: "qty" }]);
+  qty.setValue(3);
+  panel.addChild(0);
+  await clock.advance(10);
+  expect(dataOf(document)).toEqual({ "items.1.qty": 3, "items.2.qty": 4 });
+  expect(above.document.data).toEqual([]);
+  above.controller.release();
 });
 
 test("totals follow each row, and rows keep their data when one comes, goes or moves", async () => {

@@ -1,11 +1,7 @@
 import { wait } from "../../base/dates/clock";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
-import type { Component, ComponentEvent } from "../../ui/Component";
 import { ExitCheck } from "./ExitCheck";
-import { handleEvent } from "./events";
-import { prepareComponent } from "./hooks/prepareComponent";
-import { Initializer } from "./Initializer";
 import { LocationMarkers } from "./LocationMarkers";
 import { type FormMode, OpenForm } from "./OpenForm";
 
@@ -16,7 +12,6 @@ import { type FormMode, OpenForm } from "./OpenForm";
 export class FormController {
   /** What is open at the moment. */
   current: OpenForm | undefined;
-  #isActive = true;
   #exitCheck: ExitCheck | undefined;
   #locationMarkers: LocationMarkers | undefined;
 
@@ -34,14 +29,6 @@ export class FormController {
 
   isReadOnlyMode(): boolean {
     return this.current?.isReadOnly ?? false;
-  }
-
-  isActive(): boolean {
-    return this.#isActive;
-  }
-
-  setActive(isActive: boolean): void {
-    this.#isActive = isActive;
   }
 
   /**
@@ -64,8 +51,8 @@ export class FormController {
 
   /** Binds the controller for components that are made of a template without being a whole form. */
   baseSetup(mode: FormMode, document: Form, template: Template): OpenForm {
+    this.current?.leave();
     this.current = new OpenForm(mode, document, template);
-    Initializer.activate(this);
     return this.current;
   }
 
@@ -93,10 +80,9 @@ export class FormController {
     return this.reset();
   }
 
-  /** Lets go at once: the controller that had the components before has them again. */
+  /** Lets go of the document at once. */
   release(): void {
-    Initializer.deactivate(this);
-    this.current?.deferredRows.stop();
+    this.current?.leave();
     this.current = undefined;
     this.#exitCheck = undefined;
   }
@@ -114,14 +100,6 @@ export class FormController {
   /** The user stays after all: what the check has found is forgotten. */
   stay(): void {
     this.#exitCheck?.forget();
-  }
-
-  initComponent(component: Component): void {
-    if (this.current) prepareComponent(this.current, component);
-  }
-
-  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown {
-    return this.current && handleEvent(this.current, component, event, args);
   }
 }
 

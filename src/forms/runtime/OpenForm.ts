@@ -1,7 +1,7 @@
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
-import type { Component } from "../../ui/Component";
+import type { Component, ComponentEvent, Initializer } from "../../ui/Component";
 import { UI } from "../../ui/UI";
 import type { FormulaInput } from "../calculation/bindRows";
 import { Engine } from "../calculation/Engine";
@@ -11,8 +11,11 @@ import { Changes } from "./Changes";
 import { ConditionalStyles } from "./ConditionalStyles";
 import type { FormPanelControl } from "./controls";
 import { DeferredRows } from "./DeferredRows";
+import { handleEvent } from "./events";
 import { FieldFinder } from "./FieldFinder";
+import type { FormPages } from "./FormPages";
 import { FormulaInputs } from "./FormulaInputs";
+import { prepareComponent } from "./hooks/prepareComponent";
 import { ComboLists } from "./lists/ComboLists";
 import { Measurements } from "./Measurements";
 import { Repeaters } from "./Repeaters";
@@ -25,9 +28,9 @@ import { Values } from "./Values";
 export type FormMode = "enabled" | "disabled" | "print" | "design";
 
 /** One document together with its template, while the template's pages are there to fill it in or to show it. */
-export class OpenForm {
-  /** The component that holds all pages, as soon as the first of them is made. */
-  pages: Component | undefined;
+export class OpenForm implements Initializer {
+  /** There as soon as the first page is being made. */
+  pages: FormPages | undefined;
   /** The screen around the pages, while there is one. */
   panel: FormPanelControl | undefined;
   /** The window that shows single fields, where there is no panel. */
@@ -53,6 +56,7 @@ export class OpenForm {
   readonly #storing = new Set<Promise<unknown>>();
   readonly #components = new Set<Component>();
   readonly #restricted = new WeakSet<Component>();
+  #isLeft = false;
 
   constructor(
     readonly mode: FormMode,
@@ -85,12 +89,23 @@ export class OpenForm {
     this.values.flush();
   }
 
+  /** The form is left: what still happens on its pages changes nothing in the document. */
+  leave(): void {
+    this.#isLeft = true;
+    this.deferredRows.stop();
+  }
+
+  initComponent(component: Component): void {
+    if (!this.#isLeft) prepareComponent(this, component);
+  }
+
+  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown {
+    return this.#isLeft ? undefined : handleEvent(this, component, event, args);
+  }
+
   /** Takes a new component of the pages in. */
   take(component: Component): void {
     this.#components.add(component);
-    if (component.get("isTemplatePage") && !component.owner?.up({ isTemplatePage: true })) {
-      this.pages ??= component.owner ?? component;
-    }
     this.fields.forget(component);
     this.deferredRows.consider(component);
   }

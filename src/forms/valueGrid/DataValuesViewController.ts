@@ -8,7 +8,7 @@ import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
-import { type Component, create, createStored } from "../../ui/Component";
+import { type Component, createStored } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
 import "../../ui/fields/views";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
@@ -16,6 +16,7 @@ import { type Property, PropertyGrid } from "../../ui/properties/PropertyGrid";
 import { ViewController } from "../../ui/screens";
 import "../controls/pages/Page";
 import { FormController } from "../runtime/FormController";
+import { FormPages } from "../runtime/FormPages";
 import { accessibleComponents, type ComponentTest } from "./accessibleComponents";
 import { editorSettings, type ValueGridSwitches } from "./editorSettings";
 import { type DefaultValue, ValueRow } from "./ValueRow";
@@ -31,7 +32,6 @@ const noRestriction = { keys: [], isBlacklist: true };
 /**
  * Base of windows in which values for some of a template's fields are entered. The editors are fields of a form page:
  * a form controller of the window's own gives them their lists, and writes into a document that is kept nowhere.
- * Until the window ends, the controller of an open document is notified of nothing.
  */
 export abstract class DataValuesViewController<Taken, Result> extends ViewController<Taken, Result> {
   /** There once the lists are loaded. */
@@ -88,15 +88,16 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
 
   #openPage(template: Template): Component {
     const document = new Form({ templateId: template.templateId, accessRestriction: noRestriction });
-    this.#forms.baseSetup("design", document, template).host = this;
-    const page = create("page");
+    const form = this.#forms.baseSetup("design", document, template);
+    form.host = this;
+    const pages = new FormPages(form, [{ xtype: "page" }]);
     this.whenEnded(() => {
       this.values?.grid.editing.cancel();
       for (const { editor } of this.rows) editor.destroy();
-      page.destroy();
+      pages.destroy();
       this.#forms.release();
     });
-    return page;
+    return pages.children[0];
   }
 
   #buildGrid(options: ValueGridSwitches & { nameColumn: ColumnSettings<Property> }): PropertyGrid {
