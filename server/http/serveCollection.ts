@@ -7,6 +7,7 @@ import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
 import type { Api } from "./Api.ts";
 import { creationOf } from "./creationOf.ts";
+import { onTopOf } from "./onTopOf.ts";
 import { Refusal } from "./Refusal.ts";
 import { takes } from "./schemas.ts";
 import { withDefaults } from "./withDefaults.ts";
@@ -61,9 +62,10 @@ export function serveCollection<T extends Owned>(
     return shown(store(request.caller, request.body, earlier, creationKey));
   });
 
-  app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) =>
-    shown(store(caller, body, find(caller, params.id))),
-  );
+  app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) => {
+    const stored = find(caller, params.id);
+    return shown(store(caller, onTopOf(stored, body), stored));
+  });
 
   app.delete(`${path}/:id`, async ({ caller, params }) => {
     if (writers) caller.mustHave(...writers);

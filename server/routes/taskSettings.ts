@@ -1,5 +1,6 @@
 import { type Static, Type } from "typebox";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, flag, list, object, takes, text, texts } from "../http/schemas.ts";
@@ -36,7 +37,7 @@ export function taskTypeRoutes(app: Api, { store }: Server): void {
 
   app.put("/taskeventtype/:id", takes(sentType), async (request) => {
     const stored = findToChange(request);
-    return save(request.caller, stored.id, request.body, stored);
+    return save(request.caller, stored.id, onTopOf(stored, request.body), stored);
   });
 
   app.delete("/taskeventtype/:id", async (request, reply) => {
@@ -103,7 +104,9 @@ export function taskStatusRoutes(app: Api, { store }: Server): void {
     takes(object({ id: text, name: statusName }, { color: text })),
     async ({ caller, body }) => {
       caller.mustHave("TaskAdmin");
-      return withoutTenant(statuses.change(find(caller, body.id), { name: body.name, color: body.color }));
+      const stored = find(caller, body.id);
+      const { name, color } = onTopOf(stored, body);
+      return withoutTenant(statuses.change(stored, { name, color }));
     },
   );
 

@@ -1,5 +1,6 @@
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { asks, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -47,7 +48,7 @@ export function taskRoutes(app: Api, { store }: Server): void {
   app.put("/taskevent/:id", takes(sentTask), async (request) => {
     const stored = find(request);
     const access = new FormAccess(store, request.caller);
-    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, request.body, stored)));
+    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, onTopOf(stored, request.body), stored)));
   });
 
   app.delete("/taskevent/:id", async (request, reply) => {

@@ -3,6 +3,7 @@ import { Const } from "../../src/base/reference/Const.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated } from "../http/isOutdated.ts";
 import { jsonText } from "../http/jsonText.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, takes, text } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -56,7 +57,8 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
 
   app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
     const { lastChange, ...sent } = request.body;
-    const mergeSettings = withDefaults(withoutLocalFlags(sent), noDefaults);
+    const stored = origin(request).mergeSettings ?? {};
+    const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(stored, sent)), noDefaults);
     return { ...mergeSettings, lastChange: change(request, { mergeSettings }, lastChange) };
   });
 
@@ -72,7 +74,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const known = others.find((each) => each.targetId === targetId);
     mustKnowIds(store, request.caller, body, known);
     if (!body.templateId) throw new Refusal(400, "A target needs a template.");
-    const sent = { ...withoutLocalFlags(body), targetId };
+    const sent = { ...withoutLocalFlags(onTopOf(known ?? {}, body)), targetId };
     const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
     const mergeTemplates = known
       ? others.map((each) => (each === known ? relation : each))

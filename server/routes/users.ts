@@ -5,6 +5,7 @@ import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
 import { creationOf } from "../http/creationOf.ts";
 import { jsonText } from "../http/jsonText.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
@@ -69,9 +70,10 @@ export function userRoutes(app: Api, server: Server): void {
     return shown(user);
   });
 
-  app.put("/users/:userId", takes(sentUser), async ({ caller, body, params }) =>
-    shown(save(caller, body, find(caller, params.userId))),
-  );
+  app.put("/users/:userId", takes(sentUser), async ({ caller, body, params }) => {
+    const stored = find(caller, params.userId);
+    return shown(save(caller, onTopOf(stored, body), stored));
+  });
 
   /** For good. Marking a user as deleted is a change like any other. */
   app.delete("/users/:userId", async ({ caller, params }) => {

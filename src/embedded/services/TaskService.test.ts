@@ -54,7 +54,7 @@ test("the reload after a write joins no read from before it", async () => {
   const task = await newTask("Visit Nordvik again");
   await layer.server.client.order({ path: "taskevent", method: "GET", delay: 400, status: 200, body: [] });
   const earlier = tasks.reloadTasks();
-  await Promise.all([earlier, tasks.updateTask(task)]);
+  await Promise.all([earlier, tasks.updateTask(task, task)]);
   expect(titles()).toContain("Visit Nordvik again");
 });
 
@@ -95,7 +95,7 @@ test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
     await layer.server.client.order({ path: "taskevent*", status: 200, body, times: 3 });
     for (const attempt of [
       () => tasks.createTask(task),
-      () => tasks.updateTask(task),
+      () => tasks.updateTask(task, task),
       () => tasks.loadTasks(),
     ])
       await expect(attempt()).rejects.toMatchObject({ name: "RequestError" });
@@ -112,7 +112,7 @@ test("signed out, loads do nothing and writes fail", async () => {
   const writes = [
     tasks.createTask(task),
     tasks.removeTask(task.id),
-    service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0]),
+    service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0], selectTaskTypes(store)[0]),
     service("IBusinessCategoryService").updateBusinessCategoriesOrder({ body: { ids: [] } }),
   ];
   for (const write of writes) await expect(write).rejects.toMatchObject({ status: 401 });

@@ -58,9 +58,10 @@ export class TaskService {
   }
 
   @writes
-  async updateTask(task: StoredTask): Promise<void> {
+  async updateTask(task: StoredTask, before: StoredTask): Promise<void> {
+    const change = { body: convertToTaskApiModel(task), before: convertToTaskApiModel(before) };
     // The list shows what is stored, also when the reload fails.
-    await unlessReset(this.api.putTask({ body: convertToTaskApiModel(task) }), ({ data }) => {
+    await unlessReset(this.api.putTask(change), ({ data }) => {
       const [stored] = formatTasks([data]);
       store.tasks.setTasks(selectTasks(store).map((other) => (other.id === stored.id ? stored : other)));
     });

@@ -18,8 +18,8 @@ export class TaskStatusService {
     );
   }
 
-  async updateTaskStatus(body: TaskStatus): Promise<void> {
-    await unlessReset(this.api.putTaskStatus({ body }), ({ data }) =>
+  async updateTaskStatus(body: TaskStatus, before: TaskStatus): Promise<void> {
+    await unlessReset(this.api.putTaskStatus({ body, before }), ({ data }) =>
       store.taskStatuses.updateTaskStatus(data),
     );
   }

@@ -20,8 +20,10 @@ export class TaskTypeService {
   }
 
   @writes
-  async updateTaskType(body: TaskType): Promise<void> {
-    await unlessReset(this.api.putTaskType({ body }), ({ data }) => store.taskTypes.updateTaskType(data));
+  async updateTaskType(body: TaskType, before: TaskType): Promise<void> {
+    await unlessReset(this.api.putTaskType({ body, before }), ({ data }) =>
+      store.taskTypes.updateTaskType(data),
+    );
   }
 
   @writes

@@ -133,7 +133,7 @@ export class TaskEditorModel {
 
   async #update(task: StoredTask): Promise<void> {
     const name = this.task.title;
-    await service("ITaskService").updateTask(task);
+    await service("ITaskService").updateTask(task, taskToSave(this.task, valuesOf(this.task)));
     showGhostMessage(t("ghost-message.update-success", { type: t("tasks.title.singular"), name }));
   }
 

@@ -94,12 +94,8 @@ export class SchedulerModel {
     if (!task || !member) return;
     runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
     try {
-      await tasks.updateTask({
-        ...task,
-        ...assignmentTo(member),
-        startAt: startOf(bar.start),
-        endAt: startOf(bar.end),
-      });
+      const dates = { startAt: startOf(bar.start), endAt: startOf(bar.end) };
+      await tasks.updateTask({ ...task, ...assignmentTo(member), ...dates }, task);
     } finally {
       runInAction(() => this.#saving.delete(bar.id));
     }

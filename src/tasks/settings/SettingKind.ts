@@ -12,7 +12,7 @@ export interface Setting {
 export interface SettingKind<T extends Setting> {
   texts: "task-types" | "task-statuses" | "business-categories";
   create(record: New<T>): Promise<void>;
-  update(record: T): Promise<void>;
+  update(record: T, before: T): Promise<void>;
   remove(record: T): Promise<void>;
   /** In place of the usual question before deleting. */
   deleteQuestion?(): Confirmation;
@@ -27,7 +27,7 @@ export async function saveSetting<T extends Setting>(
   const type = t(`${kind.texts}.title.singular`);
   if (edited) {
     const record = { ...edited, ...values };
-    await kind.update(record);
+    await kind.update(record, edited);
     showGhostMessage(t("ghost-message.update-success", { type, name: record.name }));
   } else {
     await kind.create(values);

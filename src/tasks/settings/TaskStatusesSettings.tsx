@@ -24,7 +24,7 @@ const accentColors = Object.values(accents).map(({ main }) => main);
 const kind: SettingKind<TaskStatus> = {
   texts: "task-statuses",
   create: (status) => service("ITaskStatusService").createTaskStatus(status),
-  update: (status) => service("ITaskStatusService").updateTaskStatus(status),
+  update: (status, before) => service("ITaskStatusService").updateTaskStatus(status, before),
   remove: (status) => service("ITaskStatusService").removeTaskStatus(status),
 };
 

@@ -21,7 +21,7 @@ import { taskTypeColumns } from "./taskTypeColumns";
 const kind: SettingKind<TaskType> = {
   texts: "task-types",
   create: (type) => service("ITaskTypeService").createTaskType(type),
-  update: (type) => service("ITaskTypeService").updateTaskType(type),
+  update: (type, before) => service("ITaskTypeService").updateTaskType(type, before),
   remove: (type) => service("ITaskTypeService").removeTaskType(type),
 };
 

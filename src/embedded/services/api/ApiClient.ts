@@ -1,10 +1,17 @@
 import { type Answer, RequestError } from "../../../base/transfer/http";
+import { changesBetween } from "../../../base/values/applyChange";
 import { isObject } from "../../../base/values/isObject";
 import type { FetchApiService } from "../FetchApiService";
 
 /** Addresses one record. */
 export interface ById {
   path: { id: string };
+}
+
+/** A changed record, and the state that its user has changed. A record of one value needs none. */
+export interface Change<T> {
+  body: T;
+  before?: T;
 }
 
 /** The requests for one resource of the server. */
@@ -23,7 +30,9 @@ export abstract class ApiClient {
     return this.api.post<T>({ path, data, once: true, accepts: hasId });
   }
 
-  protected update<T>(path: string, data: object) {
+  /** Sends the whole record, and how its user saw it before: what others have changed since stays theirs. */
+  protected update<T>(path: string, { body, before }: Change<object>) {
+    const data = { ...body, changedFrom: before && changesBetween(before, body) };
     return this.api.put<T>({ path, data, accepts: hasId });
   }
 

@@ -7,7 +7,7 @@ export class BusinessCategoryApiService extends ApiClient {
   getBusinessCategories = () => this.list<BusinessCategory>(RESOURCE);
   getBusinessCategoryById = ({ path }: ById) => this.read<BusinessCategory>(pathOf(RESOURCE, path.id));
   postBusinessCategory = ({ body }: { body: New<BusinessCategory> }) => this.create(RESOURCE, body);
-  putBusinessCategory = ({ body }: { body: BusinessCategory }) => this.update(RESOURCE, body);
+  putBusinessCategory = (change: { body: BusinessCategory }) => this.update(RESOURCE, change);
   deleteBusinessCategoryById = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
   putBusinessCategoriesOrder = ({ body }: { body: { ids: readonly string[] } }) =>
     this.api.put({ path: `${RESOURCE}/reorder`, data: body, responseType: "none" });

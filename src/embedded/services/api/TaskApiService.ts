@@ -1,7 +1,7 @@
 import { isObject } from "../../../base/values/isObject";
 import type { LinkedForms, StoredTask, TaskQuery, TaskSummary } from "../../records/Task";
 import type { New } from "../../records/taskSettings";
-import { ApiClient, type ById, pathOf } from "./ApiClient";
+import { ApiClient, type ById, type Change, pathOf } from "./ApiClient";
 
 const RESOURCE = "/taskevent";
 
@@ -10,7 +10,7 @@ export class TaskApiService extends ApiClient {
     this.list<StoredTask>(RESOURCE, { params: query, share: true });
   getTaskById = ({ path }: ById) => this.read<StoredTask>(pathOf(RESOURCE, path.id), true);
   postTask = ({ body }: { body: New<StoredTask> }) => this.create<StoredTask>(RESOURCE, body);
-  putTask = ({ body }: { body: StoredTask }) => this.update<StoredTask>(pathOf(RESOURCE, body.id), body);
+  putTask = (change: Change<StoredTask>) => this.update<StoredTask>(pathOf(RESOURCE, change.body.id), change);
   deleteTask = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
   getLinkedFormsByTaskId = ({ path }: ById) =>
     this.api.get<LinkedForms>({ path: `${pathOf(RESOURCE, path.id)}/form`, share: true, accepts: hasForms });

@@ -1,5 +1,5 @@
 import type { New, TaskStatus } from "../../records/taskSettings";
-import { ApiClient, type ById, pathOf } from "./ApiClient";
+import { ApiClient, type ById, type Change, pathOf } from "./ApiClient";
 
 const RESOURCE = "/taskeventstatus";
 
@@ -7,6 +7,6 @@ export class TaskStatusApiService extends ApiClient {
   getTaskStatuses = () => this.list<TaskStatus>(RESOURCE, { share: true });
   getTaskStatus = ({ path }: ById) => this.read<TaskStatus>(pathOf(RESOURCE, path.id));
   postTaskStatus = ({ body }: { body: New<TaskStatus> }) => this.create<TaskStatus>(RESOURCE, body);
-  putTaskStatus = ({ body }: { body: TaskStatus }) => this.update<TaskStatus>(RESOURCE, body);
+  putTaskStatus = (change: Change<TaskStatus>) => this.update<TaskStatus>(RESOURCE, change);
   deleteTaskStatus = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
 }

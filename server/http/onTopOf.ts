@@ -1,0 +1,11 @@
+import { applyChanges } from "../../src/base/values/applyChange.ts";
+import { isObject } from "../../src/base/values/isObject.ts";
+
+/**
+ * What a client has changed of a record, on top of what others have stored since it loaded the record. A client that
+ * doesn't say what it has changed means all that it sends.
+ */
+export function onTopOf<Sent extends object>(stored: object, sent: Sent): Sent {
+  const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
+  return isObject(changedFrom) ? applyChanges(stored, record as Sent, changedFrom) : sent;
+}
