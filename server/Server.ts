@@ -8,7 +8,7 @@ export interface Server {
   store: Store;
   files: FileStore;
   vault: Vault;
-  /** Where users find this server. */
+  /** Where users find this server. Never taken from a request: anybody can name any host there. */
   address(): string;
   /** Puts a mail where the outbox keeps it: this server sends none. */
   sendMail(mail: Mail): Promise<void>;

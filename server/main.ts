@@ -2,13 +2,14 @@ import { existsSync } from "node:fs";
 import { startServer } from "./startServer.ts";
 import { UnusableFolder } from "./store/claimFolder.ts";
 
-const { PORT, DATA, DEMO_PASSWORD } = process.env;
+const { PORT, DATA, ADDRESS, DEMO_PASSWORD } = process.env;
 const port = Number(PORT || 4100);
 
 const server = await startServer({
   port,
   dataFolder: DATA || ".data",
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
+  publicAddress: ADDRESS,
   demoPassword: DEMO_PASSWORD,
 }).catch(giveUp);
 

@@ -26,6 +26,8 @@ export interface ServerOptions extends ExampleOptions {
   dataFolder: string;
   /** The built application; without it only the API is served. */
   webFolder?: string;
+  /** Where users find the server, as mails name it; its own local address when not given. */
+  publicAddress?: string;
   /** Lets tests order answers. */
   testMode?: boolean;
   log?(line: string): void;
@@ -49,19 +51,21 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
 }
 
 async function serve(store: Store, options: ServerOptions): Promise<RunningServer> {
-  const { port, dataFolder, webFolder, testMode, log = console.log } = options;
+  const { port, dataFolder, webFolder, publicAddress, testMode, log = console.log } = options;
   const files = openFileStore(join(dataFolder, "files"), store);
   const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },
     forceCloseConnections: true,
+    trustProxy: "loopback", // it says who asks, and whether by https
   });
+  const localAddress = () => `http://localhost:${new URL(app.listeningOrigin).port}`;
   const server: Server = {
     store,
     files,
     vault: new Vault(join(dataFolder, "vault.key")),
-    address: () => `http://localhost:${new URL(app.listeningOrigin).port}`,
+    address: () => publicAddress?.replace(/\/+$/, "") || localAddress(),
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
   };
@@ -86,13 +90,13 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
 
   try {
     await app.listen({ port, host: "localhost" });
-    log(`Vexo runs at ${server.address()}`);
+    log(`Vexo runs at ${localAddress()}`);
   } finally {
     log(howToSignIn); // a new password is shown only now, even if the port is taken
   }
 
   return {
-    address: server.address(),
+    address: localAddress(),
     async stop() {
       await app.close();
       await store.close();

@@ -23,7 +23,12 @@ export function withFileHeaders(reply: FastifyReply, type: string, name = ""): F
   // Browsers show PDF in a viewer of their own, which a sandbox would keep out.
   if (type !== "application/pdf") reply.header("content-security-policy", harmless);
   if (name) reply.header("content-disposition", `attachment; filename*=UTF-8''${encodeName(name)}`);
-  return reply.type(type).header("access-control-allow-origin", "*");
+  return reply.type(isScript(type) ? "text/plain" : type).header("access-control-allow-origin", "*");
+}
+
+/** The page runs scripts of its own address, where uploaded files lie, too. */
+function isScript(type: string): boolean {
+  return /(java|ecma|j|live)script/i.test(type);
 }
 
 function encodeName(name: string): string {

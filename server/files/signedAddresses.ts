@@ -1,13 +1,15 @@
 import { createHmac } from "node:crypto";
-import type { FastifyRequest } from "fastify";
+import { getEnvironmentData, setEnvironmentData } from "node:worker_threads";
 import { clock } from "../../src/base/dates/clock.ts";
 import { equalSecrets, newSecret } from "../session/secrets.ts";
 
 const HOUR = 3600 * 1000;
 const VALID_HOURS = 2;
 
-/** Lives as long as the server runs: addresses are short-lived anyway. */
-const key = newSecret();
+const KEY_NAME = "vexo signed addresses";
+/** Lives as long as the server runs: addresses are short-lived anyway. The server's threads sign with the same one. */
+const key = String(getEnvironmentData(KEY_NAME) ?? newSecret());
+setEnvironmentData(KEY_NAME, key);
 
 interface SignedFile {
   fileId: string;
@@ -15,12 +17,15 @@ interface SignedFile {
   name?: string;
 }
 
-/** An address that gives the file to whoever has it, for a short time and without a session. */
-export function signedAddress(request: FastifyRequest, { fileId, name = "" }: SignedFile): string {
+/**
+ * An address that gives the file to whoever has it, for a short time and without a session. It begins at the page's
+ * own host: what a proxy is called there, and whether it speaks https, this server needn't know.
+ */
+export function signedAddress({ fileId, name = "" }: SignedFile): string {
   // The address stays the same for an hour, so that browsers can keep a picture.
   const expiry = String((Math.ceil(clock.now() / HOUR) + VALID_HOURS) * HOUR);
   const query = new URLSearchParams({ fileId, name, expiry, signature: sign(fileId, name, expiry) });
-  return `${request.protocol}://${request.host}/api/${pathOf(fileId)}?${query}`;
+  return `/api/${pathOf(fileId)}?${query}`;
 }
 
 export function isSigned({

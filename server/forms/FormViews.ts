@@ -19,7 +19,7 @@ export class FormViews {
 
   constructor(
     readonly store: Store,
-    readonly request: FastifyRequest,
+    request: FastifyRequest,
   ) {
     this.access = new FormAccess(store, request.caller);
   }
@@ -75,7 +75,7 @@ export class FormViews {
   }
 
   #addressOf({ fileId }: FileRef): string | undefined {
-    return fileId && signedAddress(this.request, { fileId });
+    return fileId && signedAddress({ fileId });
   }
 
   #thumbnailOf(content: FormContent, { thumbnailKey }: Template): string | undefined {

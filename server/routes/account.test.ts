@@ -28,16 +28,17 @@ test("signing in answers who and where, signing out ends it", async () => {
   expect((await client.get("chat/status")).status).toBe(401);
 });
 
-test("an account of the Microsoft directory signs in with its token only", async () => {
+test("an account of the Microsoft directory signs in with its token only, and strangers don't learn of it", async () => {
   const client = new TestClient(server.address);
-  const refused = await client.signIn("buyer@vexo.example");
-  expect(refused).toMatchObject({ status: 400, json: { message: expect.stringContaining("Microsoft") } });
+  expect(await client.signIn("buyer@vexo.example")).toMatchObject({ status: 401, text: "" });
 
   const idToken = (await client.post("test/idtoken", { email: "buyer@vexo.example" })).json;
   const forged = `${idToken.slice(0, -8)}AAAAAAAA`;
   expect((await client.post("account/tokenlogin/", { idToken: forged })).status).toBe(401);
   const answer = await client.post("account/tokenlogin/", { authProvider: "aad", idToken });
   expect(answer.json).toMatchObject({ userName: "buyer@vexo.example" });
+  const refused = await client.signIn("buyer@vexo.example");
+  expect(refused).toMatchObject({ status: 400, json: { message: expect.stringContaining("Microsoft") } });
 });
 
 test("writes need the anti-forgery token, which outlives a switch", async () => {
@@ -53,12 +54,16 @@ test("writes need the anti-forgery token, which outlives a switch", async () => 
   expect((await client.post("account/switch", { tenantId: partnerId })).status).toBe(403);
 });
 
-test("a forgotten password is replaced through the mailed link, once", async () => {
+test("a forgotten password is replaced through any mailed link, once", async () => {
   const client = new TestClient(server.address);
-  expect((await client.get("account/reset/?userName=nobody@vexo.example")).status).toBe(200);
-  await client.get("account/reset/?userName=inspector@vexo.example");
+  for (const userName of ["nobody", ...Array(5).fill("inspector")])
+    expect(await client.get(`account/reset/?userName=${userName}@vexo.example`)).toMatchObject({
+      status: 200,
+      text: "{}",
+    });
   const outbox = join(server.dataFolder, "outbox");
-  const [mail] = await readdir(outbox);
+  const [mail, ...later] = (await readdir(outbox)).sort();
+  expect(later).toHaveLength(2); // more are of no use but to a stranger
   const link = /http\S+/.exec(await readFile(join(outbox, mail), "utf8"))?.[0];
   const answer = { ...Object.fromEntries(new URL(link ?? "").searchParams), agreeTCs: "on" };
 

@@ -7,16 +7,26 @@ import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import { Limit } from "../session/Limit.ts";
 import { limitGuesses } from "../session/limitGuesses.ts";
+import { ownDevice, rememberDevice } from "../session/ownDevices.ts";
 import { partnersOf, profileOf, tenantsOf } from "../session/profileOf.ts";
 import { antiForgeryToken } from "../session/requireSession.ts";
-import { equalSecrets, hashPassword, hashSecret, isPassword, newSecret } from "../session/secrets.ts";
-import { sendPasswordLink } from "../session/sendPasswordLink.ts";
+import { equalSecrets, hashPassword, hashSecret, newSecret } from "../session/secrets.ts";
+import { passwordLinks, sendPasswordLink } from "../session/sendPasswordLink.ts";
 import { endSession, endSessionsOf, startSession } from "../session/sessions.ts";
 import type { Store } from "../store/openStore.ts";
 import type { User } from "../store/records.ts";
 
 const helpDeskKey = process.env.HELP_DESK_KEY || newSecret();
+
+/** In an hour, for each account: anybody can ask for them. */
+const MOST_MAILS = 3;
+
+const microsoftAdvice = {
+  subject: "Your sign-in to Vexo",
+  text: 'Your account has no password here: it signs in with Microsoft. Press "Sign In With Microsoft".',
+};
 
 const credentials = object({ userName: text, password: text });
 const newPassword = object({ userId: text, token: text, password: text }, { agreeTCs: text });
@@ -28,17 +38,18 @@ function openly<Body extends TSchema>(body: Body) {
 
 /** Signing in and out, and what belongs to the session. */
 export async function accountRoutes(app: Api, server: Server): Promise<void> {
-  const { store, checkIdToken } = server;
-  const guess = await limitGuesses(app);
+  const { store, vault, checkIdToken } = server;
+  const isRight = limitGuesses();
+  const passwordMails = new Limit(MOST_MAILS, 60);
 
   app.post("/account/login", openly(credentials), async (request, reply) => {
-    const user = userNamed(request.body.userName, store);
-    if (user?.usesAD) throw new Refusal(400, "This account signs in with Microsoft.");
-    const hash = store.passwords.get(user?.userId ?? "")?.hash ?? "";
-    const matches = await guess(request, request.body.userName, () =>
-      isPassword(request.body.password, hash),
-    );
-    if (!user || !matches) throw new Refusal(401);
+    const { body, ip: address } = request;
+    const user = userNamed(body.userName, store);
+    const device = user && ownDevice(request, vault, user.userId);
+    // Strangers don't learn who has an account here.
+    if (user?.usesAD && device) throw new Refusal(400, "This account signs in with Microsoft.");
+    const hash = (user && !user.usesAD && store.passwords.get(user.userId)?.hash) || "";
+    if (!(await isRight({ ...body, hash, address, ownDevice: device })) || !user) throw new Refusal(401);
     return signIn(reply, user);
   });
 
@@ -87,11 +98,14 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
   app.get("/account/reset", { ...asks({ userName: text }), config: { open: true } }, async (request) => {
     const user = userNamed(request.query.userName, store);
     // Whoever asks must not learn which addresses have an account.
-    if (user && !user.usesAD) await sendPasswordLink(server, user);
+    if (!user || passwordMails.minutesLeft(user.userId)) return {};
+    passwordMails.count(user.userId);
+    if (user.usesAD) await server.sendMail({ to: [user.email], ...microsoftAdvice });
+    else await sendPasswordLink(server, user);
     return {};
   });
 
-  app.post("/account/setpassword", openly(newPassword), async ({ body }) => {
+  app.post("/account/setpassword", openly(newPassword), async ({ body }, reply) => {
     const { userId, token, password, agreeTCs } = body;
     mustBeValid(userId, token);
     if (agreeTCs !== "on") throw new Refusal(400, "Please agree to the terms and conditions.");
@@ -103,14 +117,16 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       store.passwords.put({ userId, hash });
       store.passwordResets.remove(userId);
       endSessionsOf(store, userId);
+      rememberDevice(reply, vault, userId);
       return {};
     });
   });
 
   function mustBeValid(userId: string, token: string): void {
-    const reset = store.passwordResets.get(userId);
-    if (!reset || reset.expiry <= clock.now() || !equalSecrets(hashSecret(token), reset.tokenHash))
-      throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
+    const isGood = passwordLinks(store, userId).some(({ tokenHash }) =>
+      equalSecrets(hashSecret(token), tokenHash),
+    );
+    if (!isGood) throw new Refusal(400, "This link is no longer valid. Please ask for a new one.");
   }
 
   function signIn(reply: FastifyReply, { userId }: User, tenantId?: string) {
@@ -120,6 +136,7 @@ export async function accountRoutes(app: Api, server: Server): Promise<void> {
       });
       if (tenantsOf(user, store).length === 0)
         throw new Refusal(400, "This company's account has been closed.");
+      rememberDevice(reply, vault, userId);
       return profileOf(startSession(reply, store, user, tenantId), store);
     });
   }

@@ -52,10 +52,10 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
   const child = (await admin.post("form/", { templateId, title: "Child", parentIds: [formId] })).json;
   expect(child.attachments).toMatchObject([{ attachmentId, formId, readOnly: true }]);
 
-  const shown = await fetch((await inspector.get(`${path}/${attachmentId}/url/?inline=true`)).json);
+  const shown = await inspector.open((await inspector.get(`${path}/${attachmentId}/url/?inline=true`)).json);
   expect(shown.headers.get("content-disposition")).toBeNull();
   expect(shown.headers.get("content-security-policy")).toContain("sandbox");
-  const downloaded = await fetch((await inspector.get(`${path}/${second.attachmentId}/url/`)).json);
+  const downloaded = await inspector.open((await inspector.get(`${path}/${second.attachmentId}/url/`)).json);
   expect(downloaded.headers.get("content-disposition")).toBe(
     "attachment; filename*=UTF-8''test%20%281%29.svg",
   );
@@ -72,7 +72,7 @@ test("attachments of a document on a device wait for it, and only for their owne
   const path = "form/m1x2-local/attach";
   const [first, second] = (await attach(inspector, `${path}/?phantom=true&key=photo`, "a.svg", "b.svg")).json;
   const url = `${path}/${first.fileId}/url/?phantom=true&phantomFile=true`;
-  expect((await fetch((await inspector.get(url)).json)).status).toBe(200);
+  expect((await inspector.open((await inspector.get(url)).json)).status).toBe(200);
   expect((await admin.get(url)).status).toBe(404);
   expect((await inspector.delete(`${path}/${second.fileId}/phantom/`)).status).toBe(200);
 
@@ -89,7 +89,7 @@ test("a template's attachments are its designers' business, and everybody's to l
   const [{ attachmentId }] = (await attach(admin, `template/${templateId}/attach/?key=order`, "guide.pdf"))
     .json;
   const { json: address } = await inspector.get(`attachments/${attachmentId}/url/?inline=true`);
-  expect((await fetch(address)).status).toBe(200);
+  expect((await inspector.open(address)).status).toBe(200);
   await admin.delete(`template/${templateId}/attach/${attachmentId}/`);
   expect((await inspector.get(`attachments/${attachmentId}/url/`)).status).toBe(404);
 });

@@ -185,7 +185,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
 
 /** Without `inline` the browser downloads the file under its name. */
 function addressOf(request: ViewRequest, { fileId, name }: Attachment): string {
-  return signedAddress(request, { fileId, name: request.query.inline ? undefined : name });
+  return signedAddress({ fileId, name: request.query.inline ? undefined : name });
 }
 
 function notFound(): Refusal {

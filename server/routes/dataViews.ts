@@ -68,7 +68,7 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
     const view = ownItem(store.dataViews, caller, body.dataViewId, "data view");
     const projection = new Projection(store, view);
     const { fields } = projection;
-    const addressOf = (fileId: string) => signedAddress(request, { fileId });
+    const addressOf = (fileId: string) => signedAddress({ fileId });
     const all = projection.rows(new FormAccess(store, caller), body.formIds, addressOf);
 
     const { filters = [], sorting = [], page = 1, pageSize = all.length, start } = view.isTql ? body : {};

@@ -62,7 +62,7 @@ async function fetchReady(job: object): Promise<Buffer> {
     const { json } = await admin.put("export/", job);
     return json.ready && json;
   }, 20_000);
-  return Buffer.from(await (await fetch(link.url, { headers: admin.identity })).arrayBuffer());
+  return Buffer.from(await (await admin.open(link.url, admin.identity)).arrayBuffer());
 }
 
 async function exported(kind: string, order: object): Promise<Buffer> {

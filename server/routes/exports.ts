@@ -51,7 +51,7 @@ export function exportRoutes(app: Api, server: Server): void {
 
   for (const [kind, { body }] of Object.entries(exportKinds).filter(([kind]) => kind !== "xls"))
     app.post(`/export/${kind}`, takes(body), async (request) =>
-      described(request, queue.order(kind, request.body, new FormAccess(store, request.caller))),
+      described(queue.order(kind, request.body, new FormAccess(store, request.caller))),
     );
 
   /** A search is run now, so that the file holds what the user has seen. */
@@ -61,7 +61,7 @@ export function exportRoutes(app: Api, server: Server): void {
     const search = formQuery && !formIds?.length ? await selectForms(access, formQuery).sifted() : undefined;
     return store.transaction(() => {
       const found = search?.page(MOST_IN_SPREADSHEET).forms.map(({ formId }) => formId);
-      return described(request, queue.order("xls", { formIds: found ?? formIds, flat }, access));
+      return described(queue.order("xls", { formIds: found ?? formIds, flat }, access));
     });
   });
 
@@ -69,7 +69,7 @@ export function exportRoutes(app: Api, server: Server): void {
     const job = ownJob(request.caller, request.body.exportId);
     if (job.failure) throw new Refusal(404, job.failure);
     queue.resume(job, new FormAccess(store, request.caller));
-    return described(request, job);
+    return described(job);
   });
 
   app.get("/export/files/:exportId", async ({ caller, params }, reply) => {
@@ -147,8 +147,8 @@ export function exportRoutes(app: Api, server: Server): void {
 }
 
 /** The link works only in a session of the user who has ordered the file. */
-function described({ protocol, host }: FastifyRequest, { exportId, name, fileId, expiry }: ExportJob) {
-  const url = `${protocol}://${host}/api/export/files/${exportId}`;
+function described({ exportId, name, fileId, expiry }: ExportJob) {
+  const url = `/api/export/files/${exportId}`;
   return {
     exportId,
     description: name,

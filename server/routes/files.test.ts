@@ -30,8 +30,10 @@ test("a text that begins like packed data comes back as it was", async () => {
   expect((await admin.get(`file/${fileId}/`)).text).toBe(text);
 });
 
-test("whatever is uploaded runs no scripts in Vexo's name", async () => {
+test("whatever is uploaded runs no scripts in Vexo's name, and is none of the page's", async () => {
   const { admin } = examples;
+  const script = (await admin.send("POST", "file/", page, { "content-type": "text/JavaScript" })).json;
+  expect((await admin.get(`file/${script}/`)).headers.get("content-type")).toMatch("text/plain");
   const { json: fileId } = await admin.send("POST", "file/", page, { "content-type": "text/html" });
   const policy = (await admin.get(`file/${fileId}/`)).headers.get("content-security-policy");
   expect(policy).toContain("sandbox");
@@ -43,10 +45,10 @@ test("a document's pictures have addresses that need no session, cannot be chang
   const { files } = (await examples.admin.get(`form/${form.formId}`)).json;
   const [{ url }, other] = files;
   expect(url).toContain("imageresizer");
-  expect((await fetch(`${url}&maxwidth=380&maxheight=285`)).status).toBe(200);
-  expect((await fetch(url.replace(files[0].fileId, other.fileId))).status).toBe(404);
+  expect((await examples.admin.open(`${url}&maxwidth=380&maxheight=285`)).status).toBe(200);
+  expect((await examples.admin.open(url.replace(files[0].fileId, other.fileId))).status).toBe(404);
   setClock(new ManualClock(clock.now() + 3 * 3600 * 1000));
-  expect((await fetch(url)).status).toBe(404);
+  expect((await examples.admin.open(url)).status).toBe(404);
   setClock();
 });
 
@@ -63,7 +65,7 @@ test.each([
   const { json: fileId } = await admin.send("POST", "file/", png, { "content-type": "image/png" });
   const [{ templateId }] = (await admin.get("template/status/")).json;
   const [{ url }] = (await admin.post("form/", { templateId, files: [{ key: "photo", fileId }] })).json.files;
-  const picture = sharp(await (await fetch(url + limits)).arrayBuffer());
+  const picture = sharp(await (await admin.open(url + limits)).arrayBuffer());
   expect(await picture.metadata()).toMatchObject({ width, height });
   expect((await picture.stats()).isOpaque).toBe(false);
 });

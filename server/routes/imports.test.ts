@@ -65,7 +65,7 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
 
 test("the starter file can be filled in and uploaded", async () => {
   const { url } = (await examples.admin.get(`import/${importId}/excelstarter/`)).json;
-  const starter = await fetch(url, { headers: examples.admin.identity });
+  const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
   const filled = await writeExcelFile([header.map(String), ["IM-5"]]).toBuffer();
   expect(await imported(filled)).toEqual(["1 document created."]);

@@ -63,7 +63,7 @@ export function importRoutes(app: Api, { store }: Server): void {
 
   app.get("/import/:importId/excelstarter", async (request) => {
     templateOf(request);
-    return { url: `${request.protocol}://${request.host}/api/import/${importOf(request).importId}/starter` };
+    return { url: `/api/import/${importOf(request).importId}/starter` };
   });
 
   app.get("/import/:importId/starter", slow, async (request, reply) => {

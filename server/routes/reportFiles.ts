@@ -30,7 +30,7 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
 
   app.get("/ebi/file/:fileId", async (request) => {
     const { contentId, fileName } = managed(request.caller, request.params.fileId);
-    return { url: signedAddress(request, { fileId: contentId, name: fileName }) };
+    return { url: signedAddress({ fileId: contentId, name: fileName }) };
   });
 
   /** Returns the files that were stored. One of another kind, or whose name is taken, is left out. */

@@ -76,7 +76,7 @@ test("files are stored one by one, keep their id when replaced, and leave nothin
   const replace = (name: string) => send(admin, "PUT", `ebi/file/?fileName=${name}`, { "other.pbix": "new" });
   expect((await replace("gone.pbix")).status).toBe(404);
   expect([await (await replace("Bræ.pbix")).json()]).toEqual(stored);
-  const download = await fetch((await admin.get(`ebi/file/${stored[0].fileId}`)).json.url);
+  const download = await admin.open((await admin.get(`ebi/file/${stored[0].fileId}`)).json.url);
   expect([await download.text(), download.headers.get("content-disposition")]).toEqual([
     "new",
     expect.stringContaining("attachment"),

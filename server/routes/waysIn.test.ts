@@ -1,3 +1,5 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -206,13 +208,35 @@ test("what a restriction hides is neither read, found nor overwritten", async ()
   expect((await inspector.put(path, again)).json.data).toEqual([later, ...terms]);
 });
 
-test("wrong passwords meet a limit, also when they come all at once; right ones don't count", async () => {
-  const client = new TestClient(examples.server.address);
-  const guesses = Array.from({ length: 12 }, (_, index) =>
-    client.signIn("admin@vexo.example", `guess ${index}`),
-  );
-  const statuses = (await Promise.all(guesses)).map(({ status }) => status);
-  expect(statuses.sort()).toEqual([...Array(10).fill(401), 429, 429]);
-  expect((await client.signIn(" ADMIN@vexo.example")).status).toBe(429);
-  expect((await client.signIn("inspector@vexo.example")).status).toBe(200);
+test("strangers' guesses meet a limit, which neither other accounts nor the owner's own devices feel", async () => {
+  const { admin, server } = examples;
+  const stranger = new TestClient(server.address);
+  const signIns = (userName: string, password?: string) =>
+    Promise.all(Array.from({ length: 12 }, async () => (await stranger.signIn(userName, password)).status));
+  expect(await signIns("inspector@vexo.example")).toEqual(Array(12).fill(200));
+
+  expect((await signIns("admin@vexo.example", "guess")).sort()).toEqual([...Array(10).fill(401), 429, 429]);
+  const refused = await stranger.signIn(" ADMIN@vexo.example");
+  expect(refused).toMatchObject({ status: 429, json: { message: expect.stringContaining("in 15 min") } });
+  expect((await new TestClient(server.address).signIn("designer@vexo.example")).status).toBe(200);
+  expect((await admin.signIn("admin@vexo.example")).status).toBe(200);
+});
+
+test("a new password through the mailed link ends the limit, and makes the device one of the owner's", async () => {
+  const { server } = examples;
+  const stranger = new TestClient(server.address);
+  const guess = async () => {
+    while ((await stranger.signIn("admin@vexo.example", "guess")).status === 401);
+  };
+  await guess();
+  const owner = new TestClient(server.address);
+  await owner.get("account/reset/?userName=admin@vexo.example");
+  const [mail] = await readdir(join(server.dataFolder, "outbox"));
+  const [link] = /http\S+/.exec(await readFile(join(server.dataFolder, "outbox", mail), "utf8")) ?? [];
+  const { userId, token } = Object.fromEntries(new URL(link ?? "").searchParams);
+  await owner.post("account/setpassword/", { userId, token, password: "long enough", agreeTCs: "on" });
+
+  expect((await new TestClient(server.address).signIn("admin@vexo.example", "long enough")).status).toBe(200);
+  await guess();
+  expect((await owner.signIn("admin@vexo.example", "long enough")).status).toBe(200);
 });

@@ -1,44 +1,46 @@
-import fastifyRateLimit from "@fastify/rate-limit";
-import type { FastifyRequest } from "fastify";
-import type { Api } from "../http/Api.ts";
+import { Turns } from "../../src/base/transfer/Turns.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { Limit } from "./Limit.ts";
+import { hashSecret, isPassword } from "./secrets.ts";
 
-const MINUTE = 60_000;
-const TIME_WINDOW = 15 * MINUTE;
-const MOST_FOR_ACCOUNT = 10;
-/** A whole factory may share one address. */
-const MOST_FOR_ADDRESS = 100;
+const MOST_WRONG = 10;
+const MINUTES = 15;
+const MOST_QUEUES = 10_000;
 
-/** Returns a check of passwords that refuses to look once there were too many wrong ones for an account or an address. */
-export async function limitGuesses(app: Api) {
-  await app.register(fastifyRateLimit, { global: false });
-  const accounts = new WeakMap<FastifyRequest, string>();
-  const limits = [
-    app.createRateLimit({ timeWindow: TIME_WINDOW, max: MOST_FOR_ADDRESS }),
-    app.createRateLimit({
-      timeWindow: TIME_WINDOW,
-      max: MOST_FOR_ACCOUNT,
-      keyGenerator: (request) => accounts.get(request) ?? "",
-    }),
-  ];
+interface Guess {
+  userName: string;
+  password: string;
+  /** Of the user's password; empty where there is none, and the answer takes as long. */
+  hash: string;
+  address: string;
+  /** Set when the user has signed in there before. */
+  ownDevice: string | undefined;
+}
 
-  // Counted first and given back when right: guesses that come all at once would otherwise all pass.
-  return async (
-    request: FastifyRequest,
-    userName: string,
-    isRight: () => Promise<boolean>,
-  ): Promise<boolean> => {
-    accounts.set(request, userName.trim().toLowerCase());
-    for (const limit of limits) {
-      const state = await limit(request);
-      if (!state.isAllowed && state.isExceeded)
-        throw new Refusal(
-          429,
-          `Too many wrong passwords. Try again in ${Math.ceil(state.ttl / MINUTE)} min.`,
-        );
-    }
-    if (!(await isRight())) return false;
-    for (const limit of limits) await limit(request, { refund: true });
-    return true;
+/**
+ * Returns a check of passwords that refuses to look once there were too many wrong ones. They count against the
+ * password that they missed, so a new one begins afresh. Each of the user's own devices has a count of its own, so
+ * guesses from elsewhere keep nobody out there.
+ */
+export function limitGuesses(): (guess: Guess) => Promise<boolean> {
+  const wrongOnes = new Limit(MOST_WRONG, MINUTES);
+  const queueOf = memoize(() => new Turns(1), MOST_QUEUES);
+
+  return ({ userName, password, hash, address, ownDevice = "" }) => {
+    const subject = hashSecret(`${ownDevice} ${hash} ${userName.trim().toLowerCase()}`);
+    const check = async () => {
+      const minutes = wrongOnes.minutesLeft(subject);
+      if (minutes) throw new Refusal(429, `Too many wrong passwords. ${waysOn(minutes)}`);
+      const isRight = await isPassword(password, hash);
+      if (!isRight) wrongOnes.count(subject);
+      return isRight;
+    };
+    // One after another: all at once, any number would pass, and a flood from one address would hold up all others.
+    return queueOf(ownDevice || address).take(() => queueOf(subject).take(check));
   };
+}
+
+function waysOn(minutes: number): string {
+  return `Try again in ${minutes} min, or set a new one with "Forgot Password".`;
 }

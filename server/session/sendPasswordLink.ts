@@ -1,6 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Server } from "../Server.ts";
-import type { User } from "../store/records.ts";
+import type { Store } from "../store/openStore.ts";
+import type { PasswordLink, User } from "../store/records.ts";
 import { hashSecret, newSecret } from "./secrets.ts";
 
 const VALID_HOURS = 24;
@@ -13,7 +14,8 @@ export async function sendPasswordLink(
 ): Promise<void> {
   const token = newSecret();
   const expiry = clock.now() + VALID_HOURS * 3600 * 1000;
-  store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry });
+  const earlier = passwordLinks(store, user.userId);
+  store.passwordResets.put({ userId: user.userId, tokenHash: hashSecret(token), expiry, earlier });
   const query = new URLSearchParams({ userId: user.userId, token, expiry: String(expiry) });
   const request = `To set your password, open this address within ${VALID_HOURS} hours: ${address()}/?${query}`;
   await sendMail({
@@ -21,4 +23,12 @@ export async function sendPasswordLink(
     subject: invitation ? "You are invited to Vexo" : "Set a new password for Vexo",
     text: invitation ? `${invitation}\n\n${request}` : request,
   });
+}
+
+/** The links that are good: a new one doesn't end those before it, as anybody can ask for one. */
+export function passwordLinks(store: Store, userId: string): PasswordLink[] {
+  const latest = store.passwordResets.get(userId);
+  if (!latest) return [];
+  const { tokenHash, expiry, earlier = [] } = latest;
+  return [{ tokenHash, expiry }, ...earlier].filter((link) => link.expiry > clock.now());
 }

@@ -22,6 +22,7 @@ export function startSession(
     path: "/",
     httpOnly: true,
     sameSite: "lax",
+    secure: reply.request.protocol === "https",
     expires: new Date(expiry),
   });
   return store.sessions.put({

@@ -70,10 +70,15 @@ export interface Password extends Item {
 }
 
 /** A one-time right to set a user's password. */
-export interface PasswordReset extends Item {
-  userId: string;
+export interface PasswordLink {
   tokenHash: string;
   expiry: number;
+}
+
+/** The latest link for a new password, and those before it. */
+export interface PasswordReset extends Item, PasswordLink {
+  userId: string;
+  earlier?: PasswordLink[];
 }
 
 export interface Session extends Item {

@@ -29,9 +29,9 @@ export async function startTestServer(folder?: string) {
   };
 }
 
-/** Speaks to the server as a browser would: keeps the cookie, sends the anti-forgery token. */
+/** Speaks to the server as a browser would: keeps the cookies, sends the anti-forgery token. */
 export class TestClient {
-  #cookie = "";
+  readonly #cookies = new Map<string, string>();
   #token = "";
 
   constructor(public address: string) {}
@@ -54,7 +54,7 @@ export class TestClient {
 
   /** What every request carries. */
   get identity(): Record<string, string> {
-    return { cookie: this.#cookie, "x-xsrf-token": this.#token };
+    return { cookie: [...this.#cookies.values()].join("; "), "x-xsrf-token": this.#token };
   }
 
   order(order: AnswerOrder | AnswerOrder[]): Promise<Answer> {
@@ -77,6 +77,11 @@ export class TestClient {
     return this.send("DELETE", path);
   }
 
+  /** Fetches what lies at an address that the server has given, as anybody who has it can. */
+  open(address: string, headers = {}): Promise<Response> {
+    return fetch(new URL(address, this.address), { headers });
+  }
+
   async send(method: string, path: string, body?: unknown, headers = {}): Promise<Answer> {
     const response = await fetch(`${this.address}/api/${path}`, {
       method,
@@ -87,8 +92,8 @@ export class TestClient {
       },
       body: body === undefined || isRaw(body) ? body : JSON.stringify(body),
     });
-    const cookie = response.headers.get("set-cookie");
-    if (cookie) this.#cookie = cookie.split(";")[0];
+    for (const cookie of response.headers.getSetCookie())
+      this.#cookies.set(cookie.split("=")[0], cookie.split(";")[0]);
     const text = await response.text();
     return { status: response.status, text, headers: response.headers, json: tryParseJson(text) };
   }

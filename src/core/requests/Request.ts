@@ -42,6 +42,12 @@ function request<T>(method: Method, options: Options | string): Promise<T> {
 
 function whole(method: Method, options: Options | string): RequestOptions {
   const given = typeof options === "string" ? { url: options } : options;
-  const hasScheme = /^[a-z][a-z0-9+.-]*:/i.test(given.url);
-  return { ...given, url: hasScheme ? given.url : Config.apiUrl + given.url, method };
+  return { ...given, url: addressOf(given.url), method };
+}
+
+/** Addresses of files begin with a slash: they lie on the API's host, and name the whole path. */
+function addressOf(url: string): string {
+  if (url.startsWith("/")) return new URL(url, Config.apiUrl).href;
+  const hasScheme = /^[a-z][a-z0-9+.-]*:/i.test(url);
+  return hasScheme ? url : Config.apiUrl + url;
 }
