@@ -1,6 +1,7 @@
 import { FormAccess } from "../forms/FormAccess.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, count, takes } from "../http/schemas.ts";
@@ -18,10 +19,8 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.get("/userfilter/count", { config: { slow: true } }, async ({ caller }) => {
     const access = new FormAccess(store, caller);
     const counts: Record<string, number> = {};
-    for (const filter of filtersOf(caller)) {
-      const selection = await selectForms(access, filter).sifted();
-      counts[filter.queryId] = await store.transaction(() => selection.count());
-    }
+    for (const filter of filtersOf(caller))
+      counts[filter.queryId] = await selectForms(access, filter).count();
     return counts;
   });
 
@@ -34,9 +33,10 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
   });
 
   app.put("/userfilter/:queryId", takes(formQuery), async ({ caller, body, params }) => {
-    const { queryId, tenantId, userId, index } = find(caller, params.queryId);
-    const changed = { ...withoutLocalFlags(body), queryId, tenantId, userId, index };
-    return shown(store.savedFilters.change(find(caller, queryId), changed));
+    const stored = find(caller, params.queryId);
+    const { queryId, tenantId, userId, index } = stored;
+    const changed = { ...withoutLocalFlags(onTopOf(stored, body)), queryId, tenantId, userId, index };
+    return shown(store.savedFilters.change(stored, changed));
   });
 
   app.delete("/userfilter/:queryId", async ({ caller, params }) => {
