@@ -54,7 +54,7 @@ test("the reload after a write joins no read from before it", async () => {
   const task = await newTask("Visit Nordvik again");
   await layer.server.client.order({ path: "taskevent", method: "GET", delay: 400, status: 200, body: [] });
   const earlier = tasks.reloadTasks();
-  await Promise.all([earlier, tasks.updateTask(task, task)]);
+  await Promise.all([earlier, tasks.updateTask(task, taskCalled("Visit Nordvik"))]);
   expect(titles()).toContain("Visit Nordvik again");
 });
 
