@@ -1,4 +1,7 @@
+import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { isObject } from "../../src/base/values/isObject.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -6,6 +9,7 @@ import { Refusal } from "../http/Refusal.ts";
 import type { ListItem } from "../lists/List.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import } from "./Import.ts";
+import { refusalOf } from "./refusalOf.ts";
 
 const flags: Record<string, boolean> = {
   true: true,
@@ -25,6 +29,7 @@ export function importedFields({ keyMap }: Template): KeyMapRow[] {
 /** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
   readonly #columns: (KeyMapRow | undefined)[];
+  readonly #components: ReadonlyMap<string, PageComponent | undefined>;
   readonly unknownHeads: string[];
 
   constructor(
@@ -34,6 +39,9 @@ export class LineReader {
     map: Import["map"] = [],
   ) {
     const fields = importedFields(template);
+    const keys = fields.map(({ key }) => key);
+    const found = findPageComponents(template.pages ?? [], keys);
+    this.#components = new Map(keys.map((key) => [key, firstOf(found.get(key))]));
     const heads = header.map((head) => String(head ?? "").trim());
     const by = (member: "name" | "key" | "label", head: string) =>
       fields.find((field) => isSame(field[member], head));
@@ -56,11 +64,13 @@ export class LineReader {
       const cell = cells[index];
       const text = cell instanceof Date ? textOfDate(cell, field?.type) : String(cell ?? "").trim();
       if (!field || !text) return [];
-      if (field.type === "number" && typeof cell === "number") return { k: field.key, v: cell };
-      const entries = this.#entriesOf(field, text);
-      if (!entries)
-        throw new Refusal(400, `"${text.slice(0, 60)}" doesn't fit "${field.name ?? field.key}".`);
-      return entries;
+      const isNumber = field.type === "number" && typeof cell === "number";
+      const entries = isNumber ? [{ k: field.key, v: withoutNoise(cell) }] : this.#entriesOf(field, text);
+      const component = this.#components.get(field.key);
+      const refusal = entries && component && refusalOf(component, entries[0].v);
+      if (entries && !refusal) return entries;
+      const misfit = `"${text.slice(0, 60)}" doesn't fit "${field.name ?? field.key}"`;
+      throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
   }
 
@@ -76,6 +86,8 @@ export class LineReader {
     return [
       { k: key, v: item.v || item.t },
       { k: `${key}-display`, v: item.t },
+      ...(item.f ? [{ k: `${key}-filter`, v: item.f }] : []),
+      ...(listReference?.saveCustomFields ? customEntries(key, item.cf) : []),
     ];
   }
 
@@ -97,6 +109,11 @@ function readNumber(text: string, hasDecimalComma: boolean): number | undefined 
     : undefined;
 }
 
+/** Workbooks keep what a formula made of binary fractions, such as 0.30000000000000004. */
+function withoutNoise(value: number): number {
+  return Number(value.toPrecision(15));
+}
+
 /** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */
 function readDay(text: string): string | undefined {
   const [, date, month, year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? [];
@@ -107,6 +124,10 @@ function readDay(text: string): string | undefined {
 /** Workbooks know no time zone: their dates are read as UTC. */
 function textOfDate(date: Date, type: string | undefined): string {
   return type === "time" ? date.toISOString().slice(11, 16) : date.toISOString().slice(0, 10);
+}
+
+function customEntries(key: string, fields: unknown): DataEntry[] {
+  return isObject(fields) ? Object.entries(fields).map(([name, v]) => ({ k: `${key}-${name}`, v })) : [];
 }
 
 function flatten(items: readonly ListItem[]): ListItem[] {

@@ -58,9 +58,21 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
     order: "IM-1é",
     supplier: "LOT",
     "supplier-display": "Lotus Garment Works",
+    "supplier-city": "Da Nang",
+    "supplier-contact": "Lan Pham",
     lot: 1200,
     date: "2026-03-01",
   });
+});
+
+test("what a field refuses is named with the reason, and left out", async () => {
+  const lines = ["order;lot;place", "IM-9;1.250", "IM-9;1", "IM-9;;nowhere"];
+  expect(await imported(lines.join("\n"))).toEqual([
+    "0 documents created.",
+    expect.stringMatching(/^Line 2 .*"1.250" doesn't fit "LotSize": Whole numbers only/),
+    expect.stringMatching(/^Line 3 .*: At least 2/),
+    expect.stringMatching(/^Line 4 .*"nowhere"/),
+  ]);
 });
 
 test("the starter file can be filled in and uploaded", async () => {

@@ -8,6 +8,7 @@ import {
   roundTo,
   separators,
 } from "../../base/numbers/numberFormat";
+import { limitError, plainMarks, readLimit } from "../../base/numbers/numberLimits";
 import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import { isIOS, isMobile } from "./device";
@@ -125,19 +126,7 @@ export class NumberField extends settings(numberSettings, TextField) {
   }
 }
 
-/** Which limit a number lies beyond, if any. */
-export function limitError(
-  value: unknown,
-  limits: { minValue?: unknown; maxValue?: unknown },
-): string | undefined {
-  if (typeof value !== "number") return undefined;
-  const [least, most] = [readLimit(limits.minValue), readLimit(limits.maxValue)];
-  if (least !== undefined && value < least) return `At least ${plainNumber(least)}`;
-  return most !== undefined && value > most ? `At most ${plainNumber(most)}` : undefined;
-}
-
 const NOT_A_NUMBER = "This is no number.";
-const plainMarks: NumberMarks = { decimal: ".", thousands: "" };
 const spinButtons: FieldButton[] = [
   { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
   { id: "up", glyph: "plus", label: "More", press: (field) => (field as NumberField).stepBy(1) },
@@ -145,11 +134,6 @@ const spinButtons: FieldButton[] = [
 
 function withoutDecimals(format: string): string {
   return format.split(marksOf(format).decimal || separators.decimal)[0];
-}
-
-/** A limit that a rule of the template works out can be a text. */
-function readLimit(limit: unknown): number | undefined {
-  return typeof limit === "string" ? parseNumber(limit, plainMarks) : ((limit as number | null) ?? undefined);
 }
 
 registerType("numberfield", NumberField);

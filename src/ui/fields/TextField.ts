@@ -1,7 +1,7 @@
 import { compilePattern } from "../../base/text/compilePattern";
+import { validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
-import { validationTypes } from "./validationTypes";
 
 const textSettings = {
   multiline: false,

@@ -1,6 +1,6 @@
 import { parsePastedNumber, plainNumber, sumOf } from "../../../base/numbers/numberFormat";
+import { limitError } from "../../../base/numbers/numberLimits";
 import "../../../ui/fields/ComboBox";
-import { limitError } from "../../../ui/fields/NumberField";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";

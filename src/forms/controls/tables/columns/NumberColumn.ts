@@ -1,7 +1,7 @@
 import { formatNumber, separators } from "../../../../base/numbers/numberFormat";
+import { limitError } from "../../../../base/numbers/numberLimits";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
-import { limitError } from "../../../../ui/fields/NumberField";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../../ui/grid/columns/kinds/numberColumn";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";

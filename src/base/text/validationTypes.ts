@@ -1,5 +1,5 @@
-import { splitCoordinates, withoutAccuracy } from "../../base/numbers/coordinates";
-import { regex } from "../../base/text/strings";
+import { splitCoordinates, withoutAccuracy } from "../numbers/coordinates";
+import { regex } from "./strings";
 
 /** A kind of text that a field can be limited to. */
 export interface ValidationType {
