@@ -171,7 +171,7 @@ function changeAtRandom({ find, form }: Opened, model: Model, random: Random): v
     },
   ];
   changes[random(changes.length)]();
-  form.values.flush();
+  if (random(2)) form.values.flush(); // else the next change comes within a moment
 }
 
 function entered({ rows, limit }: Model): Record<string, unknown> {

@@ -14,6 +14,7 @@ type Handler = (form: OpenForm, component: any, ...args: any[]) => unknown;
 export type FormEvents = Readonly<Record<string, Readonly<Record<string, Handler>>>>;
 
 const rows = {
+  beforerenumber: (form: OpenForm) => form.values.flush(),
   insert: (form: OpenForm, container: Component, index: number) => form.rows.onInsert(container, index),
   delete: (form: OpenForm, container: Component, index: number, count?: number) =>
     form.rows.onDelete(container, index, count),
@@ -21,7 +22,6 @@ const rows = {
 
 const movableRows = {
   ...rows,
-  beforerenumber: (form: OpenForm) => form.values.flush(),
   swap: (form: OpenForm, container: Component, from: number, to: number) =>
     form.rows.onSwap(container, from, to),
 };

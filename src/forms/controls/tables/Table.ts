@@ -56,6 +56,7 @@ export interface TableCell {
 /**
  * Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn.
  * Events: insert (table, row), delete (table, row, count), change (table, record, saved fields, changed fields).
+ * Before rows come or go: beforerenumber (table).
  */
 export class Table extends settings(tableSettings, Component) implements TableControl, ButtonTarget {
   readonly hasSchema = true;
@@ -158,11 +159,17 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   }
 
   /** Adds empty rows, each with an event of its own: the document makes room for one at a time. */
-  insertRows(position: number, count = 1): void {
-    for (let at = position; at < position + count; at += 1) this.source.insert(at, [new TableRow()]);
+  insertRows(position: number, count = 1): readonly TableRow[] {
+    this.fire("beforerenumber", this);
+    const rows = Array.from({ length: count }, () => new TableRow());
+    rows.forEach((row, at) => {
+      this.source.insert(position + at, [row]);
+    });
+    return rows;
   }
 
   deleteRows(position: number, count = 1): void {
+    this.fire("beforerenumber", this);
     this.source.remove(this.source.records.slice(position, position + count));
   }
 

@@ -1,10 +1,10 @@
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { UI } from "../../../ui/UI";
 import type { Table } from "./Table";
-import { TableRow } from "./TableRow";
 
 /** Adds an empty row after each selected one, or one at the end, and selects what is new. */
-export function addRows({ grid, source }: Table): void {
+export function addRows(table: Table): void {
+  const { grid, source } = table;
   const { editing, filters, selection, rows, focus, columns } = grid;
   if (!editing.complete()) return;
   // A new row must be seen, and stand where it belongs.
@@ -15,18 +15,15 @@ export function addRows({ grid, source }: Table): void {
   const selected =
     selection instanceof CellSelection && selection.columns.length > 0 ? [] : selection.records;
   const before = selected.length > 0 ? selected : [source.records.at(-1)];
-  const added = before.map((row) => {
-    const next = new TableRow();
-    source.insert(row ? source.indexOf(row) + 1 : 0, [next]);
-    return next;
-  });
+  const added = before.flatMap((row) => table.insertRows(row ? source.indexOf(row) + 1 : 0));
   selection.select(added);
   focus.set({ row: added[0], column: columns.shown.find(({ settings }) => settings.editor) });
   grid.view?.focus();
 }
 
 /** Removes the selected rows, or the last one that is shown, after a question. */
-export async function removeRows({ grid, source, ended }: Table): Promise<void> {
+export async function removeRows(table: Table): Promise<void> {
+  const { grid, source, ended } = table;
   const { rows, selection, editing } = grid;
   const selected = selection.records.length > 0 ? selection.records : rows.records.slice(-1);
   if (selected.length === 0) return;
@@ -36,7 +33,7 @@ export async function removeRows({ grid, source, ended }: Table): Promise<void> 
   editing.cancel();
   // From the end on, one run of neighbours at a time: the document follows each removal before the next one.
   for (const run of runsOf(selected.map((row) => source.indexOf(row))).reverse()) {
-    source.remove(run.map((position) => source.records[position]));
+    table.deleteRows(run[0], run.length);
   }
   selection.clear();
 }
