@@ -44,8 +44,8 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   readonly #shown = new WeakMap<GridModel<BlockRow>, readonly [boolean, readonly BlockPart[]]>();
   #tools: BlockTools | undefined;
   #isQuiet = false;
-  /** What will be reported to the form in a moment. */
-  #later: { timer: Timer; tell: () => void } | undefined;
+  /** What will be reported to the form in a moment: everything, or only what is stored beside the rows. */
+  #later: { timer: Timer; what: "all" | "metaData" } | undefined;
 
   /** The columns that say what is measured. */
   protected metaColumns(): readonly ColumnSettings<BlockRow>[] {
@@ -94,7 +94,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     this.setValue(value);
     this.value = true;
     // Later: a rule may yet lock the table.
-    if (isIrregular(value, this.itemsName)) this.tellLater(() => this.tellUpdate());
+    if (isIrregular(value, this.itemsName)) this.tellLater("all");
   }
 
   getBlocks(): readonly string[] {
@@ -229,7 +229,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   override flush(): void {
     for (const grid of this.surface.grids) grid.editing.complete();
     this.#tools?.flush();
-    this.#later?.tell();
+    this.#tellNow();
   }
 
   override destroy(): void {
@@ -271,15 +271,11 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     if (!this.isReadOnly) this.fire("update", this);
   }
 
-  /** Reports something to the form once whoever changes the table is done with it. */
-  protected tellLater(what: () => void): void {
+  /** Reports to the form once whoever changes the table is done with it. A part never takes the place of everything. */
+  protected tellLater(what: "all" | "metaData"): void {
     clock.clearTimeout(this.#later?.timer);
-    const tell = () => {
-      clock.clearTimeout(this.#later?.timer);
-      this.#later = undefined;
-      what();
-    };
-    this.#later = { timer: clock.setTimeout(tell, 10), tell };
+    const timer = clock.setTimeout(() => this.#tellNow(), 10);
+    this.#later = { timer, what: this.#later?.what === "all" ? "all" : what };
   }
 
   /** Changes rows without notifying the form. */
@@ -295,6 +291,15 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
   protected override write(name: string, value: unknown): void {
     super.write(name, value);
     if (name === "blocks" || name === "blockSize") this.#tools?.show();
+  }
+
+  #tellNow(): void {
+    const later = this.#later;
+    if (!later) return;
+    clock.clearTimeout(later.timer);
+    this.#later = undefined;
+    if (later.what === "all") this.tellUpdate();
+    else this.saveMetaData();
   }
 
   #fieldsOf({ row, entries }: NamedRow): Row {

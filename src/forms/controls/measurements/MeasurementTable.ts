@@ -151,7 +151,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     // A document that was only opened is not written anew.
     const keepsAll = haveSameNames && !this.#hasValuesBeyond(sizes);
     this.set({ blocks, blockSizeByItem: sizes, blockSize: Math.max(0, ...sizes.values()) || this.blockSize });
-    this.tellLater(() => (keepsAll ? this.saveMetaData() : this.tellUpdate()));
+    this.tellLater(keepsAll ? "metaData" : "all");
   }
 
   /** Offers steps for a value. One that isn't there yet starts at zero. */

@@ -232,9 +232,15 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
   expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 1_000_000]);
   expect(again.document.getValue("t-sampleCount")).toBe(1_000_002);
 
+  again.source.source.remove(again.source.source.records[1]);
+  again.source.source.records[0].set({ "items.{x}._": 5 });
+  await clock.advance(10);
+  expect(again.document.getValue("t-sampleCount")).toBe(5);
+  expect(again.document.data.filter(({ k }) => k.startsWith("t.0.sizes.1"))).toEqual([]);
+
   for (const row of again.source.source.records) row.set({ "items.{x}._": null, "items.{y}._": null });
   await clock.advance(10);
-  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 1_000_000]);
+  expect([again.target.blocks, again.target.blockSize]).toEqual([[], 5]);
 });
 
 const tested = (parameter: string, method: string, values: readonly unknown[], more: Row = {}) => ({
