@@ -23,6 +23,12 @@ async function type(row: string, column: string, text: string, key = "Enter") {
   await page.keyboard.press(key);
 }
 
+/** Types into the cell that a new row opens. */
+async function typeNew(text: string) {
+  await page.locator(".edited input:focus").fill(text);
+  await page.keyboard.press("Enter");
+}
+
 async function toggle(row: string, column: string, ...options: string[]) {
   await cell(row, column).click();
   for (const name of options) await page.getByRole("option", { name, exact: true }).click();
@@ -33,7 +39,7 @@ test("a new role shows in its user's row at once, and decides which documents th
   await administrate(page, "Manage Users");
   await press(page, "Manage User Roles");
   await press(page, "Add Role");
-  await type("Enter Name...", "name", "Auditor");
+  await typeNew("Auditor");
   const role = page.getByRole("row").filter({ has: page.getByText("Auditor", { exact: true }) });
   await role.locator("[data-column=view]").click();
   await page.getByRole("option", { name: "Ownerless" }).click();
@@ -59,7 +65,7 @@ test("a tag whose first answer was lost is there once", async () => {
   await administrate(page, "Manage Tags");
   await page.route("**/api/tag/", (route) => route.fetch().then(() => route.abort()), { times: 1 });
   await press(page, "Add Tag");
-  await type("Enter Name...", "name", "Late <b>");
+  await typeNew("Late <b>");
   await page.getByText("No internet connection").waitFor();
   await type("Late <b>", "bgColor", "#FFFF00");
   await saved(page);

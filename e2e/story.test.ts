@@ -58,7 +58,6 @@ async function makeList(page: Page): Promise<void> {
   await administrate(page, "Manage Lists");
   await page.getByText("Suppliers").waitFor();
   await button(page, "Add List").click();
-  await page.getByText("Enter Name...").dblclick();
   await enter(page, "Carriers");
   for (const item of ["Polar Freight", "Mekong Cargo"]) {
     await page.getByText("Input new item").click();
@@ -83,7 +82,6 @@ async function makeRoleAndUser(page: Page): Promise<void> {
   await close(page);
 
   await button(users, "Add User").click();
-  await users.getByText("Enter Email...").click();
   await enter(page, NEW_USER, "Tab");
   await enter(page, "Ola Berg");
   const user = users.getByRole("row", { name: "Ola Berg" });

@@ -54,7 +54,7 @@ export class ManageListsController extends ViewController {
     return Boolean(list?.dirty && !list.phantom);
   }
 
-  addList = () => this.grid.add(new List({ id: crypto.randomUUID(), phantom: true, dirty: true }));
+  addList = () => this.grid.addEmpty(new List({ id: crypto.randomUUID(), phantom: true, dirty: true }));
 
   /** Discards the changes of the selected list, or else deletes it. */
   reset = async () => {

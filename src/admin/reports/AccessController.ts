@@ -38,12 +38,7 @@ export class AccessController extends ViewController {
     if (this.#isService) this.#loadWorkspace().catch(reportFailure);
   }
 
-  addAccess = async () => {
-    const access = new AccessModel();
-    await this.grid.add(access);
-    const column = this.grid.columns.find("resourceId");
-    if (column) this.grid.editing.start(access, column);
-  };
+  addAccess = () => this.grid.addEmpty();
 
   deleteAccess = () =>
     this.grid.deleteSelected(({ resourceId }) => {

@@ -38,7 +38,7 @@ export class RolesController extends ViewController<RolesInputs> {
     if (!Roles.records.length) void this.addRole();
   }
 
-  addRole = () => this.grid.add();
+  addRole = () => this.grid.addEmpty();
 
   removeRole = async () => {
     const role = this.grid.selected;

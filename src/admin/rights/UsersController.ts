@@ -51,7 +51,7 @@ export class UsersController extends ViewController {
 
   openRoles = () => this.open("vexo-manage-roles", { userStore: this.users });
 
-  addUser = () => this.grid.add();
+  addUser = () => this.grid.addEmpty();
 
   /** Users are only marked while deleted ones are listed; otherwise they go for good. */
   removeUsers = async () => {

@@ -60,7 +60,8 @@ test("a row shows what the roles give and what is the user's own, and follows a 
   await cell(1, "view").click();
   await page.getByRole("option", { name: "Assigned" }).click();
   await button("Add Role").click();
-  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("textbox").last()).toHaveFocus();
+  await userEvent.keyboard("{Escape}{Escape}"); // the cell, then the window
   await expect.poll(() => cell(1, "view").element().textContent).toBe("Ownerless");
   expect(writes).toEqual(['PUT account/role/r1 {"view":"Permit"}']);
   await expect.poll(() => layer.setUserRoles.mock.lastCall?.[0].length).toBe(2);

@@ -34,7 +34,7 @@ export class TagsController extends ViewController {
     void this.loadOrClose(UserProfiles, Roles, Tags);
   }
 
-  addTag = () => this.grid.add();
+  addTag = () => this.grid.addEmpty();
 
   removeTag = async () => {
     if (!this.grid.selected) return UI.ghostMsg("Select Tag.");

@@ -5,7 +5,7 @@ import { Tags } from "../../data/tags/Tags";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { tagNames } from "../names";
-import { cell, serveLists, typeInto } from "../testing";
+import { cell, serveLists } from "../testing";
 import TagsWindow from "./TagsWindow";
 
 const lists = {
@@ -53,12 +53,15 @@ test("a search finds names, roles and users, typed with accents or without", asy
 test("a new tag shows during a search, and is sent, offered and handed over once it has a name", async () => {
   const writes = await open();
   await search("urgent");
+  const typesName = () => document.activeElement?.matches("[data-column=name] input");
   await button("Add Tag").click();
-  await typeInto(2, "name", "Late");
+  await expect.poll(typesName).toBe(true);
+  await userEvent.keyboard("Late{Enter}");
   await button("Add Tag").click();
   await expect.poll(() => tagNames.records.length).toBe(4);
   await button("Close").click();
   await expect.poll(() => setTags.mock.lastCall?.[0].length).toBe(4);
+  expect(Tags.records.length).toBe(4);
   expect(writes).toEqual([expect.stringMatching(/^POST tag\/ .*"Late"/)]);
 });
 

@@ -9,6 +9,7 @@ import { actionColumn } from "./columns/kinds/actionColumn";
 import { checkColumn } from "./columns/kinds/checkColumn";
 import { listColumn } from "./columns/kinds/listColumn";
 import { numberColumn } from "./columns/kinds/numberColumn";
+import { rowNumberColumn } from "./columns/kinds/rowNumberColumn";
 import { textColumn } from "./columns/kinds/textColumn";
 import { GridModel, type GridSettings } from "./GridModel";
 import { GridSurface } from "./GridSurface";
@@ -177,6 +178,21 @@ test("a dragged range is copied, and pasted where the focus goes", async () => {
   await userEvent.keyboard("{ArrowDown}{ArrowDown}");
   await userEvent.paste();
   expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
+});
+
+test("Ctrl and Shift with a click on row numbers select several rows", async () => {
+  const selection = new CellSelection<Item>({ rowSelect: true });
+  const grid = itemGrid(6, { selection });
+  grid.setColumns([rowNumberColumn(), ...grid.columns.every.map(({ settings }) => settings)]);
+  show(grid);
+  const press = async (row: number, ...modifiers: ("Control" | "Shift")[]) => {
+    await userEvent.click(cell(row, "row-number"), { modifiers });
+    return selection.records.map(({ id }) => id).join();
+  };
+  await expect.element(page.getByText("Item 5")).toBeVisible();
+  await userEvent.click(cell(5, "amount"));
+  expect([await press(0), await press(2, "Control"), await press(4, "Shift")]).toEqual(["0", "0,2", "2,3,4"]);
+  expect(await press(1)).toBe("1");
 });
 
 test("documents are selected by their boxes only", async () => {

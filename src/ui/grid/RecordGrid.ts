@@ -4,6 +4,7 @@ import type { Entity } from "../../base/records/Entity";
 import { errorsOf } from "../../base/records/fieldTable";
 import { html } from "../../base/text/html";
 import { searchFor } from "../../base/text/searchFor";
+import { isSameData } from "../../base/values/isSameData";
 import { painted } from "../painted";
 import { UI } from "../UI";
 import type { CellChange } from "./editing/CellChange";
@@ -33,6 +34,8 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
   declare readonly settings: RecordGridSettings<R>;
   /** Rows that were added or edited during a search stay in view, whether they match or not. */
   readonly #touched = observable.map<string, true>();
+  /** The rows that were added empty, with what they held then. */
+  readonly #addedEmpty = new Map<R, object>();
 
   constructor(settings: RecordGridSettings<R>) {
     const rowClass = (record: R) => (settings.isForeign?.(record) ? "grid-row-disabled" : undefined);
@@ -59,6 +62,13 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
     else this.rows.filters.delete("search");
   }
 
+  /** Appends an empty row and opens its first cell. Left empty, the row goes when the grid does. */
+  async addEmpty(record: R = new this.settings.source.Class()): Promise<void> {
+    this.#addedEmpty.set(record, record.getData());
+    await this.add(record);
+    this.columns.shown.some((column) => this.editing.start(record, column));
+  }
+
   /** Appends a record, selects it and brings it into view. It is sent as soon as it is valid. */
   async add(record: R = new this.settings.source.Class()): Promise<void> {
     this.#touched.set(record.key, true);
@@ -77,6 +87,21 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
     const records = [...this.selection.records];
     if (records.every((record) => record.isNew) || (await confirm(...records)))
       this.settings.source.remove(records);
+  }
+
+  override follow(): () => void {
+    const end = super.follow();
+    return () => {
+      end();
+      this.#dropEmpty();
+    };
+  }
+
+  #dropEmpty(): void {
+    const isEmpty = (record: R) =>
+      !record.isValid && isSameData(record.getData(), this.#addedEmpty.get(record));
+    this.settings.source.remove([...this.#addedEmpty.keys()].filter(isEmpty));
+    this.#addedEmpty.clear();
   }
 
   /** A cell refuses what its record's field refuses: such a value would never be sent. */

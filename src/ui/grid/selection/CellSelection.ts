@@ -207,12 +207,14 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
     return this.#shownColumns.findIndex((column) => column.id === id);
   }
 
+  @action
   #meet(hit: Hit<R>, isExtended: boolean): void {
     const { row, column } = hit;
     if (!column || row.kind !== "record") return;
     if (column.settings.isRowHeader) {
       if (!this.settings.rowSelect) return;
-      this.clear(true);
+      this.columnIds = [];
+      this.range = undefined;
       this.rows.click(hit);
       return;
     }
