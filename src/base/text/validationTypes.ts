@@ -13,7 +13,7 @@ export interface ValidationType {
 /** By the names that templates use. */
 export const validationTypes: Readonly<Record<string, ValidationType>> = {
   email: {
-    isValid: (text) => regex.email.test(text),
+    isValid: (text) => regex.email.test(text.trim()),
     text: "This is no e-mail address.",
     keys: /[^\s,;<>()[\]]/,
   },

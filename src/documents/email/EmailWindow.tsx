@@ -94,6 +94,7 @@ function Recipients({ composer, label, field }: RecipientsProps) {
         validator={emails}
         createNewOnEnter
         createNewOnBlur
+        typedSeparator={/[,;]/}
         autoSelect={false}
         filterPickList
         collapseOnSelect

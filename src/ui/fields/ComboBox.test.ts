@@ -38,9 +38,13 @@ test("typing offers what contains the text, and Enter takes the best", () => {
 test.each([
   [{ forceSelection: true }, "xyz", "b", "Banana"],
   [{ forceSelection: true }, "Cherry", "c", "Cherry"],
+  [{ forceSelection: true }, " chérry", "c", "Cherry"],
+  [{ forceSelection: true, items: [...items, { t: "CHERRY", v: "C" }] }, "cherry", "b", "Banana"],
+  [{ forceSelection: true, filterValue: "A" }, "cherry", "b", "Banana"],
   [{ forceSelection: true }, "", null, ""],
   [{ forceSelection: false }, "xyz", "xyz", "xyz"],
   [{ forceSelection: false }, "Cherry", "c", "Cherry"],
+  [{ forceSelection: false }, "cherry", "cherry", "cherry"],
 ])("with %j, leaving %j gives %j", (settings, text, value, display) => {
   const field = combo({ value: "b", ...settings });
   field.enterText(text);

@@ -6,7 +6,7 @@ import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
 import { LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
-import { allOf, childrenOf, findItem, type ListItem, valueIn } from "./lists/items";
+import { allOf, childrenOf, findItem, findSimilar, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
 import { scrollToField } from "./scrollToField";
@@ -25,6 +25,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #question: { text: string } | undefined;
   /** What was typed where only the list counts, before the list was there. */
   #earlyText: string | undefined;
+  #isTyping = false;
 
   override init(): void {
     super.init();
@@ -68,6 +69,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   findRecordByDisplay(text: string): ListItem | undefined {
     return findItem(this.allItems, this.displayField, text);
+  }
+
+  /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
+  findSimilar(text: string): ListItem | undefined {
+    if (!this.forceSelection) return undefined;
+    const choosable = allOf(this.allItems).filter((item) => this.isOffered(item) && this.isChoosable(item));
+    return findSimilar(choosable, text, this.itemText);
   }
 
   /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */
@@ -130,12 +138,23 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override enter(): void {
     super.enter();
-    if (isMobile && this.opensWithKeyboard) scrollToField(this);
+    if (isMobile && this.opensWithKeyboard) scrollToField(this, () => this.#openAgain());
+  }
+
+  override leave(): void {
+    this.#finishTyping();
+    super.leave();
+  }
+
+  override validate(): boolean {
+    this.#finishTyping();
+    return super.validate();
   }
 
   /** One change: the open list would be searched for the old text, too. */
   override enterText(text: string): void {
     runInAction(() => {
+      this.#isTyping = true;
       super.enterText(text);
       if (this.typedText === text) this.#follow(text);
     });
@@ -178,8 +197,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const { list } = this;
     const steps = { ArrowDown: 1, ArrowUp: -1 }[event.key];
     if (steps) list?.move(steps);
-    else if (event.key === "PageDown") list?.goTo(list.highlightedIndex + 10);
-    else if (event.key === "PageUp") list?.goTo(list.highlightedIndex - 10);
+    else if (event.key === "PageDown") list?.goTo(list.indexInView + 10);
+    else if (event.key === "PageUp") list?.goTo(list.indexInView - 10);
     else if (this.isTreeCombo && event.key === "Home" && !event.shiftKey) list?.goTo(0);
     else if (this.isTreeCombo && event.key === "End" && !event.shiftKey) list?.goTo(list.rows.length);
     else if (event.key === "Enter" || (event.key === " " && !this.editable)) this.#pickHighlighted();
@@ -263,6 +282,19 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       this.#selectOnlyItem(value === before || Boolean(this.inherited("isOpening")));
   }
 
+  /** What has been typed meanwhile goes on narrowing the list. */
+  #openAgain(): void {
+    if (this.typedText) this.doQuery(this.queryIn(this.typedText));
+    else this.expand();
+  }
+
+  /** A text that is typed to its end may differ a little from that of the item which it means. */
+  #finishTyping(): void {
+    if (!this.#isTyping) return;
+    this.#isTyping = false;
+    if (this.typedText && this.forceSelection) this.setValue(this.rawToValue(this.typedText));
+  }
+
   #choose(item: ListItem): void {
     const value = this.itemValue(item);
     const others = this.chosen.filter((other) => other !== value);
@@ -275,7 +307,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   #valueForText(text: string): unknown {
-    const item = this.findRecordByDisplay(text);
+    const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text));
     if (item && this.isChoosable(item)) return this.itemValue(item);
     const chosen = this.chosen.find((value) => this.textOf(value) === text); // the list may not have it any more
     return chosen ?? (this.forceSelection ? undefined : text);

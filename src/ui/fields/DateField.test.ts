@@ -77,6 +77,16 @@ test("the list opens near a time that it doesn't have, and leaves that time as i
   const field = create("timefield", { value: "10:07" });
   field.expand();
   expect([field.list?.indexInView, field.list?.highlighted]).toEqual([41, undefined]);
+  for (const [key, index] of [
+    ["ArrowDown", 41],
+    ["ArrowUp", 40],
+    ["PageDown", 51],
+  ] as const) {
+    field.collapse();
+    field.expand();
+    field.keyDown({ key } as KeyboardEvent);
+    expect(field.list?.highlightedIndex).toBe(index);
+  }
 });
 
 test("a time field offers the times between its limits", () => {

@@ -10,7 +10,6 @@ const fractionSettings = {
   /** Also on phones, whose number keyboards have no fractions. */
   inputType: "text" as const,
   inputMode: undefined as "decimal" | undefined,
-  maskRe: /[\d/+\-\u2212.,'\u2019\se]/,
 };
 
 /** A number that can be typed and shown as a fraction: "3/8", "1 1/2". */

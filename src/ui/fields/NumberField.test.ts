@@ -8,6 +8,10 @@ import "./NumberField";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
+test("letters stay in sight: without them, 1x3 would be 13", () => {
+  expect(createStored("numberfield", {}).accepts("x")).toBe(true);
+});
+
 test("shows its format, and the plain number while it is edited", () => {
   const field = createStored("numberfield", { format: "0,000.00", value: 1234.567 });
   expect(field.text).toBe("1,234.57");
@@ -52,6 +56,8 @@ test("follows the user's separators when they change", () => {
 test.each([
   [{}, "abc", null, "This is no number."],
   [{}, "", null, undefined],
+  [{}, "1e3", 1000, undefined],
+  [{}, "1x3", null, "This is no number."],
   [{ decimalPrecision: 0 }, "2.5", 3, undefined],
   [{ allowDecimals: false, format: "0" }, "12.4", 12, undefined],
   [{ minValue: 5 }, "4", 4, "At least 5"],

@@ -33,7 +33,6 @@ const numberSettings = {
   inputMode: (isMobile && !isIOS ? "decimal" : undefined) as "decimal" | undefined,
   /** The phone's number input holds something that it can't read, and hands over no text for it. */
   isUnreadable: false,
-  maskRe: /[\d+\-\u2212.,'\u2019\s]/,
 };
 
 /** A number. The value changes only by what the user types, never by how it is shown. */

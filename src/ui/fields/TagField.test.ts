@@ -44,6 +44,18 @@ test.each([
   }
 });
 
+test("a typed text that names an item is taken on leaving where only the list counts, several where a mark separates them", () => {
+  const listed = tag({ value: ["r"], forceSelection: true });
+  listed.enterText("green ");
+  listed.leave();
+  expect(listed.chosen).toEqual(["r", "g"]);
+  const separated = create("tagfield", { createNewOnBlur: true, typedSeparator: /[,;]/ });
+  separated.enter();
+  separated.enterText("a@vexo.example, b@vexo.example; a@vexo.example ");
+  separated.leave();
+  expect(separated.value).toEqual(["a@vexo.example", "b@vexo.example"]);
+});
+
 test("Backspace takes the last tag away, a new filter those that it doesn't offer, a new list none", () => {
   const field = tag({ value: ["r", "g", "x"], forceSelection: true });
   press(field, "Backspace");

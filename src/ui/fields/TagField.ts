@@ -10,9 +10,10 @@ const tagSettings = {
   /** Typed text becomes a tag of its own, on Enter or when the field is left. */
   createNewOnEnter: false,
   createNewOnBlur: false,
+  /** What separates several tags that are typed at once. */
+  typedSeparator: optional<RegExp>(),
   /** The tags hide their texts, as a password does. */
   masksTags: false,
-  /** A click into the field opens the list. */
   triggerOnClick: true,
   /** Draws what a tag holds; its text when not given. */
   drawTag: optional<(value: unknown) => ReactNode>(),
@@ -43,14 +44,14 @@ export class TagField extends settings(tagSettings, ComboBox) {
   }
 
   override leave(): void {
-    if (this.createNewOnBlur) this.#addTyped();
+    this.#takeTyped();
     this.forgetText();
     super.leave();
   }
 
   /** What has been typed counts, as it does in other fields. */
   override validate(): boolean {
-    if (this.createNewOnBlur) this.#addTyped();
+    this.#takeTyped();
     return super.validate();
   }
 
@@ -84,14 +85,28 @@ export class TagField extends settings(tagSettings, ComboBox) {
     return this.value;
   }
 
+  /** Where only the list counts, the text can still name one of its items. */
+  #takeTyped(): void {
+    if (this.createNewOnBlur || this.forceSelection) this.#addTyped();
+  }
+
   #addTyped(): void {
-    const text = this.text.trim();
+    const texts = this.typedSeparator ? this.text.split(this.typedSeparator) : [this.text];
     this.forgetText();
-    if (!text) return;
-    const item = this.findRecordByDisplay(text);
-    const value = item ? this.itemValue(item) : text;
-    if (!this.chosen.includes(value)) this.setValue(this.valueWith([...this.chosen, value]));
+    const values = texts
+      .map((text) => text.trim())
+      .filter(Boolean)
+      .map((text) => this.#valueFor(text))
+      .filter((value) => value !== undefined);
+    if (!values.length) return;
+    this.setValue(this.valueWith([...new Set([...this.chosen, ...values])]));
     this.collapse();
+  }
+
+  #valueFor(text: string): unknown {
+    const item = this.findRecordByDisplay(text) ?? this.findSimilar(text);
+    if (item) return this.itemValue(item);
+    return this.forceSelection ? undefined : text;
   }
 }
 

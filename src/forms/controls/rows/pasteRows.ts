@@ -37,6 +37,6 @@ function put(component: Component, text: string): void {
     field.setValue(field instanceof NumberField ? parsePastedNumber(text) : text);
     return;
   }
-  const item = field.findRecordByDisplay(text);
+  const item = field.findRecordByDisplay(text) ?? field.findSimilar(text);
   if (item) field.setValue(field.itemValue(item));
 }

@@ -112,12 +112,13 @@ export class OpenList {
   /** Shows or hides what lies under an item. A plain list has nothing there. */
   toggle(_item: ListItem): void {}
 
-  /** Goes up or down, from one end to the other. */
+  /** Goes up or down from where the list is open, and from one end to the other. */
   @action
   move(steps: number): void {
     this.isChosenByKeys = true;
     const { length } = this.rows;
-    const from = this.highlightedIndex < 0 && steps < 0 ? 0 : this.highlightedIndex;
+    const start = Math.max(this.indexInView, 0);
+    const from = this.highlightedIndex >= 0 || steps < 0 ? start : start - 1;
     this.highlighted = this.rows[(from + steps + length) % length]?.item;
   }
 

@@ -1,4 +1,5 @@
 import { Entity } from "../../../base/records/Entity";
+import { replaceAccented } from "../../../base/text/strings";
 
 /** What a list field offers: plain data, or a record. */
 export type ListItem = Readonly<Record<string, unknown>> | Entity;
@@ -37,6 +38,18 @@ export function findByText(
   return (
     items.find((item) => textOf(item) === text) ?? items.find((item) => textOf(item).toLowerCase() === lower)
   );
+}
+
+/** The only item whose text differs from this one in nothing but case, accents and blanks at the ends. */
+export function findSimilar(
+  items: readonly ListItem[],
+  text: string,
+  textOf: (item: ListItem) => string,
+): ListItem | undefined {
+  const plain = (each: string) => String(replaceAccented(each)).trim().toLowerCase();
+  const wanted = plain(text);
+  const [found, ...more] = items.filter((item) => plain(textOf(item)) === wanted);
+  return wanted && more.length === 0 ? found : undefined;
 }
 
 const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListItem>>>();
