@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { dataURLToBlob } from "../../../base/transfer/files";
 import { Forms } from "../../../data/documents/Forms";
@@ -119,9 +120,14 @@ test("of two drawings the last one stays, and the photo's turn takes both layers
   const { form, document, media, idOf } = open([drawing]);
   media().fire("photochange", media(), [file()]);
   await form.filesStored();
-  media().fire("canvaschange", media(), picture(400, 200));
-  media().fire("canvaschange", media(), picture(40, 20));
+  media().takeLayer(picture(400, 200), { width: 400, height: 200 });
+  media().clearSrc("canvasSrc");
+  media().takeLayer(picture(40, 20), { width: 40, height: 20 });
+  const shownLater = vi.fn();
+  const stop = reaction(() => media().canvasSrc, shownLater);
   await form.filesStored();
+  stop();
+  expect(shownLater).not.toHaveBeenCalled(); // else a stroke made meanwhile would begin with the older one
   expect((await look(idOf("canvasSrc"))).size).toEqual([40, 20]);
 
   media().setNotes([{ title: 1, value: "crack", x: 0.2, y: 0.1, h: 20, w: 100 }]);

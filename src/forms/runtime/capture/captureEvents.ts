@@ -7,7 +7,7 @@ import { underMask } from "../underMask";
 import { getMultiplePhotoAlbum, saveMultiplePhotos, takeMultiplePhotos } from "./photoRows";
 import { rotatePhoto, savePhoto, takePhoto } from "./photos";
 import { showAttachments } from "./showAttachments";
-import { clearCanvas, inTurn, saveFileParams } from "./storedFiles";
+import { dropFile, inTurn, saveFileParams } from "./storedFiles";
 import { getLocation, scanBarcode } from "./valueButtons";
 import { onVideoThumbChange, saveVideo, takeVideo } from "./videos";
 
@@ -24,7 +24,7 @@ export const captureEvents: FormEvents = {
     ...photo,
     canvaschange: capture(onCanvasChange),
     clear: capture((form, drawing: MediaControl, property: "src" | "canvasSrc") =>
-      inTurn(form, drawing, async () => clearCanvas(form, drawing, property)),
+      inTurn(form, drawing, async () => dropFile(form, drawing, property)),
     ),
     noteschange: capture(onNotesChange),
   },
@@ -61,14 +61,15 @@ async function saveSinglePhoto(form: OpenForm, field: MediaControl, files: reado
 
 /** Stores what the user has drawn, twice as fine as the template shows it, however small the screen. */
 async function onCanvasChange(form: OpenForm, drawing: DrawingControl, layer: string): Promise<void> {
-  await inTurn(form, drawing, async () => {
+  await inTurn(form, drawing, async (isNewest) => {
     const { offsetWidth, offsetHeight } = drawing.element ?? {};
     const width = 2 * (Number(drawing.width) || offsetWidth || 0);
     const height = 2 * (Number(drawing.height) || offsetHeight || 0);
     const storeId = await FileService.resizeImageAndSave(layer, width, height, "png");
     saveFileParams(form, drawing, "canvasSrc", storeId);
     if (drawing.isDestroyed) return;
-    drawing.setSrc(layer, "canvasSrc", true);
+    // While an older stroke was being stored, the user may have gone on drawing.
+    if (isNewest()) drawing.setSrc(layer, "canvasSrc", true);
     dropMissingPhoto(form, drawing);
   });
 }

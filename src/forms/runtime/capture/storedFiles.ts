@@ -20,10 +20,15 @@ const last = new WeakMap<Component, Promise<unknown>>();
 
 /**
  * Works on a component's files once everything begun before is done, so that what the user did last is what stays.
- * The form isn't left before the work is done.
+ * The form isn't left before the work is done. `isNewest` says whether the user has done nothing more since.
  */
-export function inTurn<T>(form: OpenForm, component: Component, work: () => Promise<T>): Promise<T> {
-  const turn = (last.get(component) ?? Promise.resolve()).then(work, work);
+export function inTurn<T>(
+  form: OpenForm,
+  component: Component,
+  work: (isNewest: () => boolean) => Promise<T>,
+): Promise<T> {
+  const workNow = () => work(() => last.get(component) === turn);
+  const turn: Promise<T> = (last.get(component) ?? Promise.resolve()).then(workNow, workNow);
   last.set(component, turn);
   return form.store(turn);
 }
@@ -55,15 +60,23 @@ export function saveFileParams(
   changes.note(dataKey);
 }
 
-/** Takes one of a component's files out of the document, such as the photo or the drawn layer of a drawing. */
+/** Takes away one of a component's files, such as the photo or the drawn layer of a drawing. */
 export function clearCanvas(
   form: OpenForm,
   component: Component,
   property: NonNullable<FileRef["property"]>,
 ): void {
-  const { document, changes, repeaters } = form;
-  const { dataKey } = component;
   component.set({ [property]: undefined });
+  dropFile(form, component, property);
+}
+
+/** Takes one of a component's files out of the document, whatever the component shows by now. */
+export function dropFile(
+  { document, changes, repeaters }: OpenForm,
+  component: Component,
+  property: NonNullable<FileRef["property"]>,
+): void {
+  const { dataKey } = component;
   const file = dataKey && FileService.getRef(document.files, dataKey, property);
   if (!file) return;
 

@@ -43,6 +43,10 @@ export async function saveVideo(form: OpenForm, field: MediaControl, [file]: rea
     await UI.alert("File size too large", `Your file is ${size} MB. 50 MB is currently supported.`);
     return;
   }
+  if (!file.type.startsWith("video/")) {
+    UI.ghostMsg("Invalid upload.");
+    return;
+  }
   await inTurn(form, field, async () => {
     await keepVideo(form, field, await FileService.save(null, file));
   });
