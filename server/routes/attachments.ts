@@ -8,6 +8,7 @@ import type { Attachment, Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { readUploads } from "../http/readUploads.ts";
 import { asks, flag, takes, text } from "../http/schemas.ts";
@@ -49,15 +50,17 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     return added.map((attachment) => describeAttachment(attachment, form, access));
   });
 
-  app.put("/form/:formId/attach/:id", takes(sentAttachment), async (request) => {
-    const { keys, passToChildren, passToPartners } = request.body;
-    return change(request, (attachment) => ({
-      ...attachment,
-      keys: keys ?? attachment.keys,
-      passToChildren: passToChildren ?? attachment.passToChildren,
-      passToPartners: passToPartners ?? attachment.passToPartners,
-    }));
-  });
+  app.put("/form/:formId/attach/:id", takes(sentAttachment), async (request) =>
+    change(request, (attachment) => {
+      const { keys, passToChildren, passToPartners } = onTopOf(attachment, request.body);
+      return {
+        ...attachment,
+        keys: keys ?? attachment.keys,
+        passToChildren: passToChildren ?? attachment.passToChildren,
+        passToPartners: passToPartners ?? attachment.passToPartners,
+      };
+    }),
+  );
 
   app.delete("/form/:formId/attach/:id", async (request) =>
     change(request, (attachment) => ({
@@ -82,21 +85,21 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
 
   /** The type and its values belong to the attachment wherever it is seen, in a partner's documents too. */
   app.put("/attachments/:id", takes(sentAttachment), async (request) => {
-    const { attachmentTypeId = "", customValues = {} } = request.body;
-    const members = { attachmentTypeId, customValues };
     const access = new FormAccess(store, request.caller);
     const holds = (attachment: { attachmentId?: unknown }) => attachment.attachmentId === request.params.id;
 
     const [form] = access.by("attachment", request.params.id);
     if (form) {
       access.get(form.formId, "edit");
-      replace(form, request.params.id, (attachment) => ({ ...attachment, ...members }));
+      replace(form, request.params.id, (attachment) => described(attachment, request.body));
       return {};
     }
     const template = store.templates.find((each) => each.attachments.some(holds));
     if (template?.tenantId !== request.caller.tenantId || !template) throw notFound();
     request.caller.mustHave("TemplateDesign");
-    const attachments = template.attachments.map((each) => (holds(each) ? { ...each, ...members } : each));
+    const attachments = template.attachments.map((each) =>
+      holds(each) ? described(each as Attachment, request.body) : each,
+    );
     store.templates.change(template, { attachments });
     return {};
   });
@@ -181,6 +184,14 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     mustBeFree(template, caller);
     return template;
   }
+}
+
+/** The attachment with another type, or other values in the fields of its type: each of them is a value of its own. */
+function described(attachment: Attachment, sent: Static<typeof sentAttachment>): Attachment {
+  const { attachmentTypeId = "", customValues = {} } = onTopOf(attachment, sent);
+  const changedFrom = "changedFrom" in sent ? Object(Object(sent.changedFrom).customValues) : undefined;
+  const values = changedFrom && onTopOf(attachment.customValues, { ...sent.customValues, changedFrom });
+  return { ...attachment, attachmentTypeId, customValues: values ?? customValues };
 }
 
 /** Without `inline` the browser downloads the file under its name. */

@@ -4,6 +4,7 @@ import { isOver } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -26,8 +27,12 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const { userId } = request.params;
     if (store.users.get(userId)?.tenantId !== request.caller.tenantId)
       throw new Refusal(404, "There is no such user.");
-    const { view = true, edit = false, endDate = null, endCount = null } = request.body;
-    const grant: Grant = { ...withoutLocalFlags(request.body), userId, view, edit, endDate, endCount };
+    const stored = form.grants.find((each) => each.userId === userId);
+    if (!stored && "changedFrom" in request.body)
+      throw new Refusal(404, "Somebody else has taken this access away.");
+    const sent = onTopOf(stored ?? {}, request.body);
+    const { view = true, edit = false, endDate = null, endCount = null } = sent;
+    const grant: Grant = { ...withoutLocalFlags(sent), userId, view, edit, endDate, endCount };
     store.forms.change(form, { grants: [...grantsWithout(form, userId), grant] });
     const { caller } = request;
     const letsIn = (each: Grant) => each.userId === userId && each.view && !isOver(each);

@@ -5,6 +5,7 @@ import type { Form } from "../forms/Form.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
@@ -130,12 +131,14 @@ export function partnerRoutes(app: Api, server: Server): void {
       caller.mustHave("PartnerAdmin");
       const partnership = supplyChain(store, caller.tenantId).get(clientId)?.partnership;
       if (!partnership) throw new Refusal(404, "This company is no partner of yours.");
-      const { connectionDisabled = partnership.connectionDisabled } = body;
+      const noted = partnership.notes[caller.tenantId] ?? {};
+      const changed = onTopOf({ ...noted, connectionDisabled: partnership.connectionDisabled }, body);
+      const { connectionDisabled = partnership.connectionDisabled } = changed;
       if (Boolean(connectionDisabled) !== Boolean(partnership.connectionDisabled)) caller.mustServe();
-      if (body.chatPermission && !chatPermissions.some(({ value }) => value === body.chatPermission))
+      if (changed.chatPermission && !chatPermissions.some(({ value }) => value === changed.chatPermission))
         throw new Refusal(400, "There is no such chat permission.");
-      const sent = Object.entries(body).filter(([member]) => Object.hasOwn(notedMembers, member));
-      const own = { ...partnership.notes[caller.tenantId], ...Object.fromEntries(sent) };
+      const sent = Object.entries(changed).filter(([member]) => Object.hasOwn(notedMembers, member));
+      const own = { ...noted, ...Object.fromEntries(sent) };
       const notes = { ...partnership.notes, [caller.tenantId]: own };
       return describe(
         caller,

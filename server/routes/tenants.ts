@@ -2,6 +2,7 @@ import { Type } from "typebox";
 import { countryCode, countryName } from "../admin/countries.ts";
 import { newTenant, registerAccount, tenantMembers } from "../admin/createTenant.ts";
 import type { Api } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, moment, some, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -49,7 +50,7 @@ export function tenantRoutes(app: Api, server: Server): void {
 
   app.put("/account", takes(sentAccount), async ({ caller, body }) => {
     caller.mustHave();
-    const sent = withoutLocalFlags(body);
+    const sent = withoutLocalFlags(onTopOf(accountOf(caller.tenant), body));
     const features = { ...caller.tenant.features };
     for (const [name, feature] of Object.entries(switches)) {
       if (typeof sent[name] !== "boolean" || sent[name] === features[feature]) continue;
@@ -57,7 +58,7 @@ export function tenantRoutes(app: Api, server: Server): void {
       features[feature] = sent[name];
     }
     return accountOf(
-      store.tenants.change(caller.tenant, { ...nameAndCountry(caller.tenant, body), features }),
+      store.tenants.change(caller.tenant, { ...nameAndCountry(caller.tenant, sent), features }),
     );
   });
 
@@ -83,9 +84,10 @@ export function tenantRoutes(app: Api, server: Server): void {
 
   app.put("/admin/client/:clientId", takes(sentClient), async ({ caller, body, params }) => {
     caller.mustServe();
-    const { clientId, tenantId, features, dividers, creationKey, ...members } = withoutLocalFlags(body);
     const tenant = find(params.clientId);
-    return clientOf(store.tenants.change(tenant, { ...members, ...nameAndCountry(tenant, body) }));
+    const sent = onTopOf(clientOf(tenant), body);
+    const { clientId, tenantId, features, dividers, creationKey, ...members } = withoutLocalFlags(sent);
+    return clientOf(store.tenants.change(tenant, { ...members, ...nameAndCountry(tenant, sent) }));
   });
 
   /** The account is closed, not erased: its partners still hold documents of it. */

@@ -4,6 +4,7 @@ import { resizePicture } from "../files/resizePicture.ts";
 import { sendFile } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, flag, MEGABYTE, object, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -35,10 +36,11 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
 
   app.put("/user/:userId/settings", takes(sentSettings), async (request) => {
     const user = self(request);
-    const { decimalSeparator = ".", thousandSeparator = "," } = request.body;
+    const sent = onTopOf(ownMembersOf(user), request.body);
+    const { decimalSeparator = ".", thousandSeparator = "," } = sent;
     if (decimalSeparator === thousandSeparator) throw new Refusal(400, "The two separators must differ.");
     const updatedAt = new Date(clock.now()).toISOString();
-    return settingsOf(store.users.change(user, { ...ownMembersOf(request.body), updatedAt }), request);
+    return settingsOf(store.users.change(user, { ...ownMembersOf(sent), updatedAt }), request);
   });
 
   await app.register(async (upload: Api) => {

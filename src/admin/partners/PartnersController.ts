@@ -72,13 +72,14 @@ export class PartnersController extends ViewController {
   async #save(partner: ManagePartner, changed: ManagePartner): Promise<void> {
     const put = async () => {
       const url = `partner/${partner.clientId}`;
-      const jsonData = changed.toStored(["clientId", ...changed.changedFields]);
+      const sent = changed.toStored(["clientId", ...changed.changedFields]);
+      const jsonData = { ...sent, changedFrom: changed.storedBefore() };
       const stored = await Request.put<Record<string, unknown>>({
         url,
         jsonData,
         accepts: naming("clientId"),
       });
-      partner.load({ ...jsonData, ...stored });
+      partner.load({ ...sent, ...stored });
     };
     if (await this.attempt(put, this.savingText)) this.showDetails();
   }

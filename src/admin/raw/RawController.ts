@@ -2,6 +2,8 @@ import { action, actionBound, observable, observableRef } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { reportFailure } from "../../base/events/reportFailure";
 import { failure, type RequestOptions } from "../../base/transfer/http";
+import { applyChange, applyChanges, changesBetween } from "../../base/values/applyChange";
+import { isObject } from "../../base/values/isObject";
 import { Request } from "../../core/requests/Request";
 import { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
@@ -24,6 +26,8 @@ export class RawController extends ViewController<RawInputs> {
   @observable accessor text: string | undefined;
   @observable accessor isDirtyPayload = false;
   #list: RawList | undefined;
+  /** The settings as the user has seen them before changing them. */
+  #shown: unknown;
 
   constructor(inputs: RawInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -63,19 +67,17 @@ export class RawController extends ViewController<RawInputs> {
     this.#show(undefined);
     if (!endpoint) return;
     await this.attempt(async () => {
-      const text = await exchange({ url: this.#urlOf(endpoint) });
-      if (endpoint !== this.endpoint) return;
-      const { path, idProperty } = endpoint;
-      const items = readJson(text);
-      this.#list = idProperty && isItemList(items) ? new RawList(path, idProperty, items) : undefined;
-      this.#show(text);
+      const text = await this.#fetch(endpoint);
+      if (endpoint === this.endpoint) this.#show(text);
     });
   };
 
   save = async () => {
     const { endpoint, text = "" } = this;
     if (!endpoint || !this.maySave) return;
-    const send = this.#list ? this.#sendingItems(this.#list, text) : this.#sendingWhole(endpoint, text);
+    const send = this.#list
+      ? this.#sendingItems(endpoint, this.#list, text)
+      : this.#sendingWhole(endpoint, text);
     if (!send) return UI.ghostMsg("Invalid JSON.");
     if (!(await this.attempt(async () => this.#show(await send()), this.savingText))) return;
     UI.ghostMsg("Saved.");
@@ -86,15 +88,30 @@ export class RawController extends ViewController<RawInputs> {
   #sendingWhole(endpoint: RawEndpoint, text: string): Sending | undefined {
     const jsonData = readJson(text, { trimsTexts: true });
     if (jsonData === undefined && /^\s*[[{]/.test(text)) return undefined;
-    return () => exchange({ method: "PUT", url: this.#urlOf(endpoint), jsonData, rawData: text });
+    const url = this.#urlOf(endpoint);
+    if (jsonData === undefined) return () => exchange({ method: "PUT", url, rawData: text });
+    return async () => {
+      const present = readJson(await exchange({ url }));
+      const merged = changedAgain(present, this.#shown, jsonData);
+      return exchange({ method: "PUT", url, jsonData: merged });
+    };
   }
 
-  #sendingItems(list: RawList, text: string): Sending | undefined {
+  async #fetch(endpoint: RawEndpoint): Promise<string> {
+    const text = await exchange({ url: this.#urlOf(endpoint) });
+    const { path, idProperty } = endpoint;
+    const items = readJson(text);
+    if (endpoint === this.endpoint)
+      this.#list = idProperty && isItemList(items) ? new RawList(path, idProperty, items) : undefined;
+    return text;
+  }
+
+  #sendingItems(endpoint: RawEndpoint, list: RawList, text: string): Sending | undefined {
     const edited = readJson(text, { trimsTexts: true });
     if (!list.accepts(edited)) return undefined;
     return async () => {
       const { created, failures } = await list.save(edited);
-      if (!failures.length) return indented(list.items);
+      if (!failures.length) return this.#fetch(endpoint).catch(() => indented(list.items));
       this.edit(amendItems(text, created));
       throw failures[0];
     };
@@ -103,6 +120,7 @@ export class RawController extends ViewController<RawInputs> {
   @action
   #show(text: string | undefined): void {
     this.text = text;
+    this.#shown = readJson(text ?? "");
     this.isDirtyPayload = false;
   }
 
@@ -113,6 +131,13 @@ export class RawController extends ViewController<RawInputs> {
 
 /** Saves, and returns the text of what the server holds then. */
 type Sending = () => Promise<string>;
+
+/** The settings as they are now, with what the user has changed of those that were shown. */
+function changedAgain(present: unknown, shown: unknown, edited: unknown): unknown {
+  if (isObject(present) && isObject(shown) && isObject(edited))
+    return applyChanges(present, edited, changesBetween(shown, edited));
+  return applyChange(present, shown, edited);
+}
 
 /** The answer, indented when it is JSON. Settings can be any text, but a web page comes from the network. */
 async function exchange(options: RequestOptions): Promise<string> {

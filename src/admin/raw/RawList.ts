@@ -1,4 +1,5 @@
 import { naming, RequestError } from "../../base/transfer/http";
+import { withChanges } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 
 type Item = Record<string, unknown>;
@@ -69,7 +70,7 @@ export class RawList {
     if (!known) return Request.post({ url: this.#urlOf(""), jsonData: item, once: true, accepts });
     const text = JSON.stringify(item);
     if (isWritten(known, text) || text === this.#sent.get(id)) return undefined;
-    return Request.put({ url: this.#urlOf(id), jsonData: item, accepts });
+    return Request.put({ url: this.#urlOf(id), jsonData: withChanges(known, item), accepts });
   }
 
   async #delete(item: Item): Promise<void> {

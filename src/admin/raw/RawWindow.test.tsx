@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { Template } from "../../data/templates/Template";
 import { button } from "../../ui/testing/button";
@@ -10,8 +10,13 @@ const tags = { name: "Tags", path: "tag/{id}", idProperty: "tagId" };
 const area = page.getByLabelText("JSON", { exact: true });
 const text = () => (area.element() as HTMLTextAreaElement).value;
 
+let lists: Record<string, Record<string, unknown>[]>;
+beforeEach(() => {
+  lists = { "tag/": ["1", "2", "3"].map((tagId) => ({ tagId })) };
+});
+
 async function open(endpoint: { name: string; path: string }, failing?: string[]) {
-  const writes = serveLists({ "tag/": ["1", "2", "3"].map((tagId) => ({ tagId })) }, failing);
+  const writes = serveLists(lists, failing);
   drawScreen(RawWindow, { endpoints: [endpoint] });
   await expect.element(area).toBeEnabled();
   return writes;
@@ -32,14 +37,15 @@ test("a save that fails in part keeps the text, and the next one sends only the 
   expect(writes.splice(0)).toEqual([
     'DELETE tag/1 {"tagId":"1"}',
     'POST tag/ {"name":"{New}"}',
-    'PUT tag/2 {"name":"B","tagId":"2"}',
-    'PUT tag/3 {"tagId":"3","a":1}',
+    'PUT tag/2 {"name":"B","tagId":"2","changedFrom":{"name":null}}',
+    'PUT tag/3 {"tagId":"3","a":1,"changedFrom":{"a":null}}',
   ]);
   failing.pop();
+  lists["tag/"] = [{ tagId: "2" }, { tagId: "3" }, { tagId: "new" }, { tagId: "a colleague's" }];
   await button("Save").click();
   await expect.element(page.getByText("Saved.")).toBeVisible();
-  expect(writes).toEqual(['PUT tag/3 {"tagId":"3","a":1}']);
-  expect(JSON.parse(text())).toMatchObject([{ tagId: "2" }, { tagId: "3" }, { tagId: "new" }]);
+  expect(writes).toEqual(['PUT tag/3 {"tagId":"3","a":1,"changedFrom":{"a":null}}']);
+  expect(JSON.parse(text())).toEqual(lists["tag/"]);
   await expect.element(button("Save")).toBeDisabled();
 });
 
@@ -65,6 +71,21 @@ test("a single value keeps its form, and a web page is no answer", async () => {
   await expect.poll(() => answerPage).toHaveBeenCalled();
   await expect.element(button("Save")).toBeEnabled();
   expect(text()).toBe("mine");
+});
+
+test("what others have set in the same settings meanwhile stays", async () => {
+  let stored: object = { mode: 1, hosts: ["a", "b"] };
+  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
+    if (body) stored = JSON.parse(String(body));
+    return Response.json(stored);
+  });
+  drawScreen(RawWindow, { endpoints: [{ name: "General", path: "settings" }] });
+  await expect.element(area).toBeEnabled();
+  stored = { mode: 2, hosts: ["b", "theirs"] };
+  await save('{"mode": 1, "hosts": ["a", "b", "mine"], "theme": "dark"}');
+  await expect
+    .poll(() => JSON.parse(text()))
+    .toEqual({ mode: 2, hosts: ["b", "mine", "theirs"], theme: "dark" });
 });
 
 test("a template that was never uploaded has no settings yet", async () => {

@@ -72,7 +72,8 @@ async function savePhoto(user: ManageUser): Promise<void> {
 }
 
 async function saveData(user: ManageUser): Promise<void> {
-  await Request.put({ url: pathOf(user.userId), jsonData: user.toStored(), accepts: naming("userId") });
+  const jsonData = { ...user.toStored(), changedFrom: user.storedBefore() };
+  user.load(await Request.put({ url: pathOf(user.userId), jsonData, accepts: naming("userId") }));
   if (Account.getUser()?.userId !== user.userId) return; // another tab has signed somebody else in
   storedUser.change(Object.fromEntries(keptOnDevice.map((name) => [name, user[name]])));
   app.fire("usersettingschange");

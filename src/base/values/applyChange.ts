@@ -33,6 +33,11 @@ export function changesBetween(before: object, after: object): ChangedFrom {
   return Object.fromEntries(changed.map((name) => [name, old[name] ?? null]));
 }
 
+/** A record as its user has changed it, with what it was changed from. */
+export function withChanges<T extends object>(before: object, after: T): T & { changedFrom: ChangedFrom } {
+  return { ...after, changedFrom: changesBetween(before, after) };
+}
+
 /** A list's entries by what tells them apart. */
 type Entries = ReadonlyMap<unknown, unknown>;
 

@@ -1,6 +1,7 @@
 import { runInAction } from "mobx";
 import { naming, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
+import { Account } from "../../core/session/Account";
 import { formPath } from "../../data/documents/formPath";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { Roles } from "../../data/roles/Roles";
@@ -54,7 +55,12 @@ export class AccessController extends ViewController<AccessInputs> {
     });
     if (button !== "yes") return;
     let failed = await this.#send(changesFor(this.members.records, this.#grants));
-    while (failed.length && (await this.#offerRetry(failed))) failed = await this.#send(failed);
+    while (failed.length) {
+      // A new attempt needs a session. Without one the window stays, with all that was entered.
+      if (!(await this.#isSignedIn())) return;
+      if (!(await this.#offerRetry(failed))) break;
+      failed = await this.#send(failed);
+    }
     this.end();
     if (!failed.length) UI.ghostMsg("Access has been changed successfully");
   };
@@ -89,6 +95,13 @@ export class AccessController extends ViewController<AccessInputs> {
         if (held) form.load({ permitted: permittedUsers(form.permitted, held) });
       }
     });
+  }
+
+  #isSignedIn(): Promise<boolean> {
+    return Account.ensureLogin().then(
+      () => !this.ended.aborted,
+      () => false,
+    );
   }
 
   #offerRetry(failed: readonly AccessChange[]): Promise<boolean | undefined> {

@@ -1,4 +1,5 @@
 import { clock } from "../../base/dates/clock";
+import type { ChangedFrom } from "../../base/values/applyChange";
 import type { FormAccessMember } from "../../data/sharing/FormAccessMember";
 
 /** One user's access to one document, as the server exchanges it. */
@@ -19,7 +20,7 @@ export interface AccessChange {
   action: "create" | "update" | "delete";
   formId: string;
   userId: string;
-  grant?: Grant;
+  grant?: Grant & { changedFrom?: ChangedFrom };
 }
 
 /** The states of "Apply". */
@@ -57,9 +58,15 @@ export function changesFor(members: readonly FormAccessMember[], grants: Grants)
   for (const member of members.filter(isUnsaved)) {
     const { userId = "" } = member;
     const grant = { ...member.toGrant(), userId };
+    // Where the documents differ, saving makes them alike.
+    const changedFrom = member.savedValue("applyToAll") === VARIES ? undefined : member.storedBefore();
     for (const [formId, held] of grants) {
       if (!member.delete)
-        others.push({ action: held.has(userId) ? "update" : "create", formId, userId, grant });
+        others.push(
+          held.has(userId)
+            ? { action: "update", formId, userId, grant: { ...grant, changedFrom } }
+            : { action: "create", formId, userId, grant },
+        );
       else if (held.has(userId)) deletions.push({ action: "delete", formId, userId });
     }
   }

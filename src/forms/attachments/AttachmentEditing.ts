@@ -1,4 +1,5 @@
 import { runInAction } from "mobx";
+import { changesBetween } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
@@ -91,12 +92,16 @@ export class AttachmentEditing {
     const { attachmentId, attachmentTypeId = null, editedValues: customValues, tenantId } = row;
     const { form } = this.window.model;
     const changes = { attachmentTypeId, customValues };
+    const changedFrom = {
+      ...("attachmentTypeId" in before && { attachmentTypeId: before.attachmentTypeId }),
+      customValues: changesBetween(row.customValues, customValues),
+    };
     const isForeign = tenantId !== Account.getUser()?.tenantId;
     if (attachmentId) {
       try {
         const url = `attachments/${encodeURIComponent(attachmentId)}/`;
         const params = { formId: isForeign ? form?.formId : undefined };
-        await Request.send("PUT", { url, params, jsonData: changes });
+        await Request.send("PUT", { url, params, jsonData: { ...changes, changedFrom } });
       } catch {
         row.set(before); // the failure has been reported
         return;

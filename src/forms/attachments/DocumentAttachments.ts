@@ -1,3 +1,4 @@
+import { withChanges } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
@@ -31,7 +32,8 @@ export class DocumentAttachments extends AttachmentOwner {
   /** Ties an attachment to other fields, or changes who sees it. */
   async change(attachment: Attachment, changes: AttachmentEntry): Promise<void> {
     if (!this.isPhantom) {
-      const jsonData = { ...attachment.toStored(), ...changes };
+      const before = attachment.toStored();
+      const jsonData = withChanges(before, { ...before, ...changes });
       await Request.send("PUT", { url: this.#path(attachment.attachmentId), jsonData });
     }
     this.update(attachment, changes);
