@@ -22,5 +22,6 @@ export interface Mail {
   bcc?: string[];
   subject: string;
   text: string;
-  attachments?: { name: string; bytes: Uint8Array }[];
+  /** Files that never change, or that are there until the mail is sent. */
+  attachments?: { name: string; path: string }[];
 }

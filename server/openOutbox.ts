@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { copyFile, link, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { fileNameOf } from "./exports/Export.ts";
 import type { Mail } from "./Server.ts";
@@ -12,16 +12,22 @@ export function openOutbox(folder: string, store: Store, log: (line: string) => 
   return async (mail: Mail): Promise<void> => {
     const id = newId();
     const names = (mail.attachments ?? []).map(({ name }, index) => `${id}-${index + 1} ${safeName(name)}`);
-    for (const [index, { bytes }] of (mail.attachments ?? []).entries()) await write(names[index], bytes);
-    const path = await write(`${id}.txt`, `${headersOf(mail, names)}\n${mail.text}\n`);
+    for (const [index, { path }] of (mail.attachments ?? []).entries()) await attach(names[index], path);
+    const path = pathFor(`${id}.txt`);
+    await writeFile(path, `${headersOf(mail, names)}\n${mail.text}\n`);
     store.afterCommit(() => log(`A mail to ${mail.to.join(", ")} lies in ${path}`));
   };
 
-  async function write(name: string, content: string | Uint8Array): Promise<string> {
+  function pathFor(name: string): string {
     const path = join(folder, name);
     store.afterRollback(() => rmSync(path, { force: true }));
-    await writeFile(path, content);
     return path;
+  }
+
+  /** Another name for the same file takes no time; on another disk it has to be copied. */
+  async function attach(name: string, source: string): Promise<void> {
+    const path = pathFor(name);
+    await link(source, path).catch(() => copyFile(source, path));
   }
 }
 

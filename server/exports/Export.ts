@@ -1,4 +1,7 @@
 import type { Owned } from "../store/records.ts";
+import type { Archive } from "./photoArchive.ts";
+import type { Print } from "./printForm.ts";
+import type { Workbook } from "./workbook.ts";
 
 /** A file that a user has ordered. */
 export interface ExportJob extends Owned {
@@ -20,11 +23,11 @@ export interface SentMail extends Owned {
   expiry: number;
 }
 
-/** A file whose values have been checked and read. Writing it is the slow part, and needs no transaction. */
+/** A file whose values have been checked and read. Writing it is the slow part: `writeFile` does it in another thread. */
 export interface PlannedFile {
   name: string;
   type: string;
-  write(): Promise<Uint8Array>;
+  content: Print | Archive | Workbook;
 }
 
 /** A company's own choice of columns for the documents of a template. */

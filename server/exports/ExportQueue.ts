@@ -4,6 +4,7 @@ import type { Server } from "../Server.ts";
 import { newId } from "../store/newId.ts";
 import type { ExportJob, PlannedFile } from "./Export.ts";
 import { exportKinds } from "./exportKinds.ts";
+import { writeFile } from "./writeFile.ts";
 
 /** So long a file can be fetched, in milliseconds. */
 const KEPT_FOR = 7 * 24 * 3600 * 1000;
@@ -57,7 +58,7 @@ export class ExportQueue {
     if (!this.#waiting.has(job.exportId)) return;
     const { store, files } = this.server;
     try {
-      const { fileId } = await files.add(await file.write(), file.type, job);
+      const { fileId } = await files.add((path) => writeFile(file, path), file.type, job);
       await store.transaction(() => store.exports.change(job, { fileId }));
     } catch (error) {
       await store.transaction(() =>

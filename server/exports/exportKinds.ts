@@ -1,9 +1,4 @@
-import { readFile } from "node:fs/promises";
-import { extname, join } from "node:path";
-import { zipSync } from "fflate";
 import { type Static, type TSchema, Type } from "typebox";
-import { translateKey } from "../../src/base/templates/translateKeys.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { sortRows } from "../dataViews/arrangeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
@@ -13,10 +8,10 @@ import { formQuery } from "../forms/selectForms.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, object, some, text, texts } from "../http/schemas.ts";
-import { fileNameOf, type PlannedFile } from "./Export.ts";
+import type { PlannedFile } from "./Export.ts";
 import { ExportedForm } from "./ExportedForm.ts";
-import { fieldsOf } from "./fieldsOf.ts";
 import { formSheets, templateSheet } from "./formSheets.ts";
+import { photoArchive } from "./photoArchive.ts";
 import { printForm } from "./printForm.ts";
 import { workbook } from "./workbook.ts";
 
@@ -86,26 +81,6 @@ export const exportKinds: Record<string, ExportKind> = {
 
 export function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[] {
   return formIds.map((formId) => new ExportedForm(access, access.get(formId)));
-}
-
-/** A document's photos, drawings and videos in one archive, numbered and named after their fields. */
-function photoArchive(form: ExportedForm, files: FileStore): PlannedFile {
-  const fields = fieldsOf(form.pages());
-  const photos = form.files.filter(({ key }) => fields.has(removeKeyIndices(key)));
-  if (!photos.length) throw new Refusal(404, `"${form.title.slice(0, 60)}" has no photos.`);
-  return {
-    name: fileNameOf(form.title, "zip"),
-    type: "application/zip",
-    async write() {
-      const entries = photos.map(async ({ key, fileId = "" }, index) => {
-        const field = translateKey(form.template.keyMap, key, "key", "name", false);
-        const name = fileNameOf(`${index + 1} ${field}`, extname(fileId).slice(1));
-        return [name, await readFile(join(files.folder, fileId))] as const;
-      });
-      // Photos and videos are compressed already.
-      return zipSync(Object.fromEntries(await Promise.all(entries)), { level: 0 });
-    },
-  };
 }
 
 function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): PlannedFile {

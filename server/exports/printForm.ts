@@ -1,6 +1,6 @@
+import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
-import { buffer } from "node:stream/consumers";
 import PDFDocument from "pdfkit";
 import sharp from "sharp";
 import type { FileStore } from "../files/openFileStore.ts";
@@ -20,45 +20,61 @@ const LABEL_WIDTH = 170;
 const PADDING = 3;
 /** A wider table is printed in parts, each with the first column. */
 const MOST_COLUMNS = 11;
+/** A longer one is broken: to find where it can be wrapped takes time that grows with its square. */
+const longWord = /\S{60}(?=\S)/gu;
 const pictureSize = { width: 240, height: 170 };
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
+export interface Print {
+  title: string;
+  subtitle: string;
+  blocks: readonly Block[];
+  /** Where the pictures are. */
+  folder: string;
+}
+
 /** A plain PDF of a document: its captions, values, tables and pictures, without the layout of its pages. */
-export function printForm(form: ExportedForm, files: FileStore, options?: PrintOptions): PlannedFile {
+export function printForm(form: ExportedForm, { folder }: FileStore, options?: PrintOptions): PlannedFile {
+  const { title, template } = form;
   return {
-    name: fileNameOf(form.title, "pdf"),
+    name: fileNameOf(title, "pdf"),
     type: "application/pdf",
-    async write() {
-      const pdf = new PDFDocument({
-        size: "A4",
-        margin: MARGIN,
-        bufferPages: true,
-        info: { Title: form.title },
-      });
-      write(pdf, form.title, "bold", 16);
-      write(
-        pdf,
-        `${form.template.name} · ${form.form.content.lastChange.slice(0, 10)}`,
-        "regular",
-        9,
-        colors.faint,
-      );
-      for (const block of outlineOf(form, options)) await draw(pdf, block, files);
-      numberPages(pdf);
-      pdf.end();
-      return buffer(pdf);
+    content: {
+      title,
+      subtitle: `${template.name} · ${form.form.content.lastChange.slice(0, 10)}`,
+      blocks: outlineOf(form, options),
+      folder,
     },
   };
 }
 
-async function draw(pdf: Pdf, block: Block, files: FileStore): Promise<void> {
-  if (block.kind === "picture") return drawPicture(pdf, block.label, join(files.folder, block.fileId));
-  if (block.kind === "value") return drawValue(pdf, block.label, block.text);
-  if (block.kind === "table") return drawInParts(pdf, block.heads, block.rows);
+export async function drawPrint({ title, subtitle, blocks, folder }: Print): Promise<Pdf> {
+  const pdf = new PDFDocument({ size: "A4", margin: MARGIN, bufferPages: true, info: { Title: title } });
+  write(pdf, withShortWords(title), "bold", 16);
+  write(pdf, withShortWords(subtitle), "regular", 9, colors.faint);
+  for (const block of blocks) await draw(pdf, block, folder);
+  numberPages(pdf);
+  pdf.end();
+  return pdf;
+}
+
+function withShortWords(text: string): string {
+  return text.normalize().replace(longWord, "$& ");
+}
+
+async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
+  if (block.kind === "picture") return drawPicture(pdf, block.label, join(folder, block.fileId));
+  if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
+  if (block.kind === "table")
+    return drawInParts(
+      pdf,
+      block.heads.map(withShortWords),
+      block.rows.map((row) => row.map(withShortWords)),
+    );
   const isPage = block.kind === "page";
   makeRoom(pdf, isPage ? 110 : 70);
   pdf.y += isPage ? 16 : 8;
-  write(pdf, block.text, "bold", isPage ? 13 : 10);
+  write(pdf, withShortWords(block.text), "bold", isPage ? 13 : 10);
   pdf.y += 3;
 }
 
@@ -68,7 +84,7 @@ function drawValue(pdf: Pdf, label: string, text: string): void {
   makeRoom(pdf, labelHeight + 12);
   const { y, page } = pdf;
   pdf.fillColor(colors.faint).text(label, MARGIN, y, { width: LABEL_WIDTH - 10 });
-  pdf.fillColor(colors.text).text(text.normalize(), MARGIN + LABEL_WIDTH, y);
+  pdf.fillColor(colors.text).text(text, MARGIN + LABEL_WIDTH, y);
   pdf.y = 3 + (pdf.page === page ? Math.max(pdf.y, y + labelHeight) : pdf.y);
 }
 
@@ -92,9 +108,7 @@ function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
     let x = MARGIN;
     for (const [at, text] of cells.entries()) {
       pdf.rect(x, y, widths[at], height).lineWidth(0.5).fillAndStroke(background, colors.line);
-      pdf
-        .fillColor(colors.text)
-        .text(text.normalize(), x + PADDING, y + PADDING, { width: widths[at] - 2 * PADDING });
+      pdf.fillColor(colors.text).text(text, x + PADDING, y + PADDING, { width: widths[at] - 2 * PADDING });
       x += widths[at];
     }
     pdf.y = y + height;
@@ -128,8 +142,9 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
   return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
 
+/** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
 async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {
-  const picture = await sharp(path)
+  const picture = await sharp(await readFile(path))
     .rotate()
     .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
     .flatten({ background: "white" })
@@ -146,7 +161,7 @@ async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void>
 }
 
 function write(pdf: Pdf, text: string, font: keyof typeof fonts, size: number, color = colors.text): void {
-  pdf.font(fonts[font]).fontSize(size).fillColor(color).text(text.normalize(), MARGIN);
+  pdf.font(fonts[font]).fontSize(size).fillColor(color).text(text, MARGIN);
 }
 
 function makeRoom(pdf: Pdf, height: number): void {

@@ -11,25 +11,33 @@ export interface Sheet {
 const LONGEST_CELL = 32_767;
 const LONGEST_NAME = 31;
 
-/** A spreadsheet file. Texts are stored as texts, so that none of them runs as a formula. */
-export function workbook(title: string, sheets: readonly Sheet[]): PlannedFile {
-  const names = new Set<string>();
+export interface Workbook {
+  sheets: readonly Sheet[];
+}
+
+export function workbook(title: string, sheets: readonly Sheet[]): PlannedFile & { content: Workbook } {
   return {
     name: fileNameOf(title, "xlsx"),
     type: "application/vnd.openxmlformats-officedocument.spreadsheetml.sheet",
-    write: () =>
-      writeExcelFile(
-        sheets.map((sheet) => ({
-          sheet: freeName(sheet.name, names),
-          stickyRowsCount: 1,
-          columns: sheet.columns.map((_, index) => ({ width: widthOf(sheet, index) })),
-          data: [
-            sheet.columns.map(({ text }): Cell => ({ value: text, fontWeight: "bold" })),
-            ...sheet.rows.map((row) => row.map((value, index) => cellOf(value, sheet.columns[index].type))),
-          ],
-        })),
-      ).toBuffer(),
+    content: { sheets },
   };
+}
+
+/** A spreadsheet file. Texts are stored as texts, so that none of them runs as a formula. */
+export async function buildWorkbook({ sheets }: Workbook): Promise<Buffer[]> {
+  const names = new Set<string>();
+  const bytes = await writeExcelFile(
+    sheets.map((sheet) => ({
+      sheet: freeName(sheet.name, names),
+      stickyRowsCount: 1,
+      columns: sheet.columns.map((_, index) => ({ width: widthOf(sheet, index) })),
+      data: [
+        sheet.columns.map(({ text }): Cell => ({ value: text, fontWeight: "bold" })),
+        ...sheet.rows.map((row) => row.map((value, index) => cellOf(value, sheet.columns[index].type))),
+      ],
+    })),
+  ).toBuffer();
+  return [bytes];
 }
 
 function cellOf(value: unknown, type: string | undefined): Cell {

@@ -1,6 +1,5 @@
 import { setImmediate } from "node:timers/promises";
-import { parse } from "csv-parse/sync";
-import { readSheet } from "read-excel-file/node";
+import { deserialize } from "node:v8";
 import { clock } from "../../src/base/dates/clock.ts";
 import { counted } from "../../src/base/text/counted.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
@@ -13,9 +12,8 @@ import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import, ImportJob } from "./Import.ts";
 import { LineReader } from "./LineReader.ts";
+import { LINES_AT_ONCE, readLines } from "./readLines.ts";
 
-/** So many lines share a transaction; other requests and a cancel get their turn in between. */
-const LINES_AT_ONCE = 25;
 const MOST_NOTES = 20;
 
 interface Source {
@@ -82,15 +80,17 @@ export class ImportRunner {
 
   async #run(sessionId: string, source: Source): Promise<void> {
     try {
-      const [header = [], ...lines] = await readLines(source.bytes);
+      const { header, portions, refusal } = await readLines(source.bytes);
+      if (refusal) throw new Refusal(400, refusal);
       const reader = new LineReader(source.access, source.template, header, source.map);
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)
         await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));
-      for (let first = 0; first < lines.length; first += LINES_AT_ONCE) {
-        const part = lines.slice(first, first + LINES_AT_ONCE);
+      for (const [index, portion] of portions.entries()) {
         const { isCancelled } = await this.#change(sessionId, (job) =>
-          job.isCancelled ? {} : createAll(job, part, first + 2, reader, source.divs),
+          job.isCancelled
+            ? {}
+            : createAll(job, deserialize(portion), 2 + index * LINES_AT_ONCE, reader, source.divs),
         );
         if (isCancelled || this.#isStopping) return;
         await setImmediate();
@@ -109,36 +109,6 @@ export class ImportRunner {
       if (!job) throw new Error("The import job is gone.");
       return importJobs.change(job, work(job));
     });
-  }
-}
-
-/**
- * The cells of a workbook's first sheet or of a CSV file, line by line. The content shows which it is: browsers on
- * Windows call both "Excel".
- */
-async function readLines(bytes: Buffer): Promise<unknown[][]> {
-  const start = bytes.toString("hex", 0, 4);
-  if (start === "d0cf11e0")
-    throw new Refusal(400, "This is a workbook in the old format. Save it as .xlsx or .csv.");
-  try {
-    return start === "504b0304" ? await readSheet(bytes) : readCsv(decode(bytes));
-  } catch (error) {
-    throw new Refusal(400, `The file can't be read: ${error instanceof Error ? error.message : error}`);
-  }
-}
-
-function readCsv(text: string): string[][] {
-  const [head] = text.split("\n", 1);
-  const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
-  return parse(text, { delimiter, relax_column_count: true, relax_quotes: true, trim: true });
-}
-
-/** Spreadsheet programs write UTF-8 only when they are asked to. */
-function decode(bytes: Buffer): string {
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder(bytes[0] === 0xff ? "utf-16le" : "windows-1252").decode(bytes);
   }
 }
 

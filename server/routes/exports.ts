@@ -1,14 +1,16 @@
-import { readFile } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { FastifyRequest } from "fastify";
 import { Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { email } from "../../src/base/records/checks.ts";
-import type { ExportJob, PlannedFile } from "../exports/Export.ts";
+import type { ExportJob } from "../exports/Export.ts";
 import type { ExportedForm } from "../exports/ExportedForm.ts";
 import { ExportQueue } from "../exports/ExportQueue.ts";
 import { exported, exportKinds, MOST_IN_SPREADSHEET, spreadsheetOrder } from "../exports/exportKinds.ts";
 import { printForm } from "../exports/printForm.ts";
+import { writeFile } from "../exports/writeFile.ts";
 import { sendFile } from "../files/sendFile.ts";
 import { attachmentsOf } from "../forms/attachmentsOf.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -58,11 +60,11 @@ export function exportRoutes(app: Api, server: Server): void {
   app.post("/export/xls", { ...takes(spreadsheetOrder), ...slow }, async (request) => {
     const { formIds, formQuery, flat } = request.body;
     const access = new FormAccess(store, request.caller);
-    const search = formQuery && !formIds?.length ? await selectForms(access, formQuery).sifted() : undefined;
-    return store.transaction(() => {
-      const found = search?.page(MOST_IN_SPREADSHEET).forms.map(({ formId }) => formId);
-      return described(queue.order("xls", { formIds: found ?? formIds, flat }, access));
-    });
+    const search = formQuery && !formIds?.length ? selectForms(access, formQuery) : undefined;
+    const found = (await search?.page(MOST_IN_SPREADSHEET))?.ids;
+    return store.transaction(() =>
+      described(queue.order("xls", { formIds: found ?? formIds, flat }, access)),
+    );
   });
 
   app.put("/export", takes(object({ exportId: text })), async (request) => {
@@ -95,22 +97,32 @@ export function exportRoutes(app: Api, server: Server): void {
   app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async (request) => {
     const { caller, body } = request;
     const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
-    const planned = await store.transaction(() => {
+    const { prints, attached } = await store.transaction(() => {
       const access = new FormAccess(store, caller);
       const forms = exported(access, body.formIds);
       const prints = forms.map((form) => {
         const pageIds = body.printRangePageIds?.[form.template.templateId];
         return printForm(form, files, { language: body.language, pageIds });
       });
-      return [...prints, ...attachedFiles(attachmentIds, forms, access)];
+      return { prints, attached: attachedFiles(attachmentIds, forms, access) };
     });
-    const attachments = await Promise.all(
-      planned.map(async ({ name, write }) => ({ name, bytes: await write() })),
-    );
-    const mail = { from: caller.user.email, to, cc, bcc, subject, text: message, attachments };
-    await store.transaction(async () => {
-      if (noteFirstAttempt(request)) await server.sendMail(mail);
-    });
+    const folder = await mkdtemp(join(tmpdir(), "vexo-mail-"));
+    try {
+      const attachments = await Promise.all(
+        prints.map(async (print, index) => {
+          const path = join(folder, String(index));
+          await writeFile(print, path);
+          return { name: print.name, path };
+        }),
+      );
+      const mail = { from: caller.user.email, to, cc, bcc, subject, text: message };
+      await store.transaction(async () => {
+        if (!noteFirstAttempt(request)) return;
+        await server.sendMail({ ...mail, attachments: [...attachments, ...attached] });
+      });
+    } finally {
+      await rm(folder, { recursive: true });
+    }
     return {};
   });
 
@@ -125,16 +137,12 @@ export function exportRoutes(app: Api, server: Server): void {
     return true;
   }
 
-  function attachedFiles(
-    ids: string[],
-    forms: ExportedForm[],
-    access: FormAccess,
-  ): Omit<PlannedFile, "type">[] {
+  function attachedFiles(ids: string[], forms: ExportedForm[], access: FormAccess) {
     const offered = forms.flatMap(({ form }) => attachmentsOf(form, access));
     return [...new Set(ids)].map((id) => {
       const attachment = offered.find(({ attachmentId, deletedAt }) => attachmentId === id && !deletedAt);
       if (!attachment) throw new Refusal(404, "This attachment doesn't exist any more.");
-      return { name: attachment.name, write: () => readFile(join(files.folder, attachment.fileId)) };
+      return { name: attachment.name, path: join(files.folder, attachment.fileId) };
     });
   }
 

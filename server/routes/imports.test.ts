@@ -1,3 +1,4 @@
+import { strToU8, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import writeExcelFile from "write-excel-file/node";
@@ -85,11 +86,19 @@ test("the starter file can be filled in and uploaded", async () => {
 });
 
 test.each([
-  ["a,b\n1,2", /names no field/],
-  ["PK\x03\x04 broken", /can't be read/],
-])("a file like %j ends its job with the reason", async (content, reason) => {
+  ["without a field", "a,b\n1,2", /names no field/],
+  ["that is broken", "PK\x03\x04 broken", /can't be read/],
+  ["with two cells in opposite corners", workbookWith("A1", "XFD1048576"), /too large/],
+  ["of line breaks", "\n".repeat(1_000_000), /too large/],
+])("a file %s ends its job with the reason", async (_case, content, reason) => {
   expect(await imported(content)).toEqual(["0 documents created.", expect.stringMatching(reason)]);
 });
+
+function workbookWith(...cells: string[]): Buffer {
+  const rows = cells.map((cell) => `<row r="${cell.replace(/\D/g, "")}"><c r="${cell}"><v>1</v></c></row>`);
+  const sheet = strToU8(`<worksheet><sheetData>${rows.join("")}</sheetData></worksheet>`);
+  return Buffer.from(zipSync({ "xl/worksheets/sheet1.xml": sheet }));
+}
 
 test("a cancel ends the held request, and the log keeps how far the job came", async () => {
   const { admin } = examples;

@@ -1,5 +1,5 @@
 import { setTimeout } from "node:timers/promises";
-import { workbook } from "../exports/workbook.ts";
+import { buildWorkbook, workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -69,10 +69,10 @@ export function importRoutes(app: Api, { store }: Server): void {
   app.get("/import/:importId/starter", slow, async (request, reply) => {
     const template = await store.transaction(() => templateOf(request));
     const columns = importedFields(template).map(({ name, key }) => ({ text: name ?? key }));
-    const { name, type, write } = workbook(`${template.name} Starter`, [
+    const { name, type, content } = workbook(`${template.name} Starter`, [
       { name: template.name, columns, rows: [] },
     ]);
-    return withFileHeaders(reply, type, name).send(await write());
+    return withFileHeaders(reply, type, name).send(Buffer.concat(await buildWorkbook(content)));
   });
 
   function importOf({ caller, params }: ApiRequest): Import {

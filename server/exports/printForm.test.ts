@@ -1,0 +1,30 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import sharp from "sharp";
+import { expect, test } from "vitest";
+import { drawPrint } from "./printForm.ts";
+
+test("a drawing that names another file doesn't show it, and an endless word is printed", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
+  const create = { width: 40, height: 40, channels: 3, background: "red" } as const;
+  await sharp({ create }).png().toFile(join(folder, "secret.png"));
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><image href="secret.png" width="40" height="40"/></svg>`;
+  await writeFile(join(folder, "drawing.svg"), drawing);
+
+  const pdf = await drawPrint({
+    title: "T",
+    subtitle: "S",
+    folder,
+    blocks: [
+      { kind: "picture", label: "Drawing", fileId: "drawing.svg" },
+      { kind: "value", label: "Note", text: "é".repeat(30_000) },
+    ],
+  });
+  const bytes = await buffer(pdf);
+  const picture = bytes.subarray(bytes.indexOf("ffd8ff", "hex"), bytes.indexOf("ffd9", "hex") + 2);
+  const { dominant } = await sharp(picture).stats();
+  expect(dominant.g).toBeGreaterThan(200);
+  await rm(folder, { recursive: true });
+});

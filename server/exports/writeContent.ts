@@ -1,0 +1,16 @@
+import { createWriteStream } from "node:fs";
+import { pipeline } from "node:stream/promises";
+import type { PlannedFile } from "./Export.ts";
+import { readArchive } from "./photoArchive.ts";
+import { drawPrint } from "./printForm.ts";
+import { buildWorkbook } from "./workbook.ts";
+
+/** Runs in a thread of its own. */
+export async function run({ content, path }: Pick<PlannedFile, "content"> & { path: string }): Promise<void> {
+  await pipeline(await bytesOf(content), createWriteStream(path));
+}
+
+function bytesOf(content: PlannedFile["content"]) {
+  if ("blocks" in content) return drawPrint(content);
+  return "entries" in content ? readArchive(content) : buildWorkbook(content);
+}

@@ -1,0 +1,21 @@
+import { runApart } from "../apart/runApart.ts";
+
+/** So many lines share a transaction; other requests and a cancel get their turn in between. */
+export const LINES_AT_ONCE = 25;
+
+export interface Lines {
+  header: unknown[];
+  /** The lines below the header in serialized portions: all of them at once would take a while to read. */
+  portions: Uint8Array[];
+  /** Why the file can't be read, for people. */
+  refusal?: string;
+}
+
+/** The cells of an uploaded file, read in another thread: small files can unpack to enormous ones. */
+export function readLines(bytes: Uint8Array): Promise<Lines> {
+  return runApart<Lines>(new URL("./parseFile.ts", import.meta.url), bytes).catch(() => ({
+    header: [],
+    portions: [],
+    refusal: "The file can't be read: it takes too much memory or time.",
+  }));
+}
