@@ -219,6 +219,27 @@ test("a picture that is moved to another page by pasting and deleting keeps its 
   expect(template.files).toEqual([]);
 });
 
+test("a copied picture has its file, also in another template and after the first one is gone", async () => {
+  const files = [{ key: "_image", property: "src", storeId: "logo" }];
+  const box = { xtype: "container", itemId: "_box", items: [{ xtype: "image" }] };
+  vi.spyOn(FileService, "getURL").mockResolvedValue("blob:logo");
+  vi.spyOn(FileService, "remove").mockResolvedValue();
+  const first = openDesigner([pageOf([box])], { files });
+  first.select("_box");
+  first.editor.copyNodes();
+  first.editor.pasteNodes();
+  const copy = first.items()[1].items?.[0].itemId;
+  expect(first.template.files).toEqual([...files, { ...files[0], key: copy }]);
+  first.select("_box");
+  await first.editor.removeNodes();
+  first.designer.end();
+
+  const other = openDesigner([pageOf([])]);
+  other.editor.pasteNodes();
+  const [{ items: [pasted] = [] }] = other.items();
+  expect(other.template.files).toEqual([{ ...files[0], key: pasted.itemId }]);
+});
+
 test("the next user finds the clipboard empty", () => {
   const { editor, select, notices } = openDesigner([pageOf([text("a")])]);
   select("_a");

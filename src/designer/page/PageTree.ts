@@ -4,11 +4,18 @@ import type { Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
+import type { FileRef } from "../../data/files/FileRef";
 import type { Template } from "../../data/templates/Template";
 import type { DesignTree } from "../../forms/panel/DesignTree";
 import { componentCatalog } from "../catalog/componentCatalog";
 import { FormEditorNode, type NodeData, newNodeData } from "./FormEditorNode";
 import { deserializePage, serializeNode } from "./pageFormat";
+
+interface CopySettings {
+  keepIdentity?: boolean;
+  /** Where the pictures of what is copied are found; in the same template when not given. */
+  files?: readonly FileRef[];
+}
 
 /** The components of the page that is being designed. Its root is the page. */
 export class PageTree extends TreeCollection<FormEditorNode> implements DesignTree {
@@ -55,26 +62,42 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
   }
 
   /**
-   * Puts a copy in. It is another component, with new item ids and keys and without names, unless it is to keep its
-   * identity. Lists are bound to item ids, and don't come along in either case.
+   * Puts a copy in, with its pictures. It is another component, with new item ids and keys and without names, unless it
+   * is to keep its identity. Lists are bound to item ids, and don't come along in either case.
    */
-  insertNode(data: NodeData, place: TreePlace<FormEditorNode>, keepIdentity = false): FormEditorNode {
+  insertNode(
+    data: NodeData,
+    place: TreePlace<FormEditorNode>,
+    { keepIdentity = false, files = this.template.files }: CopySettings = {},
+  ): FormEditorNode {
     const newKey = this.#keyMaker();
-    const copy = (each: NodeData): NodeData => ({
-      ...each,
-      ...(!keepIdentity && newIdentity(each, newKey)),
-      configs: {
-        ...each.configs,
-        ...(each.configs.list ? { list: null } : {}),
-        ...(each.configs.mpList ? { mpList: null } : {}),
-      },
-      items: each.items.map(copy),
-    });
+    const copy = (each: NodeData): NodeData => {
+      const made = { ...each, ...(!keepIdentity && newIdentity(each, newKey)) };
+      this.#addFiles(
+        files.filter(({ key }) => key === each.itemId).map((file) => withKey(file, made.itemId)),
+      );
+      return {
+        ...made,
+        configs: {
+          ...each.configs,
+          ...(each.configs.list ? { list: null } : {}),
+          ...(each.configs.mpList ? { mpList: null } : {}),
+        },
+        items: each.items.map(copy),
+      };
+    };
     return this.batch(() => {
       const [node] = this.placeRows([copy(data)], place);
       for (const { key } of [...node.ancestors, ...node.withDescendants]) this.expanded.set(key, true);
       return node;
     });
+  }
+
+  #addFiles(files: readonly FileRef[]): void {
+    const { template } = this;
+    const present = new Set(template.files.map(({ key }) => key));
+    const added = files.filter(({ key }) => !present.has(key));
+    if (added.length) template.set({ files: [...template.files, ...added] });
   }
 
   #load(page: NodeData): void {
@@ -99,6 +122,10 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
       return key;
     };
   }
+}
+
+function withKey(file: FileRef, key = file.key): FileRef {
+  return { ...file, key };
 }
 
 function newIdentity({ xtype, ownKey, unknown }: NodeData, newKey: () => string): Partial<NodeData> {

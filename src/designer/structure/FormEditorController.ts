@@ -2,6 +2,9 @@ import { action, autorun, observable, reaction } from "mobx";
 import { viewState } from "../../base/page/viewState";
 import { html } from "../../base/text/html";
 import { app } from "../../core/app";
+import type { FileRef } from "../../data/files/FileRef";
+import { FileService } from "../../data/files/FileService";
+import { keepFiles } from "../../data/files/keptFiles";
 import type { RowDrop } from "../../ui/grid/drag/RowDrop";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import type { Hit } from "../../ui/grid/GridEvents";
@@ -25,7 +28,11 @@ const widthsWithData = { tree: 600, toolbox: 170, label: 100 };
 const EXPERT_KEY = "X";
 
 /** Outlives the designer: what is copied in one template can be pasted into another. */
-const clipboard: { nodes: readonly NodeData[] } = { nodes: [] };
+const clipboard: { nodes: readonly NodeData[]; files: readonly FileRef[]; letGo(): void } = {
+  nodes: [],
+  files: [],
+  letGo() {},
+};
 app.on("login", emptyClipboard);
 app.on("logout", emptyClipboard);
 
@@ -118,7 +125,12 @@ export class FormEditorController {
     const nodes = selected.filter(({ parent }) => parent);
     if (nodes.length < selected.length) UI.ghostMsg("Cannot copy Active Page.");
     if (nodes.length === 0) return;
-    clipboard.nodes = nodes.map((node) => node.getTreeConfigs());
+    const itemIds = new Set(nodes.flatMap((node) => node.withDescendants.map(({ itemId }) => itemId)));
+    const files = this.designer.template.files.filter(({ key }) => itemIds.has(key));
+    fillClipboard(
+      nodes.map((node) => node.getTreeConfigs()),
+      files.map((file) => ({ ...file })),
+    );
     UI.ghostMsg("Copied to clipboard.");
   }
 
@@ -126,11 +138,12 @@ export class FormEditorController {
   pasteNodes({ keepIdentity = false } = {}): void {
     if (clipboard.nodes.length === 0) UI.ghostMsg("Clipboard is empty.");
     const { tree, canvas } = this.designer;
+    const { files } = clipboard;
     const anchor = this.selected.at(-1) ?? tree.root;
     const under = anchor.parent ?? anchor;
     const paste = (data: NodeData) => {
       if (!under.isAllowedDrop(data)) return [];
-      const node = tree.insertNode(data, { under, before: anchor.nextSibling }, keepIdentity);
+      const node = tree.insertNode(data, { under, before: anchor.nextSibling }, { keepIdentity, files });
       canvas.design.updatePosition(node);
       return [node];
     };
@@ -265,5 +278,14 @@ export class FormEditorController {
 
 /** What one user has copied is none of the next one's business. */
 function emptyClipboard(): void {
-  clipboard.nodes = [];
+  fillClipboard([], []);
+}
+
+/** Copied pictures stay on the device until something else is copied, also when their template drops them. */
+function fillClipboard(nodes: readonly NodeData[], files: readonly FileRef[]): void {
+  const before = clipboard.files;
+  clipboard.letGo();
+  Object.assign(clipboard, { nodes, files });
+  void keepFiles(files, () => new Promise<void>((resolve) => Object.assign(clipboard, { letGo: resolve })));
+  if (before.length) void FileService.remove(before);
 }
