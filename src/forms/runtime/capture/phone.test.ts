@@ -99,7 +99,7 @@ test("one picture of the album that fails doesn't keep the others out", async ()
   expect(UI.ghostMsg).toHaveBeenCalledWith("Could not save all photos. Please try again.");
 });
 
-test("a recorded video takes the place of the old one and its picture; one too large is refused", async () => {
+test("a recorded video takes the place of the old one and its picture; one too large and other files are refused", async () => {
   const recordVideo = vi.fn(async () => "/clip.mp4");
   phone({ camera: { recordVideo } });
   const alert = vi.spyOn(UI, "alert").mockResolvedValue();
@@ -113,6 +113,9 @@ test("a recorded video takes the place of the old one and its picture; one too l
     "File size too large",
     "Your file is 60.0 MB. 50 MB is currently supported.",
   );
+  const notes = new File(["text"], "notes.txt", { type: "text/plain" });
+  field.fire("videochange", field, [notes]);
+  expect(UI.ghostMsg).toHaveBeenLastCalledWith("Invalid upload.");
   field.fire("takevideo", field);
   await clock.advance(10);
   expect(recordVideo).toHaveBeenCalledWith({ duration: 5 });
