@@ -2,41 +2,32 @@ import { deviceOwner } from "../base/page/deviceOwner";
 import { viewState } from "../base/page/viewState";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
-import { collectionById } from "../base/records/registry";
+import { RestStorage } from "../base/records/RestStorage";
+import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
 import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
+import { Forms } from "../data/documents/Forms";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
+import { Lists } from "../data/lists/Lists";
+import { Templates } from "../data/templates/Templates";
 import { UI } from "../ui/UI";
-
-const globalStores = [
-  "AttachmentTypes",
-  "DataViewLists",
-  "FormFilters",
-  "FormGroups",
-  "FormsRemote",
-  "FormsRemoteChildren",
-  "Partners",
-  "Roles",
-  "Tags",
-  "TaskEventTypes",
-  "UserProfiles",
-];
 
 /** The collections that the device keeps: it can work with them offline. */
 export function getIdbStores(): Collection<Entity>[] {
-  return existing(["Lists", "Templates", "Forms"]);
+  const ids = [Lists.id, Templates.id, Forms.id];
+  return sharedCollections().filter(({ id }) => ids.includes(id));
 }
 
 /** Forgets what the server has sent for the previous user. Nothing is deleted on the server. */
 export function resetGlobalStores(): void {
-  for (const store of existing(globalStores)) store.reset();
+  for (const store of sharedCollections()) if (store.storage instanceof RestStorage) store.reset();
 }
 
 /** Empties a device that remembers no user. What nobody but this device has stays: it would be lost. */
 export async function clearIdbStores(): Promise<void> {
   // Documents can't be opened without their templates and lists, and there may be no line to fetch them again.
-  if (!collectionById("Forms")?.records.length) releaseFiles(await eraseCopies());
+  if (!Forms.records.length) releaseFiles(await eraseCopies());
 }
 
 /**
@@ -51,7 +42,7 @@ export async function handDeviceOver(): Promise<void> {
   }
   const stores = getIdbStores();
   await Promise.all(stores.map((store) => store.load())); // other tabs may have added to them
-  const unsent = collectionById("Forms")?.records.length ?? 0;
+  const unsent = Forms.records.length;
   const isSameUser = accountOf(deviceOwner.current).userId === accountOf(next).userId;
   const files = await eraseCopies();
   await Promise.all(stores.map(claimUnmarked));
@@ -74,13 +65,14 @@ async function claimUnmarked(store: Collection<Entity>): Promise<void> {
 
 /** Erases the templates and lists that the server can give again, and returns their files. */
 async function eraseCopies(): Promise<FileRef[]> {
-  const erased = existing(["Lists", "Templates"]).flatMap((store) =>
-    store.records.filter(isCopy).map(async (record) => {
-      await store.erase(record);
-      return (record.get("files") as FileRef[] | undefined) ?? [];
-    }),
-  );
-  return (await Promise.all(erased)).flat();
+  return (await Promise.all([...eraseCopiesIn(Lists), ...eraseCopiesIn(Templates)])).flat();
+}
+
+function eraseCopiesIn<R extends Entity>(store: Collection<R>): Promise<FileRef[]>[] {
+  return store.records.filter(isCopy).map(async (record) => {
+    await store.erase(record);
+    return (record.get("files") as FileRef[] | undefined) ?? [];
+  });
 }
 
 function isCopy(record: Entity): boolean {
@@ -92,8 +84,4 @@ function tellOfUnsent(count: number): void {
     "Documents In Progress",
     `This device keeps ${counted(count, "unsent document")} for the previous account. Go back to that account to finish the work.`,
   );
-}
-
-function existing(ids: readonly string[]): Collection<Entity>[] {
-  return ids.map(collectionById).filter((store) => store !== undefined);
 }

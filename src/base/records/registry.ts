@@ -13,3 +13,7 @@ export function registerCollection<R extends Entity>(id: string, collection: Col
 export function collectionById(id: string): Collection<Entity> | undefined {
   return byId.get(id);
 }
+
+export function sharedCollections(): Collection<Entity>[] {
+  return [...byId.values()];
+}
