@@ -1,6 +1,5 @@
 import dayjs from "dayjs";
 import utc from "dayjs/plugin/utc";
-import { clock } from "../base/dates/clock";
 import { DAY_LENGTH, readTaskTime, taskTime } from "../base/transfer/taskProtocol";
 import { isBlank } from "../base/values/isEmpty";
 
@@ -39,10 +38,6 @@ export function formatDisplayDateTime(value: Moment | undefined): string {
 /** The UTC day of a moment: tasks are planned in days that are the same everywhere. */
 export function formatUtcDate(value: Moment | undefined, format = DISPLAY_FORMAT): string {
   return isBlank(value) ? "" : dayjs.utc(value).format(format);
-}
-
-export function todayUtcStart(): string {
-  return taskTime(Math.floor(clock.now() / DAY_LENGTH) * DAY_LENGTH);
 }
 
 function moveMidnight(value: Moment, days: number): string {

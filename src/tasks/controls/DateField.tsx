@@ -16,14 +16,13 @@ const altFormats: readonly string[] = [];
 
 interface DateFieldProps extends FieldProps<string> {
   minDate?: string;
-  maxDate?: string;
 }
 
 /**
  * A calendar day, the same in every time zone. Its value is a UTC text, for a chosen day that of its midnight;
  * the empty text without a date; or `INVALID_DATE`.
  */
-export function DateField({ value, onChange, error, minDate, maxDate, ...rest }: DateFieldProps) {
+export function DateField({ value, onChange, error, minDate, ...rest }: DateFieldProps) {
   const [field, setField] = useState<BaseField>();
   const latest = useRef({ value, onChange });
   latest.current = { value, onChange };
@@ -52,7 +51,6 @@ export function DateField({ value, onChange, error, minDate, maxDate, ...rest }:
       checkChangeBuffer={0}
       validateOnFocusLeave={false}
       minValue={calendarDayOf(minDate)}
-      maxValue={calendarDayOf(maxDate)}
       field={setField}
       {...rest}
     />

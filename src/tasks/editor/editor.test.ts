@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { resetStore, store } from "../../embedded/store/store";
 import { INVALID_DATE } from "../controls/DateField";
 import { TaskTypeChoice } from "./TaskTypeChoice";
-import { checkTask, taskToSave, valuesOf } from "./taskValues";
+import { checkTask, taskToSave, valuesOf, withStart } from "./taskValues";
 
 const task = { title: "Visit", taskEventTypeId: "visit" };
 const may = (day: number, time = "00:00") => `2024-05-${day}T${time}:00Z`;
@@ -32,6 +32,15 @@ test("dates are required beside the timeline; a due date is sent as the midnight
   expect(checkTask(valuesOf(task)).endAt).toBe("Due Date is required");
   const saved = taskToSave({ inputFormIds: ["kept"] }, valuesOf({ ...task, endAt: may(12) }));
   expect(saved).toMatchObject({ endAt: may(13), startAt: undefined, priority: 2, inputFormIds: ["kept"] });
+});
+
+test.each([
+  ["a start before the due date leaves it", may(12), may(14), may(13), may(14)],
+  ["a later one takes it along", may(12), may(14, "15:00"), may(20), may(22, "15:00")],
+  ["a first start after it, too", "", may(14), may(20), may(20)],
+  ["no date moves nothing", may(12), may(14), INVALID_DATE, may(14)],
+])("%s", (_, before, due, startAt, endAt) => {
+  expect(withStart({ startAt: before, endAt: due }, startAt)).toEqual({ startAt, endAt });
 });
 
 test.each([

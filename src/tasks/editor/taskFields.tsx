@@ -17,7 +17,7 @@ import { DateField, INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import type { FormModel } from "../controls/FormModel";
 import { priorityOptions } from "../controls/priorities";
 import { ownUsers } from "../people";
-import { areDatesRequired, type TaskValues } from "./taskValues";
+import { areDatesRequired, type TaskValues, withStart } from "./taskValues";
 
 interface TaskFieldProps {
   form: FormModel<TaskValues>;
@@ -113,19 +113,18 @@ export const TaskMembersField = observer(({ form }: TaskFieldProps) => {
   );
 });
 
-/** Each date limits the other, so that a change of one shows the faults of both. */
+/** Each date bears on the other, so that a change of one shows the faults of both. */
 export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
   const { t } = useTranslate();
-  const { startAt, endAt } = form.values;
+  const { startAt } = form.values;
   const mark = areDatesRequired() ? "*" : "";
   return (
     <div className="form-line">
       <DateField
         label={t("tasks.fields.start-at.label") + mark}
         minDate={MIN_TASK_DATE}
-        maxDate={endAt}
         {...form.field("startAt")}
-        onChange={(day) => form.change({ startAt: day }, "startAt", "endAt")}
+        onChange={(day) => form.change(withStart(form.values, day), "startAt", "endAt")}
       />
       <DateField
         label={t("tasks.fields.end-at.label") + mark}

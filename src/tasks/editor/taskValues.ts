@@ -1,3 +1,4 @@
+import { DAY_LENGTH, readTaskTime, taskTime } from "../../base/transfer/taskProtocol";
 import { toApiDateTime } from "../../embedded/dates";
 import type { StoredTask, Task } from "../../embedded/records/Task";
 import { selectActiveTabKey } from "../../embedded/store/selectors";
@@ -5,6 +6,7 @@ import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
 import { checkName, type Errors } from "../controls/FormModel";
+import { dayOf } from "../scheduler/days";
 
 /** What the task form holds. The due date is the shown one: the task's last day. */
 export type TaskValues = ReturnType<typeof valuesOf>;
@@ -56,6 +58,18 @@ export function taskToSave(task: Partial<Task>, values: TaskValues): StoredTask 
   };
 }
 
+/** The dates of a task with another start. A due date that would lie before it moves along, so that the task stays as long. */
+export function withStart(
+  values: Pick<TaskValues, "startAt" | "endAt">,
+  startAt: string,
+): Pick<TaskValues, "startAt" | "endAt"> {
+  const { endAt } = values;
+  if (!endsBeforeStart({ startAt, endAt })) return { startAt, endAt };
+  const wasInOrder = dayOf(values.startAt) <= dayOf(endAt);
+  const days = dayOf(startAt) - dayOf(values.startAt);
+  return { startAt, endAt: wasInOrder ? taskTime(readTaskTime(endAt) + days * DAY_LENGTH) : startAt };
+}
+
 /** On the timeline, a task without dates could not be seen. */
 export function areDatesRequired(): boolean {
   return selectActiveTabKey(store) === "Scheduler";
@@ -88,7 +102,7 @@ function checkDate(value: string, field: "start-at" | "end-at"): string | undefi
 }
 
 /** A due date that is a whole day lasts until its end: a task may start at noon of that day. */
-function endsBeforeStart({ startAt, endAt }: TaskValues): boolean {
+function endsBeforeStart({ startAt, endAt }: Pick<TaskValues, "startAt" | "endAt">): boolean {
   const start = Date.parse(startAt);
   return start > Date.parse(endAt) && start >= Date.parse(toApiDateTime(endAt));
 }

@@ -1,5 +1,6 @@
 import { when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { clock } from "../../base/dates/clock";
 import { onPageEvent } from "../../embedded/EventName";
 import { memberKey } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
@@ -105,6 +106,25 @@ test("a user chosen in the form wins over a partner to whom the bar was dragged 
   await scheduler.saveEvent({ ...bar, resourceId: taskCalled("Rework").assigneePartnerId ?? "" });
   await editor.submit();
   expect(taskCalled("needle").assignee?.name).toBe("Clara Nyberg");
+});
+
+test.each([
+  ["Pacific/Auckland", "2026-05-02T20:00:00Z", "2026-05-03"],
+  ["America/Los_Angeles", "2026-05-03T02:00:00Z", "2026-05-02"],
+])("on the timeline, a new task in %s is one for the user's own day", async (timeZone, now, day) => {
+  const { page } = await openPage();
+  const { TZ } = process.env;
+  process.env.TZ = timeZone;
+  const clockNow = vi.spyOn(clock, "now").mockReturnValue(Date.parse(now));
+  onTestFinished(() => {
+    clockNow.mockRestore();
+    process.env.TZ = TZ;
+    if (TZ === undefined) Reflect.deleteProperty(process.env, "TZ");
+  });
+  store.taskManagement.setActiveTabKey("Scheduler");
+  await page.createTask();
+  const midnight = `${day}T00:00:00Z`;
+  expect(page.editor?.task).toEqual({ startAt: midnight, endAt: midnight });
 });
 
 test("every way out of changes asks first, and keeping them keeps the task", async () => {

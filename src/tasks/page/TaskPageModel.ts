@@ -1,6 +1,5 @@
 import { action, compareStructural, computed, observable, observableRef, reaction, when } from "mobx";
 import { clock } from "../../base/dates/clock";
-import { todayUtcStart } from "../../embedded/dates";
 import { dispatchPageEvent } from "../../embedded/EventName";
 import { memberKey } from "../../embedded/records/directory";
 import type { Task, TaskQuery } from "../../embedded/records/Task";
@@ -19,6 +18,7 @@ import type { TaskTabKey } from "../../embedded/store/TaskManagementSlice";
 import { appTheme } from "../../ui/theme";
 import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
+import { startOf, today } from "../scheduler/days";
 
 /** The task page: which tasks it requests, and which one is open in its drawer. */
 export class TaskPageModel {
@@ -102,8 +102,8 @@ export class TaskPageModel {
 
   /** On the timeline, a new task starts and ends today. */
   async createTask(given?: Partial<Task>): Promise<void> {
-    const today = todayUtcStart();
-    const task = given ?? (this.view === "Scheduler" ? { startAt: today, endAt: today } : {});
+    const present = startOf(today());
+    const task = given ?? (this.view === "Scheduler" ? { startAt: present, endAt: present } : {});
     if (await this.#mayDiscard("default")) this.#openEditorFor(task);
   }
 
