@@ -4,8 +4,16 @@ import { NavigationRoute, registerRoute } from "workbox-routing";
 import { NetworkFirst } from "workbox-strategies";
 import { OFFLINE_ANSWERS } from "./core/requests/offlineAnswers";
 
+interface InstallEvent extends Event {
+  waitUntil(work: Promise<unknown>): void;
+}
+
 /** The worker's own global object; the build puts the list of the application's files there. */
-declare const self: { skipWaiting(): void; __WB_MANIFEST: { url: string; revision: string | null }[] };
+declare const self: {
+  skipWaiting(): void;
+  addEventListener(name: "install", listener: (event: InstallEvent) => void): void;
+  __WB_MANIFEST: { url: string; revision: string | null }[];
+};
 
 const PATIENCE = 3000;
 
@@ -17,8 +25,12 @@ cleanupOutdatedCaches();
 registerRoute(new NavigationRoute(({ request }) => answerPage(request), { denylist: [/^\/api\//] }));
 precacheAndRoute(self.__WB_MANIFEST);
 
-// An installation changes its settings without a new build.
-registerRoute(/\/settings\.js$/, new NetworkFirst({ cacheName: "vexo-settings" }));
+// An installation changes its settings without a new build. The first page has read them before this worker began.
+const settings = new NetworkFirst({ cacheName: "vexo-settings", networkTimeoutSeconds: PATIENCE / 1000 });
+registerRoute(/\/settings\.js$/, settings);
+self.addEventListener("install", (event) =>
+  event.waitUntil(settings.handle({ event, request: "/settings.js" })),
+);
 
 registerRoute(
   ({ url }) => url.href.includes("/dataviews/forms/"),

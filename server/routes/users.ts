@@ -14,6 +14,7 @@ import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
+import { Limit } from "../session/Limit.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import { sendPasswordLink } from "../session/sendPasswordLink.ts";
@@ -37,6 +38,9 @@ const sentUser = some({
   usesAD: flag,
 });
 
+/** In an hour, for each company: whoever is told of more has looked for accounts, not added colleagues. */
+const MOST_TAKEN = 20;
+
 const csvColumns = {
   userId: "User Id",
   email: "Email",
@@ -57,6 +61,7 @@ const csvColumns = {
 /** The tenant's users, as their administrators see them. */
 export function userRoutes(app: Api, server: Server): void {
   const { store } = server;
+  const takenNames = new Limit(MOST_TAKEN, 60);
 
   app.get("/users", async ({ caller, query }) => {
     caller.mustHave("UserAdmin");
@@ -129,10 +134,8 @@ export function userRoutes(app: Api, server: Server): void {
     const followsEmail = old && old.userName === old.email && sent.userName === old.userName;
     const userName = (followsEmail && sent.email) || sent.userName || sent.email;
     const email = sent.email || userName;
-    const namesake = store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
     if (!userName) throw new Refusal(400, "A user needs an e-mail address.");
-    if (namesake && namesake.userId !== old?.userId)
-      throw new Refusal(409, "This sign-in name is taken already.");
+    if (userName !== old?.userName) mustBeUnused(userName, caller, old);
     if (email !== old?.email && !regex.email.test(email))
       throw new Refusal(400, "This is no e-mail address.");
     if (sent.del && old?.userId === caller.userId) throw new Refusal(403, "You can't delete yourself.");
@@ -154,6 +157,16 @@ export function userRoutes(app: Api, server: Server): void {
     if (user.del) endSessionsOf(store, user.userId);
     if (user.email !== old?.email) store.passwordResets.remove(user.userId);
     return store.users.put(user);
+  }
+
+  /** Sign-in names are unique among all companies. */
+  function mustBeUnused(userName: string, { tenantId }: Caller, old?: User): void {
+    const minutes = takenNames.minutesLeft(tenantId);
+    if (minutes) throw new Refusal(429, `Too many sign-in names were taken. Try again in ${minutes} min.`);
+    const namesake = store.users.find((user) => user.userName.toLowerCase() === userName.toLowerCase());
+    if (!namesake || namesake.userId === old?.userId) return;
+    if (namesake.tenantId !== tenantId) takenNames.count(tenantId);
+    throw new Refusal(409, "This sign-in name is taken already.");
   }
 }
 

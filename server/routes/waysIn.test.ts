@@ -222,6 +222,15 @@ test("strangers' guesses meet a limit, which neither other accounts nor the owne
   expect((await admin.signIn("admin@vexo.example")).status).toBe(200);
 });
 
+test("adding users tells only so often which addresses have an account elsewhere", async () => {
+  const { partner } = examples;
+  const add = async (email: string) => (await partner.post("users/", { email })).status;
+  const taken = [];
+  for (let count = 0; count < 20; count++) taken.push(await add("admin@vexo.example"));
+  expect(taken).toEqual(Array(20).fill(409));
+  expect([await add("admin@vexo.example"), await add("free@partner.example")]).toEqual([429, 429]);
+});
+
 test("a new password through the mailed link ends the limit, and makes the device one of the owner's", async () => {
   const { server } = examples;
   const stranger = new TestClient(server.address);

@@ -52,8 +52,8 @@ export class ViewportController extends ViewController {
       hasMissedLogin = true;
     });
     try {
+      await FileService.isReady(); // first: where nothing can be stored, it tells the user why
       await ensureStoresLoaded(...getIdbStores());
-      await FileService.isReady();
       await this.updateUserState(Account.isLoggedIn());
     } catch (error) {
       this.#fail();

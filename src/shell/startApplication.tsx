@@ -13,7 +13,9 @@ import { watchPage } from "../core/errors/watchPage";
 import { hookAllRequests } from "../core/requests/hookAllRequests";
 import { Account } from "../core/session/Account";
 import { Info } from "../core/settings/Info";
+import { Forms } from "../data/documents/Forms";
 import "../data/sharedCollections";
+import { Templates } from "../data/templates/Templates";
 import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { type Directory, openFrom, Windows } from "../ui/screens";
@@ -41,6 +43,7 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   openFrom(screens, viewport);
   startChat(viewport);
   void workOffline(viewport);
+  void keepWork();
   document.getElementById("splash")?.remove();
   followStartAddress();
   createRoot(document.body.appendChild(document.createElement("div"))).render(
@@ -83,6 +86,15 @@ function updateStatusBar(): void {
   const statusBar = phoneShell()?.statusBar;
   if (hasRoom) statusBar?.show();
   else statusBar?.hide();
+}
+
+/**
+ * A browser that is short of room clears what it wasn't asked to keep. Some put the question to the user, so it comes
+ * with the first work that is kept there.
+ */
+async function keepWork(): Promise<void> {
+  await when(() => Forms.records.length > 0 || Templates.records.some(({ dirty }) => dirty));
+  if (!(await navigator.storage?.persisted?.())) await navigator.storage?.persist?.();
 }
 
 /** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */

@@ -41,6 +41,11 @@ test.each<[Partial<FailedResponse>, unknown[]]>([
   [{ status: 404, responseText: "There is no such template" }, ["There is no such template"]],
   [{ status: 409, responseText: "x".repeat(150) }, ["Conflict", conflict]],
   [{ status: 409, statusText: "Locked by Minh" }, ["Conflict", "Locked by Minh"]],
+  [
+    { status: 429, responseText: '{"message":"Try again in 15 min."}' },
+    ["Please Wait", "Try again in 15 min."],
+  ],
+  [{ status: 429 }, ["The server is busy. Please try again later."]],
   [{ status: 500, statusText: "Internal Server Error" }, ["Internal Server Error"]],
   [{ status: 500 }, ["Internal Error.<br>We will fix this as soon as possible!"]],
   [{ status: 502, responseText: "<html>" }, ["Bad Internet Gateway", "Please check your network."]],

@@ -29,6 +29,8 @@ const notices: Record<number, (message: string) => void> = {
   409: (message) => alertOnce("Conflict", isShort(message) ? message : OUTDATED),
   413: () => UI.ghostMsg("Payload too large."),
   423: () => UI.ghostMsg("Resource is locked or read-only."),
+  429: (message) =>
+    message ? alertOnce("Please Wait", message) : UI.ghostMsg("The server is busy. Please try again later."),
   500: (message) => UI.ghostMsg(message || "Internal Error.<br>We will fix this as soon as possible!"),
   502: () => alertOnce("Bad Internet Gateway", "Please check your network."),
 };

@@ -19,7 +19,7 @@ import { attachmentCheckColumn } from "./attachmentCheckColumn";
 
 type AttachmentColumn = ColumnSettings<Attachment>;
 
-/** On a narrower page the names get what room there is, and the actions stay in view. */
+/** On a narrower page the names get what room there is. */
 const SMALL_SCREEN = 640;
 /** What the actions take there, and enough of the next column to show that there is one. */
 const BESIDE_NAMES = 156;
@@ -44,7 +44,7 @@ export function attachmentColumns(window: AttachmentsController): AttachmentColu
     }),
     ...(isDesignMode || isFromPartner ? [] : shareColumns(window)),
     ...customFieldColumns(window),
-    actions(window, isSmall),
+    actions(window),
   ];
 }
 
@@ -138,7 +138,7 @@ function customFieldColumns({ model }: AttachmentsController): AttachmentColumn[
     : [];
 }
 
-function actions(window: AttachmentsController, isSmall: boolean): AttachmentColumn {
+function actions(window: AttachmentsController): AttachmentColumn {
   const { model } = window;
   const isDeleted = ({ deletedAt }: Attachment) => Boolean(deletedAt);
   return actionColumn<Attachment>(
@@ -153,7 +153,7 @@ function actions(window: AttachmentsController, isSmall: boolean): AttachmentCol
         press: window.remove,
       },
     ],
-    { id: "actions", align: "left", locked: isSmall && "right" },
+    { id: "actions", align: "left" },
   );
 }
 
@@ -171,17 +171,16 @@ function withHelp(first: string, second?: string): ReactNode {
 /** Where an attachment comes from and what became of it, as markup. */
 function describeAttachment(row: Attachment): string {
   const { name, createdAt, owner, partnerId, deletedAt, deletedBy } = row;
-  const partner = partnerId && html` from partner ${Partners.find(partnerId)?.shortName}`;
-  const created = `Created${at(createdAt)}${by(owner)}${partner || ""}`;
-  const deleted = deletedAt && `<br>Deleted${at(deletedAt)}${by(deletedBy)}`;
-  return html`${name}<br><br>` + created + (deleted || "");
+  const partner = partnerId ? ` from partner ${Partners.find(partnerId)?.shortName ?? ""}` : "";
+  const created = `Created${at(createdAt)}${by(owner)}${partner}`;
+  const deleted = deletedAt ? [`Deleted${at(deletedAt)}${by(deletedBy)}`] : [];
+  return html`${[name, "", created, ...deleted]}`;
 }
 
 function at(time: string | undefined): string {
   return time ? ` at ${formatDate(new Date(time), "d M Y H:i")}` : "";
 }
 
-/** The description is markup already. */
 function by(userId: string | null | undefined): string {
   const user = userId && UserProfiles.find(userId);
   return user ? ` by ${user.description}` : "";

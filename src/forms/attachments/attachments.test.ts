@@ -1,10 +1,13 @@
 import { reaction, when } from "mobx";
+import { renderToStaticMarkup } from "react-dom/server";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { storedUser } from "../../core/session/storedUser";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import { Form } from "../../data/documents/Form";
 import { Template } from "../../data/templates/Template";
 import { connectToServer } from "../../data/testing/connectToServer";
+import { UserProfile } from "../../data/users/UserProfile";
+import { UserProfiles } from "../../data/users/UserProfiles";
 import { UI } from "../../ui/UI";
 import type { Attachment } from "./Attachment";
 import { AttachmentsController } from "./AttachmentsController";
@@ -178,6 +181,18 @@ test("who may do what with a row", async () => {
     "own.pdf": [true, true, true],
   });
   expect(await rights({ form, isDesignMode: true })).toEqual({ "guide.pdf": [true, false, true] });
+});
+
+test("whoever has attached a file is named as text, with the address", async () => {
+  UserProfiles.add(
+    new UserProfile({ userId: "M", name: '<img src="//evil">', email: "mallory@vexo.example" }),
+  );
+  const form = new Form({ formId: "form", attachments: [{ name: "a.pdf", owner: "M" }] });
+  const { grid, model } = await open({ form });
+  const [row] = model.shown;
+  const cell = grid.columns.find("name")?.draw(row.name, { record: row } as never);
+  const markup = renderToStaticMarkup(cell).replaceAll("&amp;", "&"); // the tip is an attribute
+  expect(markup).toContain("by &lt;img src=&quot;//evil&quot;&gt; &lt;mallory@vexo.example&gt;");
 });
 
 test("a window without anything to show or to do closes again", async () => {
