@@ -3,8 +3,11 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import type { FormSelection } from "../forms/FormSelection.ts";
+import type { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { Item } from "../store/Collection.ts";
-import type { Store } from "../store/openStore.ts";
+import type { Tag } from "../store/records.ts";
+import type { Template } from "../templates/Template.ts";
 import type { StoredDataView } from "./DataView.ts";
 
 export interface Field {
@@ -15,13 +18,19 @@ export interface Field {
 /** Of one repeated part. */
 const MOST_ROWS = 100_000;
 
+/** The templates and tags by their ids: those of the store, or what a thread was given. */
+interface Known {
+  templates: { get(id: string): Template | undefined };
+  tags: { get(id: string): Tag | undefined };
+}
+
 /** What a data view makes of documents: one flat row of each, with the values under the view's own names. */
 export class Projection {
   /** For each template, the names of the fields that each of its data keys fills. */
   readonly #names = new Map<string, Map<string, string[]>>();
 
   constructor(
-    readonly store: Store,
+    readonly known: Known,
     view: StoredDataView,
   ) {
     for (const { templateId, keys } of view.projection?.templateProjections ?? []) {
@@ -39,7 +48,7 @@ export class Projection {
   get fields(): Field[] {
     const types = new Map<string, string | undefined>();
     for (const [templateId, names] of this.#names) {
-      const keyMap = this.store.templates.get(templateId)?.keyMap ?? [];
+      const keyMap = this.known.templates.get(templateId)?.keyMap ?? [];
       for (const [key, filled] of names) {
         const type = keyMap.find((row) => row.key === key)?.type;
         for (const name of filled) types.set(name, types.get(name) ?? type);
@@ -48,21 +57,24 @@ export class Projection {
     return [...types].map(([name, type = "string"]) => ({ name, type }));
   }
 
-  /** The rows of these documents, or of all, as far as the caller may see them. Pictures need `addressOf`. */
-  rows(access: FormAccess, formIds: string[] = [], addressOf?: (fileId: string) => string): Item[] {
-    if (!this.#names.size) return [];
-    const { forms } = this.store;
-    const selected = access.select(
+  /** The documents that rows are made of: these, or all, as far as the caller may see them. */
+  select(access: FormAccess, formIds: string[] = []): FormSelection {
+    const { forms } = access.store;
+    return access.select(
       forms.has("template", this.templateIds),
       formIds.length ? forms.is(formIds) : undefined,
     );
-    return Array.from(selected, (form) => this.#rowOf(form, access, addressOf));
   }
 
-  #rowOf(form: Form, access: FormAccess, addressOf?: (fileId: string) => string): Item {
+  /** All rows, made while everybody else waits. */
+  rows(access: FormAccess, formIds?: string[]): Item[] {
+    return Array.from(this.select(access, formIds), (form) => this.rowOf(form, access.restrictionOf(form)));
+  }
+
+  /** Pictures need `addressOf`. */
+  rowOf(form: Form, restriction: RestrictedValues, addressOf?: (fileId: string) => string): Item {
     const { formId } = form;
     const { templateId, data, files, tags } = form.content;
-    const restriction = access.restrictionOf(form);
     const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
     const undotted = new Map<string, { key: string; value: unknown }[]>();
     const fill = (key: string, read: () => unknown) => {
@@ -83,7 +95,7 @@ export class Projection {
   }
 
   #badge(tagId: string): Item[] {
-    const tag = this.store.tags.get(tagId);
+    const tag = this.known.tags.get(tagId);
     return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
   }
 }

@@ -12,7 +12,8 @@ export const rowFilter = object(
 );
 export const rowOrder = object({ field: text, order: Type.Enum(["ascending", "descending"]) });
 
-type Filter = Static<typeof rowFilter>;
+export type Filter = Static<typeof rowFilter>;
+export type Order = Static<typeof rowOrder>;
 type Test = (value: unknown) => boolean;
 
 const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
@@ -28,21 +29,22 @@ const tests: Record<Filter["op"], (wanted: unknown) => Test> = {
   },
 };
 
-/** The rows that meet all filters. A field of a list meets a filter when one of its values does. */
-export function filterRows(rows: Item[], filters: readonly Filter[], fields: readonly Field[]): Item[] {
-  return filters.reduce((kept, { field, op, value }) => {
+/** Whether rows meet all filters. A field of a list meets a filter when one of its values does. */
+export function testFor(
+  filters: readonly Filter[],
+  fields: readonly Field[],
+): (row: Readonly<Item>) => boolean {
+  const conditions = filters.map(({ field, op, value }) => {
     const isDate = fields.some(({ name, type }) => name === field && type === "date");
     const test = tests[op](value);
     const holds: Test = isDate && op !== "In" ? (moment) => test(textOf(moment).slice(0, 10)) : test;
-    return kept.filter((row) => valuesOf(row, field).some(holds));
-  }, rows);
+    return (row: Readonly<Item>) => valuesOf(row, field).some(holds);
+  });
+  return (row) => conditions.every((isMet) => isMet(row));
 }
 
 /** Rows without a value come last in both directions. A field of a list counts with its first value. */
-export function sortRows<Row extends Readonly<Item>>(
-  rows: Row[],
-  sorting: readonly Static<typeof rowOrder>[],
-): Row[] {
+export function sortRows<Row extends Readonly<Item>>(rows: Row[], sorting: readonly Order[]): Row[] {
   return sorting.reduceRight((sorted, { field, order }) => {
     const sign = order === "descending" ? -1 : 1;
     return sorted

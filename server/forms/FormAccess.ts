@@ -1,14 +1,15 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
+import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
+import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
-import { type FormCondition, FormSelection } from "./FormSelection.ts";
+import { FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
@@ -30,12 +31,26 @@ export class FormAccess {
   }
 
   /** The documents that the caller may see and that meet the conditions. */
-  select(...conditions: FormCondition[]): FormSelection {
-    return new FormSelection(this.store.forms, this.caller.tenantId, [
-      this.#cutOff.length ? not(this.store.forms.has("tenant", this.#cutOff)) : undefined,
-      ...this.#visible(),
+  select(...conditions: (Sql | undefined)[]): FormSelection {
+    const { forms } = this.store;
+    const where = [
+      this.#cutOff.length ? not(forms.has("tenant", this.#cutOff)) : undefined,
+      this.caller.has() ? undefined : this.#isVisible(),
       ...conditions,
-    ]);
+    ];
+    return new FormSelection(
+      forms,
+      this.caller.tenantId,
+      where.filter((condition) => condition !== undefined),
+    );
+  }
+
+  /** What is made of documents that were just found, as far as they still are there and visible. Others get their turn. */
+  readInTurns<R>(formIds: readonly string[], make: (form: Form) => R): Promise<R[]> {
+    return inPortions(this.store, formIds, (formId) => {
+      const form = this.store.forms.get(formId);
+      return form && this.may("view", form) ? [make(form)] : [];
+    });
   }
 
   /** The visible documents with this value under a key. For few: `select` goes through the company's index. */
@@ -96,8 +111,7 @@ export class FormAccess {
 
   /** What a document of this template with these tags keeps from the caller. */
   restrictionUnder(templateId: string, tags: string[]): RestrictedValues {
-    const template = this.store.templates.get(templateId);
-    return RestrictedValues.of(template, template && restrictionFor(template, this.caller, tags));
+    return RestrictedValues.for(this.store.templates.get(templateId), this.caller, tags);
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
@@ -112,39 +126,59 @@ export class FormAccess {
     return right === "permit" && isLinked && link.holderId === own;
   }
 
-  /** What `may("view")` says, as conditions. Only filters and the user's dividers need a look into the documents. */
-  #visible(): FormCondition[] {
-    if (this.caller.has()) return [];
-    const { forms } = this.store;
+  /** What `may("view")` says, as a condition. */
+  #isVisible(): Sql {
     const { user, userId } = this.caller;
-    const roles = user.view
-      ? [{ view: user.view, templateIds: [], divs: [], restrictor: undefined }]
-      : this.#roles;
-    const covered = roles.map(({ view, templateIds, divs }) =>
-      allOf([
-        ...(view === "All" ? [] : [forms.has("owner", ownersAt(view, userId))]),
-        ...(templateIds.length ? [forms.has("template", templateIds)] : []),
-        ...(divs.length && !templateIds.length ? [this.#inDividers(divs)] : []),
-      ]),
-    );
-    const granted = Array.from(forms.each("grantee", userId), (form) =>
-      form.grants.some((grant) => this.#isGranted("view", grant)) ? form.formId : "",
-    );
-    const looksInside = user.divs.length > 0 || roles.some(({ restrictor }) => restrictor?.segments?.length);
-    return [
-      anyOf([...covered, forms.is(granted)]),
-      looksInside ? (form) => this.may("view", form) : undefined,
-    ];
+    const covered = user.view
+      ? [this.#hasLevel(user.view)]
+      : this.#roles.map((role) => this.#isCoveredBy(role));
+    return anyOf([
+      allOf([anyOf(covered), ...this.#isWithinReach()]),
+      this.store.forms.isGranted(userId, clock.now()),
+    ]);
   }
 
-  /** What `#dividersOf` says, as a condition. */
-  #inDividers(divs: string[]): Sql {
-    const { forms, templates } = this.store;
-    const templateIds = templates
-      .where((template) => template.tenantId === this.caller.tenantId && sharesDivider(divs, template.divs))
-      .map(({ templateId }) => templateId);
+  #hasLevel(level: Level | undefined): Sql {
+    return level === "All" ? allOf([]) : this.store.forms.has("owner", ownersAt(level, this.caller.userId));
+  }
+
+  /** What `#appliesTo` and `#covers` say, as a condition. */
+  #isCoveredBy({ view, templateIds, divs, restrictor }: Role): Sql {
+    const { forms, tags } = this.store;
+    const isInside = templateIds.length ? [forms.has("template", templateIds)] : this.#isInDividers(divs);
+    const isCovered = allOf([this.#hasLevel(view), ...isInside]);
+    if (!restrictor?.segments?.length) return isCovered;
+    const namesTags = restrictor.segments.some(({ data }) => data.some(({ k }) => k === "$tag"));
+    const tagNames = Object.fromEntries(
+      (namesTags ? tags.all() : []).map(({ tagId, name }) => [tagId, name]),
+    );
+    return forms.meets(this.caller.tenantId, isCovered, { restrictor, tagNames });
+  }
+
+  /** What `#isWithinDividers` says, as a condition. */
+  #isWithinReach(): Sql[] {
+    const { forms } = this.store;
+    const { user } = this.caller;
+    if (!user.divs.length) return [];
+    const reached = [...user.divs, ...this.#roles.flatMap((role) => role.divs)];
+    const others = this.#templatesWhere(({ divs }) => !sharesDivider(divs, reached));
+    const isGlobal = allOf([forms.has("divider", [""]), not(forms.has("template", others))]);
+    return [anyOf([not(forms.has("tenant", [user.tenantId])), forms.has("divider", reached), isGlobal])];
+  }
+
+  /** A role with dividers covers what lies in them, and what has none only through its template. */
+  #isInDividers(divs: string[]): Sql[] {
+    const { forms } = this.store;
+    if (!divs.length) return [];
+    const templateIds = this.#templatesWhere((template) => sharesDivider(divs, template.divs));
     const inherits = allOf([forms.has("divider", [""]), forms.has("template", templateIds)]);
-    return anyOf([forms.has("divider", divs), inherits]);
+    return [anyOf([forms.has("divider", divs), inherits])];
+  }
+
+  #templatesWhere(test: (template: Template) => boolean): string[] {
+    return this.store.templates
+      .where((template) => template.tenantId === this.caller.tenantId && test(template))
+      .map(({ templateId }) => templateId);
   }
 
   /** Only imports give a document dividers of its own. The others have their template's, unless it is a partner's. */

@@ -2,8 +2,9 @@ import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
-import { allOf, among, type Sql, sql } from "../store/sql.ts";
+import { allOf, among, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
+import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
 
 const keys = {
@@ -27,6 +28,18 @@ const keys = {
 /** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
 const FILLER = "\x01";
 
+export interface FoundForms {
+  ids: string[];
+  /** How many there are in all. */
+  total: number;
+}
+
+export interface FormCounts {
+  total: number;
+  /** How many have each template, tag and owner, by their ids. */
+  counts: Partial<Record<"template" | "tag" | "owner", Record<string, number>>>;
+}
+
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
@@ -37,12 +50,69 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
       sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
           USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`,
+      // The latest change of each document, numbered in the order of their arrival.
+      sql`CREATE TABLE IF NOT EXISTS formChanges
+          (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
     );
   }
 
   /** When the first of a company's documents arrived, by the time in its id. */
   firstUploadOf(tenantId: string): string | undefined {
     return idToDate(this.oldest("tenant", tenantId)?.formId)?.toISOString();
+  }
+
+  /** A company's documents that meet the conditions, read one by one. */
+  newest(tenantId: string, where: readonly Sql[]): Generator<Form> {
+    const rows = new FilteredRows(this.database);
+    const settled = where.map((condition) => rows.settle(condition));
+    return this.each("company", tenantId, { where: settled, descending: true });
+  }
+
+  /** Their rows, the newest first. */
+  newestRows(tenantId: string, where: readonly Sql[]): number[] {
+    const rows = sql`SELECT seq ${this.found("company", tenantId, { where })} ORDER BY sort DESC, seq DESC`;
+    return JSON.parse(this.database.read<string>(sql`SELECT json_group_array(seq) FROM (${rows})`)[0]);
+  }
+
+  /** The newest of them by their ids, worked out beside the server. */
+  async find(tenantId: string, where: readonly Sql[], limit: number, skip: number): Promise<FoundForms> {
+    const page = sql`SELECT seq FROM hits ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}`;
+    return this.#askAside(
+      sql`WITH hits AS MATERIALIZED (SELECT seq, sort ${this.found("company", tenantId, { where })})
+          SELECT json_object(
+            'total', (SELECT count(*) FROM hits),
+            'ids', (SELECT json_group_array(id) FROM (${page}) AS page CROSS JOIN forms USING (seq)))`,
+    );
+  }
+
+  /** Counts them beside the server. */
+  async countEach(tenantId: string, where: readonly Sql[]): Promise<FormCounts> {
+    return this.#askAside(
+      sql`WITH hits AS MATERIALIZED (SELECT seq ${this.found("company", tenantId, { where })})
+          SELECT json_object(
+            'total', (SELECT count(*) FROM hits),
+            'counts', json_group_object(key, json(numbers)))
+          FROM (SELECT key, json_group_object(value, number) AS numbers
+                FROM (SELECT key, value, count(*) AS number FROM hits CROSS JOIN ${this.keys} AS entry USING (seq)
+                      WHERE key IN ('template', 'tag', 'owner') GROUP BY key, value)
+                GROUP BY key)`,
+    );
+  }
+
+  /** A condition: among a company's documents that meet another one, those whose content meets a role's conditions. */
+  meets(tenantId: string, where: Sql, conditions: Omit<OpenValue, "among">): Sql {
+    const among = sql`SELECT seq ${this.found("company", tenantId, { where: [where] })}`;
+    return sql`+found.seq IN (SELECT value FROM json_each(${{ ...conditions, among }}))`;
+  }
+
+  /** A condition: a user was given the right to see the document, and still has it. */
+  isGranted(userId: string, now: number): Sql {
+    return sql`+found.seq IN (
+      SELECT seq FROM ${this.keys} AS entry CROSS JOIN forms USING (seq), json_each(item, '$.grants') AS held
+      WHERE entry.key = 'grantee' AND entry.value = ${userId}
+        AND held.value ->> 'userId' = ${userId} AND held.value ->> 'view'
+        AND (coalesce(held.value ->> 'endDate', '') = ''
+             OR round(unixepoch(held.value ->> 'endDate', 'subsec') * 1000) > ${now}))`;
   }
 
   /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
@@ -80,13 +150,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
   }
 
-  /** Whether a condition reads the texts of documents, which takes a second where no index narrows them. */
-  isSlow({ text }: Sql): boolean {
-    return text.includes("formTexts");
-  }
-
   protected override index(form: Form, seq: number): void {
     super.index(form, seq);
+    this.#noteChange(seq);
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
     if (this.database.read(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`)[0] === json) return;
@@ -98,7 +164,22 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   protected override unindex(seq: number): void {
     super.unindex(seq);
+    this.#noteChange(seq);
     this.#removeTexts(seq);
+  }
+
+  #noteChange(seq: number): void {
+    this.database.write(sql`INSERT OR REPLACE INTO formChanges (seq) VALUES (${seq})`);
+  }
+
+  /** What reads documents or their texts takes a second where no index narrows them. */
+  async #askAside<Answer>(query: Sql): Promise<Answer> {
+    const { readers } = this.database;
+    const isOpen = query.values.some((value) => typeof value === "object" && value !== null);
+    const json = isOpen
+      ? await readers.run<string>(new URL("./readFiltered.ts", import.meta.url), query)
+      : await readers.read<string>(query, /formTexts|formSearch/.test(query.text));
+    return JSON.parse(json);
   }
 
   #removeTexts(seq: number): void {

@@ -1,6 +1,8 @@
 import { HIDDEN, OPEN, restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Caller } from "../session/Caller.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 
@@ -19,6 +21,11 @@ export class RestrictedValues {
     /** As the form shows its fields, whatever the device needs. */
     private readonly shownLevels: ReadonlyMap<string, number>,
   ) {}
+
+  /** What a document of this template with these tags keeps from a caller. */
+  static for(template: Template | undefined, caller: Caller, tags: string[]): RestrictedValues {
+    return RestrictedValues.of(template, template && restrictionFor(template, caller, tags));
+  }
 
   static of(
     template: Template | undefined,

@@ -4,7 +4,7 @@ import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
-import type { FormCondition, FormSelection } from "./FormSelection.ts";
+import type { FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 
 const pattern = Type.String({ maxLength: 1000 });
@@ -53,7 +53,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
   );
 }
 
-function given(ids: string[] | undefined, conditionOf: (ids: string[]) => FormCondition): FormCondition {
+function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): Sql | undefined {
   return ids?.length ? conditionOf(ids) : undefined;
 }
 

@@ -1,9 +1,8 @@
 import { Type } from "typebox";
-import { nestFlatData } from "../../src/base/values/expandFlatData.ts";
-import { filterRows, rowFilter, rowOrder, sortRows } from "../dataViews/arrangeRows.ts";
+import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
+import type { RowsOrder } from "../dataViews/makeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
-import { signedAddress } from "../files/signedAddresses.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
@@ -12,6 +11,7 @@ import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
+import { possibleRestriction } from "../templates/restrictionFor.ts";
 
 const dataViewQuery = object(
   { dataViewId: text },
@@ -27,6 +27,9 @@ const dataViewQuery = object(
     filters: list(rowFilter, { maxItems: 100 }),
   },
 );
+
+const rowsQuery = { ...takes(dataViewQuery), config: { slow: true } };
+const makeRows = new URL("../dataViews/makeRows.ts", import.meta.url);
 
 /** Values of many documents as one table, to look at or to choose from. Administrators define them. */
 export function dataViewRoutes(app: Api, { store }: Server): void {
@@ -63,23 +66,29 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
         .map(described),
   );
 
-  app.post("/dataviews/query", takes(dataViewQuery), async (request) => {
-    const { caller, body } = request;
+  app.post("/dataviews/query", rowsQuery, async ({ caller, body }, reply) => {
     const view = ownItem(store.dataViews, caller, body.dataViewId, "data view");
+    const { filters = [], sorting = [], page = 1, pageSize, start } = view.isTql ? body : {};
     const projection = new Projection(store, view);
-    const { fields } = projection;
-    const addressOf = (fileId: string) => signedAddress({ fileId });
-    const all = projection.rows(new FormAccess(store, caller), body.formIds, addressOf);
-
-    const { filters = [], sorting = [], page = 1, pageSize = all.length, start } = view.isTql ? body : {};
-    const rows = sortRows(filterRows(all, filters, fields), sorting);
-    const first = start ?? (page - 1) * pageSize;
-    const shown = rows.slice(first, first + pageSize);
-    return {
-      id: view.dataViewId,
-      projection: { fields, data: body.format === "nested" ? shown.map(nestFlatData) : shown },
-      total: view.omitTotal ? undefined : rows.length,
+    const order: RowsOrder = {
+      view,
+      fields: projection.fields,
+      caller: { session: caller.session, user: caller.user, tenant: caller.tenant },
+      restrictedTemplates: store.templates.where(
+        (template) =>
+          projection.templateIds.includes(template.templateId) &&
+          possibleRestriction(template, caller) !== null,
+      ),
+      tags: store.tags.all(),
+      where: projection.select(new FormAccess(store, caller), body.formIds).where,
+      isNested: body.format === "nested",
+      filters,
+      sorting,
+      start: start ?? (page - 1) * (pageSize ?? 0),
+      pageSize,
     };
+    const json = await store.runAside<Uint8Array>(makeRows, order);
+    return reply.type("application/json; charset=utf-8").send(Buffer.from(json.buffer));
   });
 
   function viewsOf(caller: Caller): StoredDataView[] {

@@ -5,7 +5,6 @@ import { dataEntries } from "../forms/contentFrom.ts";
 import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
-import type { FormCondition } from "../forms/FormSelection.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
 import { Succession } from "../forms/Succession.ts";
@@ -14,6 +13,7 @@ import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
+import type { Item } from "../store/Collection.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
@@ -103,24 +103,23 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
-  app.post("/form/primarykey", takes(wantedKeys), async (request) => {
+  app.post("/form/primarykey", { ...takes(wantedKeys), config: { slow: true } }, async (request) => {
     const { access, views } = formServicesFor(store, request);
-    const found = request.body.flatMap(({ templateId, values = [] }) =>
-      (store.templates.get(templateId)?.primaryKeyStringTemplates ?? []).flatMap((pattern) => [
-        ...access.select(
-          store.forms.has("template", [templateId]),
-          ...isCalled(pattern, values.map(String), access),
-        ),
-      ]),
-    );
-    return [...new Map(found.map((form) => [form.formId, views.listed(form)])).values()];
+    const found = new Map<string, Item>();
+    for (const { templateId, values = [] } of request.body)
+      for (const pattern of store.templates.get(templateId)?.primaryKeyStringTemplates ?? [])
+        await access.readInTurns(await idsLike(pattern, templateId, values.map(String), access), (form) => {
+          const names = expandTemplate(pattern, access.shown(form).data);
+          if (names.some((name) => values.map(String).includes(name)))
+            found.set(form.formId, views.listed(form));
+        });
+    return [...found.values()];
   });
 
-  function isCalled(pattern: string, names: string[], access: FormAccess): FormCondition[] {
-    return [
-      ...keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names)),
-      (form) => expandTemplate(pattern, access.shown(form).data).some((name) => names.includes(name)),
-    ];
+  /** The documents whose values are parts of the names. */
+  async function idsLike(pattern: string, templateId: string, names: string[], access: FormAccess) {
+    const isLike = keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names));
+    return (await access.select(store.forms.has("template", [templateId]), ...isLike).page()).ids;
   }
 
   function handOver(form: Form, partnerId: string, access: FormAccess): Form {

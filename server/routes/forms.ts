@@ -15,18 +15,19 @@ import { mustHaveToken } from "../session/requireSession.ts";
 import { newId } from "../store/newId.ts";
 
 const USUAL_LIMIT = 100;
+const MOST_LISTED = 10_000;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
 const documentLimits = { bytes: 32 * MEGABYTE };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {
-  app.get("/form", listing, async (request) => {
+  app.get("/form", listing, async (request, reply) => {
     const { access, views } = formServicesFor(store, request);
-    const selection = await selectForms(access, request.query).sifted();
-    return store.transaction(() => {
-      const { forms, total } = selection.page(request.query.limit || USUAL_LIMIT);
-      return { forms: forms.map((form) => views.listed(form)), total };
-    });
+    const limit = Math.min(request.query.limit || USUAL_LIMIT, MOST_LISTED);
+    const { ids, total } = await selectForms(access, request.query).page(limit);
+    // Each becomes JSON in its turn, as a long list takes long to write, too.
+    const forms = await access.readInTurns(ids, (form) => JSON.stringify(views.listed(form)));
+    return reply.type("application/json; charset=utf-8").send(`{"forms":[${forms.join()}],"total":${total}}`);
   });
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));

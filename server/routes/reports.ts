@@ -47,14 +47,14 @@ export function reportRoutes(app: Api, { store }: Server): void {
 
   app.get(
     "/ebi/figures/:resourceId",
-    asks({ templateId: text }),
+    { ...asks({ templateId: text }), config: { slow: true } },
     async ({ caller, params, query, headers }) => {
       const { name } = open(caller, params.resourceId);
       const token = headers.authorization?.replace("EmbedToken ", "") ?? "";
       const expiry = Number.parseInt(token, 10);
       if (!equalSecrets(token, tokenFor(caller, params.resourceId, expiry)) || expiry <= clock.now())
         throw new Refusal(403, "The access token of this report has run out.");
-      return { name, ...figuresOf(new FormAccess(store, caller), query.templateId) };
+      return { name, ...(await figuresOf(new FormAccess(store, caller), query.templateId)) };
     },
   );
 

@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import Sqlite from "libsql";
-import { Reader } from "./Reader.ts";
-import { Sql, type SqlValue } from "./sql.ts";
+import { Readers } from "./Readers.ts";
+import { boundValues, Sql, type SqlValue } from "./sql.ts";
 
 const MOST_STATEMENTS_KEPT = 500;
 
@@ -13,7 +13,7 @@ interface Transaction {
 
 /** The SQLite file. Transactions take turns, so none sees what another one has half done. */
 export class Database {
-  readonly reader: Reader;
+  readonly readers: Readers;
   readonly #sqlite: Sqlite.Database;
   readonly #statements = new Map<string, Sqlite.Statement<[SqlValue[]]>>();
   readonly #context = new AsyncLocalStorage<Transaction>();
@@ -21,7 +21,7 @@ export class Database {
   #lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(path: string) {
-    this.reader = new Reader(path);
+    this.readers = new Readers(path);
     this.#sqlite = new Sqlite(path);
     this.#sqlite.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
   }
@@ -50,7 +50,7 @@ export class Database {
 
   /** The first column of every row. */
   read<V extends SqlValue>(query: Sql): V[] {
-    const rows = this.#prepared(query).all([...query.values]) as Record<string, V>[];
+    const rows = this.#prepared(query).all(boundValues(query)) as Record<string, V>[];
     return rows.map((row) => Object.values(row)[0]);
   }
 
@@ -62,7 +62,7 @@ export class Database {
     else if (!this.#sqlite.inTransaction) throw new Error("The transaction has failed.");
     transaction.hasWritten = true;
     try {
-      this.#prepared(change).run([...change.values]);
+      this.#prepared(change).run(boundValues(change));
     } catch (error) {
       this.#statements.delete(change.text);
       throw error;
@@ -77,7 +77,7 @@ export class Database {
   /** Closes the file when those who are waiting have had their turn. */
   async close(): Promise<void> {
     if (!this.#sqlite.open) return;
-    await this.reader.close();
+    await this.readers.close();
     await this.transaction(() => {
       this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
       this.#statements.clear();

@@ -28,7 +28,7 @@ export interface Range {
 export class Table<T extends Item, Key extends string = never> extends Items<T> {
   /** A table that indexes more than its keys counts this up when it changes how. */
   protected readonly indexVersion?: number;
-  readonly #keys: Sql;
+  protected readonly keys: Sql;
 
   constructor(
     database: Database,
@@ -37,11 +37,11 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     readonly indexes: Indexes<T, Key>,
   ) {
     super(database, name, idName);
-    this.#keys = named(`${name}_keys`);
+    this.keys = named(`${name}_keys`);
     database.define(
-      sql`CREATE TABLE IF NOT EXISTS ${this.#keys} (key TEXT, value TEXT, sort, seq INTEGER,
+      sql`CREATE TABLE IF NOT EXISTS ${this.keys} (key TEXT, value TEXT, sort, seq INTEGER,
           PRIMARY KEY (key, value, sort, seq)) WITHOUT ROWID`,
-      sql`CREATE INDEX IF NOT EXISTS ${named(`${name}_keys_of`)} ON ${this.#keys} (seq, key, value)`,
+      sql`CREATE INDEX IF NOT EXISTS ${named(`${name}_keys_of`)} ON ${this.keys} (seq, key, value)`,
       sql`CREATE TABLE IF NOT EXISTS indexed (name TEXT PRIMARY KEY, keys TEXT)`,
     );
   }
@@ -60,7 +60,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     const { descending, skip = 0, limit = -1 } = range;
     const order = descending ? sql`sort DESC, seq DESC` : sql`sort, seq`;
     yield* this.#at(
-      sql`SELECT seq ${this.#found(key, value, range)} ORDER BY ${order} LIMIT ${limit} OFFSET ${skip}`,
+      sql`SELECT seq ${this.found(key, value, range)} ORDER BY ${order} LIMIT ${limit} OFFSET ${skip}`,
     );
   }
 
@@ -74,25 +74,17 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
 
   /** The item with this value that was stored first, whatever the table's order. */
   oldest(key: Key, value: string): T | undefined {
-    const [item] = this.#at(sql`SELECT seq ${this.#found(key, value, {})} ORDER BY seq LIMIT 1`);
+    const [item] = this.#at(sql`SELECT seq ${this.found(key, value, {})} ORDER BY seq LIMIT 1`);
     return item;
   }
 
   count(key: Key, value: string, range: Range = {}): number {
-    return this.database.read<number>(sql`SELECT count(*) ${this.#found(key, value, range)}`)[0];
-  }
-
-  /** Works out slow conditions beside the server, and returns a quick one that the same items meet. */
-  async sift(key: Key, value: string, where: readonly Sql[]): Promise<Sql> {
-    const rows = await this.database.reader.read<string>(
-      sql`SELECT json_group_array(seq) ${this.#found(key, value, { where })}`,
-    );
-    return sql`+found.seq IN (SELECT value FROM json_each(${rows}))`;
+    return this.database.read<number>(sql`SELECT count(*) ${this.found(key, value, range)}`)[0];
   }
 
   /** A condition for `where`: the item has one of these values under a key. */
   has(key: Key, values: readonly string[]): Sql {
-    return sql`+found.seq IN (SELECT seq FROM ${this.#keys} WHERE key = ${key} AND value IN ${among(values)})`;
+    return sql`+found.seq IN (SELECT seq FROM ${this.keys} WHERE key = ${key} AND value IN ${among(values)})`;
   }
 
   /** A condition for `where`: the item has one of these ids. */
@@ -130,15 +122,15 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     const entries = (Object.keys(keys) as Key[]).flatMap((key) =>
       [keys[key](item)].flat().flatMap((value) => (typeof value === "string" ? [[key, value]] : [])),
     );
-    this.database.write(sql`DELETE FROM ${this.#keys} WHERE seq = ${seq}`);
+    this.database.write(sql`DELETE FROM ${this.keys} WHERE seq = ${seq}`);
     this.database.write(
-      sql`INSERT OR IGNORE INTO ${this.#keys}
+      sql`INSERT OR IGNORE INTO ${this.keys}
           SELECT value ->> 0, value ->> 1, ${order?.(item) ?? 0}, ${seq} FROM json_each(${JSON.stringify(entries)})`,
     );
   }
 
   protected unindex(seq: number): void {
-    this.database.write(sql`DELETE FROM ${this.#keys} WHERE seq = ${seq}`);
+    this.database.write(sql`DELETE FROM ${this.keys} WHERE seq = ${seq}`);
   }
 
   #rowOf(id: string): number {
@@ -150,14 +142,15 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
       yield* this.read(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq}`);
   }
 
-  #found(key: Key, value: string, { from, after, before, upTo, where = [] }: Range): Sql {
+  /** What a query selects the `seq` of the items from. */
+  protected found(key: Key, value: string, { from, after, before, upTo, where = [] }: Range): Sql {
     const bounds = [
       from === undefined ? [] : sql`sort >= ${from}`,
       after === undefined ? [] : sql`sort > ${after}`,
       before === undefined ? [] : sql`sort < ${before}`,
       upTo === undefined ? [] : sql`sort <= ${upTo}`,
     ].flat();
-    return sql`FROM ${this.#keys} AS found
+    return sql`FROM ${this.keys} AS found
                WHERE found.key = ${key} AND found.value = ${String(value)} AND ${allOf([...bounds, ...where])}`;
   }
 }

@@ -63,6 +63,7 @@ function declareStore(database: Database, release: () => void) {
     transaction: database.transaction.bind(database),
     afterCommit: database.afterCommit.bind(database),
     afterRollback: database.afterRollback.bind(database),
+    runAside: database.readers.run.bind(database.readers),
     close: () => database.close().finally(release),
 
     tenants: open<Tenant>("tenants", "tenantId"),

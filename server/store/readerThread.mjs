@@ -1,11 +1,30 @@
-// Plain JavaScript: a thread starts without the loader that reads TypeScript.
+// Plain JavaScript: the loader that reads TypeScript takes a while, and most queries don't need it.
 import { parentPort, workerData } from "node:worker_threads";
 import Sqlite from "libsql";
 
 const sqlite = new Sqlite(workerData);
 sqlite.exec("PRAGMA query_only = ON");
+let database;
 
-parentPort.on("message", ({ text, values }) => {
-  const [[value]] = sqlite.prepare(text).raw().all(values);
-  parentPort.postMessage(value);
+parentPort.on("message", async ({ text, values, module, input }) => {
+  const answer = module ? await run(module, input) : read(text, values);
+  parentPort.postMessage(answer, answer instanceof Uint8Array ? [answer.buffer] : []);
 });
+
+function read(text, values) {
+  const [[value]] = sqlite.prepare(text).raw().all(values);
+  return value;
+}
+
+async function run(module, input) {
+  database ??= await openDatabase();
+  const { answer } = await import(module);
+  return answer(database, input);
+}
+
+async function openDatabase() {
+  const { register } = await import("tsx/esm/api");
+  register();
+  const { Database } = await import("./Database.ts");
+  return new Database(workerData);
+}

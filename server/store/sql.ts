@@ -1,20 +1,39 @@
+import type { Restrictor } from "./records.ts";
+
 export type SqlValue = string | number | null;
+
+/** Stands for a list of rows that only code can work out. It is plain data, so that it reaches another thread. */
+export interface OpenValue {
+  /** The rows that come into question. */
+  among: Pick<Sql, "text" | "values">;
+  restrictor: Restrictor;
+  /** By their ids. */
+  tagNames: Record<string, string>;
+}
 
 /** A piece of SQL with its values, which never become part of the text. */
 export class Sql {
   constructor(
     readonly text: string,
-    readonly values: readonly SqlValue[] = [],
+    readonly values: readonly (SqlValue | OpenValue)[] = [],
   ) {}
 }
 
 /** Writes SQL: a value put into it is bound, a piece of SQL is taken in. */
-export function sql(texts: TemplateStringsArray, ...parts: (SqlValue | Sql)[]): Sql {
+export function sql(texts: TemplateStringsArray, ...parts: (SqlValue | OpenValue | Sql)[]): Sql {
   const pieces = parts.map((part) => (part instanceof Sql ? part : new Sql("?", [part])));
   return new Sql(
     texts.map((text, index) => text + (pieces[index]?.text ?? "")).join(""),
     pieces.flatMap((piece) => piece.values),
   );
+}
+
+/** The values as SQLite takes them. */
+export function boundValues({ values }: Sql): SqlValue[] {
+  return values.map((value) => {
+    if (typeof value === "object" && value !== null) throw new Error("A value of this query is still open.");
+    return value;
+  });
 }
 
 export function allOf(conditions: readonly Sql[]): Sql {

@@ -1,0 +1,31 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import type { Database } from "../store/Database.ts";
+import { type OpenValue, Sql } from "../store/sql.ts";
+import { FormMemory } from "./FormMemory.ts";
+import { meetsConditions } from "./meetsConditions.ts";
+
+/** Tells which documents meet the conditions of roles, where a query depends on that. */
+export class FilteredRows {
+  constructor(
+    readonly database: Database,
+    readonly memory = new FormMemory<boolean>(database),
+  ) {}
+
+  /** The query with lists of rows in the place of its open values. */
+  settle({ text, values }: Pick<Sql, "text" | "values">): Sql {
+    const settled = values.map((value) =>
+      typeof value === "object" && value !== null ? this.#rowsOf(value) : value,
+    );
+    return new Sql(text, settled);
+  }
+
+  #rowsOf({ among: { text, values }, restrictor, tagNames }: OpenValue): string {
+    // What a condition calls today is over at midnight.
+    const today = new Date(clock.now()).toISOString().slice(0, 10);
+    const isMet = this.memory.recall(JSON.stringify([today, restrictor, tagNames]), ({ content }) =>
+      meetsConditions(content, restrictor, (tagId) => tagNames[tagId]),
+    );
+    const rows = this.database.read<number>(new Sql(text, values));
+    return JSON.stringify(rows.filter(isMet));
+  }
+}

@@ -1,0 +1,111 @@
+import { rm } from "node:fs/promises";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Caller } from "../session/Caller.ts";
+import { newId } from "../store/newId.ts";
+import { openStore, type Store } from "../store/openStore.ts";
+import type { Role, Tenant, User } from "../store/records.ts";
+import { startTestServer } from "../testing/TestClient.ts";
+import type { Form, FormContent } from "./Form.ts";
+import { FormAccess } from "./FormAccess.ts";
+
+let folder: string;
+let store: Store;
+let user: User;
+let tenant: Tenant;
+
+/** Documents that differ in all that the right to see them depends on. */
+beforeAll(async () => {
+  const server = await startTestServer();
+  await server.stop();
+  folder = server.dataFolder;
+  store = await openStore(folder);
+  user = store.users.find(({ email }) => email === "inspector@vexo.example")!;
+  tenant = store.tenants.get(user.tenantId)!;
+  const partnerId = store.tenants.find(({ tenantId }) => tenantId !== user.tenantId)!.tenantId;
+  const { userId, tenantId } = user;
+  const model = store.forms.first("owner", userId)!;
+  const template = store.templates.get(model.content.templateId)!;
+  const add = (content: Partial<FormContent>, members: Partial<Form> = {}) =>
+    store.forms.put({ ...model, ...members, formId: newId(), content: { ...model.content, ...content } });
+
+  await store.transaction(() => {
+    store.tags.put({ ...store.tags.all()[0], tagId: "secret", name: "Secret", tenantId });
+    store.templates.put({ ...template, templateId: "northern", divs: ["North"] });
+    store.templates.put({ ...template, templateId: "theirs", divs: ["South"], tenantId: partnerId });
+    for (const templateId of [template.templateId, "northern", "theirs"])
+      for (const divs of [[], ["North"], ["South", "West"]])
+        for (const [number, ownerId] of [userId, "other", undefined].entries())
+          for (const [side, link] of [
+            [tenantId, undefined],
+            [partnerId, { partnerId: tenantId, holderId: tenantId }],
+          ] as const) {
+            const tags = number ? ["secret"] : [];
+            add({ templateId, divs, tags, data: lotOf(number) }, { tenantId: side, link, ownerId });
+          }
+    for (const [view, endDate] of [
+      [true, null],
+      [true, "2990-01-01T00:00:00.000Z"],
+      [true, "2020-01-01T00:00:00.000Z"],
+      [false, null],
+    ] as const)
+      add({
+        ownerId: "other",
+        content: { divs: ["South"] },
+        grants: [{ userId, view, edit: false, endDate }],
+      });
+  });
+});
+afterAll(async () => {
+  await store.close();
+  await rm(folder, { recursive: true });
+});
+
+const lotOf = (number: number) => [{ k: "lot", v: number }];
+const lotAbove0 = { segments: [{ data: [{ k: "lot", v: 0, symbol: ">" }] }] };
+const notSecret = { segments: [{ data: [{ k: "$tag", v: "Secret", negate: true }] }] };
+
+const cases: [title: string, rights: Partial<User>, ...roles: Partial<Role>[]][] = [
+  ["no right", {}],
+  ["a level of their own", { view: "Ownerless" }, { view: "All" }],
+  ["a divider", { divs: ["North"], view: "All" }],
+  ["a divider, and one through a role", { divs: ["North"] }, { view: "All" }, { divs: ["West"] }],
+  ["a divider, as a guest from another company", { divs: ["North"], view: "All", tenantId: "elsewhere" }],
+  ["a role with a divider", {}, { view: "All", divs: ["North"] }],
+  ["a role for a template", {}, { view: "Own", templateIds: ["northern"], divs: ["South"] }],
+  ["conditions", {}, { view: "All", restrictor: lotAbove0 }],
+  ["conditions on tags, or their own", {}, { view: "All", restrictor: notSecret }, { view: "Own" }],
+  ["a divider and conditions", { divs: ["North"] }, { view: "All", restrictor: lotAbove0 }],
+  [
+    "a divider, and conditions within another",
+    { divs: ["South"] },
+    { view: "All", divs: ["North"], restrictor: notSecret },
+    { view: "Ownerless", templateIds: ["theirs"], restrictor: lotAbove0 },
+  ],
+];
+
+test.each(cases)("lists hold just what can be opened: %s", async (_title, rights, ...roles) => {
+  const roleIds = roles.map(() => newId());
+  const { tenantId } = tenant;
+  await store.transaction(() => {
+    for (const [index, role] of roles.entries())
+      store.roles.put({ name: "", divs: [], templateIds: [], ...role, roleId: roleIds[index], tenantId });
+  });
+  const session = { sessionId: "", userId: user.userId, tenantId, expiry: 0 };
+  const bound = { ...user, view: undefined, userRoleIds: roleIds, ...rights };
+  const access = new FormAccess(store, new Caller(session, bound, tenant));
+  const all = () => store.forms.by("company", tenantId, { descending: true });
+  const opened = () => all().filter((form) => access.may("view", form));
+  const idsOf = (forms: Iterable<Form>) => Array.from(forms, ({ formId }) => formId);
+
+  expect(await access.select().page()).toEqual({ ids: idsOf(opened()), total: opened().length });
+  expect(idsOf(access.select())).toEqual(idsOf(opened()));
+  // What was found out about a document is forgotten when it changes.
+  await store.transaction(() => {
+    for (const form of all()) {
+      const { tags, data } = form.content;
+      const changes = { tags: tags.length ? [] : ["secret"], data: lotOf(data[0].v === 0 ? 1 : 0) };
+      store.forms.change(form, { content: { ...form.content, ...changes } });
+    }
+  });
+  expect((await access.select().page()).ids).toEqual(idsOf(opened()));
+});

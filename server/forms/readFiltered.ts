@@ -1,0 +1,16 @@
+import type { Database } from "../store/Database.ts";
+import type { Sql, SqlValue } from "../store/sql.ts";
+import { FilteredRows } from "./FilteredRows.ts";
+
+let rows: FilteredRows | undefined;
+
+/** A reader's thread has one database, and one memory of it. */
+export function filteredRowsOf(database: Database): FilteredRows {
+  rows ??= new FilteredRows(database);
+  return rows;
+}
+
+/** Runs in a reader's thread: the one value of a query that depends on the conditions of roles. */
+export function answer(database: Database, query: Pick<Sql, "text" | "values">): SqlValue {
+  return database.read(filteredRowsOf(database).settle(query))[0];
+}

@@ -1,0 +1,72 @@
+import { once } from "node:events";
+import { Worker } from "node:worker_threads";
+import type { Sql, SqlValue } from "./sql.ts";
+
+const MOST_SLOW_THREADS = 3;
+
+/** Threads that read the database while the server goes on answering. They see what has been committed. */
+export class Readers {
+  readonly #quick: Reader;
+  readonly #slow: Reader[];
+
+  constructor(path: string) {
+    this.#quick = new Reader(path);
+    this.#slow = Array.from({ length: MOST_SLOW_THREADS }, () => new Reader(path));
+  }
+
+  /** The one value that a query gives. Quick queries never wait for slow ones. */
+  read<V extends SqlValue>({ text, values }: Sql, isSlow: boolean): Promise<V> {
+    return (isSlow ? this.#leastBusy : this.#quick).ask<V>({ text, values });
+  }
+
+  /** What a module's `answer` returns for the input, which has to be plain data. */
+  run<Answer>(module: URL, input: unknown): Promise<Answer> {
+    return this.#leastBusy.ask<Answer>({ module: module.href, input });
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([this.#quick, ...this.#slow].map((reader) => reader.close()));
+  }
+
+  /** The first of several, so that no more threads start than are needed. */
+  get #leastBusy(): Reader {
+    return this.#slow.reduce((best, reader) => (reader.waiting < best.waiting ? reader : best));
+  }
+}
+
+/** One thread, which answers one question after another. */
+class Reader {
+  waiting = 0;
+  #thread: Worker | undefined;
+  #lastTurn: Promise<unknown> = Promise.resolve();
+
+  constructor(readonly path: string) {}
+
+  ask<Answer>(question: object): Promise<Answer> {
+    this.waiting += 1;
+    const turn = this.#lastTurn.then(() => this.#answer<Answer>(question));
+    this.#lastTurn = turn
+      .catch(() => {
+        this.#thread = undefined; // an error has ended it
+      })
+      .finally(() => {
+        this.waiting -= 1;
+      });
+    return turn;
+  }
+
+  async close(): Promise<void> {
+    await this.#lastTurn;
+    await this.#thread?.terminate();
+  }
+
+  async #answer<Answer>(question: object): Promise<Answer> {
+    this.#thread ??= new Worker(new URL("./readerThread.mjs", import.meta.url), {
+      workerData: this.path,
+      execArgv: [],
+    });
+    this.#thread.postMessage(question);
+    const [answer] = await once(this.#thread, "message");
+    return answer;
+  }
+}
