@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import Sqlite from "libsql";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { idsCalled, type Shape, type StoredRow, storedRows } from "../testing/exampleIds.ts";
 import type { ListedRoute } from "../testing/helpTests.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
@@ -30,26 +30,10 @@ const cutOffFile = new TextEncoder().encode(
   '--x\r\nContent-Disposition: form-data; name="files"; filename="a.txt"\r\n\r\nabc',
 );
 
-interface Shape {
-  type?: string;
-  enum?: unknown[];
-  const?: unknown;
-  anyOf?: Shape[];
-  items?: Shape;
-  required?: string[];
-  properties?: Record<string, Shape>;
-}
-
-interface Row {
-  table: string;
-  id: string;
-  item: string;
-}
-
 let server: Awaited<ReturnType<typeof startTestServer>>;
 let routes: (ListedRoute & { name: string })[];
 /** One item of each kind that the examples have. */
-let samples: Row[];
+let samples: StoredRow[];
 
 beforeAll(async () => {
   server = await startTestServer();
@@ -57,7 +41,7 @@ beforeAll(async () => {
   routes = listed.map((route) => ({ ...route, name: `${route.method} ${route.path}` }));
   samples = [
     ...new Map(
-      storedRows()
+      storedRows(server.dataFolder)
         .reverse()
         .map((row) => [row.table, row]),
     ).values(),
@@ -74,9 +58,9 @@ test("signed out, only the open routes answer", async () => {
 });
 
 test("another company's administrator reads and changes nothing, whatever ids stand in paths, queries and bodies", async () => {
-  const before = storedRows();
+  const before = storedRows(server.dataFolder);
   const stranger = await newCompany();
-  const untouched = new Set(storedRows().map(({ item }) => item));
+  const untouched = new Set(storedRows(server.dataFolder).map(({ item }) => item));
   const faults = new Set<string>();
 
   for (const route of routes.filter(({ name }) => !open.includes(name) && !ending.includes(name)))
@@ -87,7 +71,7 @@ test("another company's administrator reads and changes nothing, whatever ids st
       if (hasId && status < 400 && !takeAnyId.includes(route.name)) faults.add(`${route.name} isn't refused`);
     }
 
-  const after = new Set(storedRows().map(({ item }) => item));
+  const after = new Set(storedRows(server.dataFolder).map(({ item }) => item));
   const changed = before.filter(({ item }) => untouched.has(item) && !after.has(item));
   expect([...faults, ...changed.map(({ table }) => `an item of ${table} was changed`)]).toEqual([]);
 }, 240_000);
@@ -129,17 +113,8 @@ function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: b
   );
 }
 
-/** The id of an example for a name such as "formId", "formIds" or "existingTenantId". */
 function idCalled(name: string): string | undefined {
-  const wanted = name
-    .toLowerCase()
-    .replace(/s$/, "")
-    .replace(/(client|partner)id$/, "tenantid");
-  const isMeant = ([member, value]: [string, unknown], id: string) =>
-    value === id && member !== "id" && wanted.endsWith(member.toLowerCase());
-  return samples.find(({ id, item }) =>
-    Object.entries(JSON.parse(item)).some((member) => isMeant(member, id)),
-  )?.id;
+  return idsCalled(name, samples)[0];
 }
 
 /** A value that fits a schema: what it must have, and if wanted every member that names an id. */
@@ -181,16 +156,4 @@ async function newCompany(): Promise<TestClient> {
   await client.post("account/setpassword/", { ...reset, password: DEMO_PASSWORD, agreeTCs: "on" });
   expect((await client.signIn(email)).json.tenantName).toBe("Stranger");
   return client;
-}
-
-function storedRows(): Row[] {
-  const database = new Sqlite(join(server.dataFolder, "vexo.db"));
-  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE sql LIKE '%item TEXT%'").all() as {
-    name: string;
-  }[];
-  const rows = tables.flatMap(({ name }) =>
-    database.prepare(`SELECT '${name}' AS "table", id, item FROM "${name}"`).all(),
-  );
-  database.close();
-  return rows as Row[];
 }

@@ -43,10 +43,15 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
     attachmentTypeId: type.id,
     customValues: { laboratory: "X" },
   });
+  // A colleague has the window open since before that.
+  await admin.put(`attachments/${attachmentId}/`, {
+    customValues: { result: "Passed" },
+    changedFrom: { customValues: { result: null } },
+  });
   expect((await admin.get(`${path}/`)).json[0]).toMatchObject({
     keys: ["photo", "overview"],
     attachmentTypeId: type.id,
-    customValues: { laboratory: "X" },
+    customValues: { laboratory: "X", result: "Passed" },
   });
 
   const child = (await admin.post("form/", { templateId, title: "Child", parentIds: [formId] })).json;

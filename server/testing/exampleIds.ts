@@ -1,0 +1,51 @@
+import { join } from "node:path";
+import Sqlite from "libsql";
+
+/** A row of the server's database. */
+export interface StoredRow {
+  table: string;
+  id: string;
+  /** JSON. */
+  item: string;
+}
+
+export function storedRows(dataFolder: string): StoredRow[] {
+  const database = new Sqlite(join(dataFolder, "vexo.db"));
+  const tables = database.prepare("SELECT name FROM sqlite_schema WHERE sql LIKE '%item TEXT%'").all() as {
+    name: string;
+  }[];
+  const rows = tables.flatMap(({ name }) =>
+    database.prepare(`SELECT '${name}' AS "table", id, item FROM "${name}"`).all(),
+  );
+  database.close();
+  return rows as StoredRow[];
+}
+
+/** The ids among these rows that a name such as "formId", "formIds" or "existingTenantId" stands for. */
+export function idsCalled(name: string, rows: readonly StoredRow[]): string[] {
+  const wanted = name
+    .toLowerCase()
+    .replace(/s$/, "")
+    .replace(/(client|partner)id$/, "tenantid");
+  const isMeant = ([member, value]: [string, unknown], id: string) =>
+    value === id && member !== "id" && wanted.endsWith(member.toLowerCase());
+  return rows
+    .filter(
+      ({ table, id, item }) =>
+        wanted === `${table.toLowerCase().replace(/s$/, "")}id` ||
+        Object.entries(JSON.parse(item)).some((member) => isMeant(member, id)),
+    )
+    .map(({ id }) => id);
+}
+
+/** What a route's schema says of a value. */
+export interface Shape {
+  type?: string;
+  enum?: unknown[];
+  const?: unknown;
+  anyOf?: Shape[];
+  items?: Shape;
+  pattern?: string;
+  required?: string[];
+  properties?: Record<string, Shape>;
+}
