@@ -1,6 +1,8 @@
 import { observer } from "mobx-react-lite";
 import { IconButton } from "../../ui/buttons/IconButton";
+import { SplitButton } from "../../ui/buttons/SplitButton";
 import { Field } from "../../ui/fields/Field";
+import { Glyph } from "../../ui/Glyph";
 import { Grid } from "../../ui/grid/view/Grid";
 import { Toolbar } from "../../ui/layouts/Toolbar";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
@@ -36,18 +38,16 @@ export const FormEditor = observer(({ editor }: Props) => (
         label="Copy selected components to clipboard."
         onClick={() => editor.copyNodes()}
       />
-      <IconButton
-        glyph="paste"
-        label="Paste components from clipboard."
+      <SplitButton
+        look="quiet"
+        aria-label="Paste components from clipboard."
+        tip="Paste components from clipboard."
         onClick={() => editor.pasteNodes()}
-      />
-      <IconButton
-        glyph="caret-down"
-        label="More ways to paste."
-        className="paste-more"
-        menuAlign="tr-br?"
+        menuLabel="More ways to paste."
         menu={[{ text: "Paste with identical key", run: () => editor.pasteNodes({ keepIdentity: true }) }]}
-      />
+      >
+        <Glyph code="paste" />
+      </SplitButton>
       <IconButton
         glyph="trash-can"
         label="Delete selected components."
