@@ -17,6 +17,7 @@ test("without a connection Vexo says so, loses nothing and goes on when it is ba
   await page.getByText("No internet connection. Are you online?").waitFor();
   await page.reload();
   await page.getByRole("button", { name: "Administration" }).waitFor();
+  expect(await page.evaluate(() => "vexoSettings" in globalThis)).toBe(true); // the API may be named there
 
   await vexo.startAgain();
   await chooseForAccount(page, "Sign Out");

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startServer } from "./startServer.ts";
-import { startTestServer, TestClient } from "./testing/TestClient.ts";
+import { DEMO_PASSWORD, startTestServer, TestClient } from "./testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
 beforeAll(async () => {
@@ -94,5 +94,28 @@ test("the page comes with its policy, and only files with a hash in their name a
   expect((await fetch(`${address}/offlineWorker.js`)).headers.get("cache-control")).toBe("no-store");
   expect((await fetch(`${address}/assets/main-1a2b.js`)).headers.get("cache-control")).toContain("immutable");
   expect((await fetch(`${address}/api/test/answers`, { method: "DELETE" })).status).toBe(404);
+  await stop();
+});
+
+test("behind a proxy, sessions are for https only, and mails name the address that is set, whatever a request says", async () => {
+  const dataFolder = await mkdtemp(join(tmpdir(), "vexo-"));
+  const { address, stop } = await startServer({
+    port: 0,
+    dataFolder,
+    publicAddress: "https://vexo.example/",
+    fewExamples: true,
+    demoPassword: DEMO_PASSWORD,
+    log: () => {},
+  });
+  const client = new TestClient(address);
+  const proxied = { "x-forwarded-proto": "https", "x-forwarded-host": "evil.example" };
+  const credentials = { userName: "admin@vexo.example", password: DEMO_PASSWORD };
+  const signedIn = await client.send("POST", "account/login/", credentials, proxied);
+  expect(signedIn.headers.getSetCookie().every((cookie) => cookie.includes("; Secure"))).toBe(true);
+  await client.send("GET", "account/reset/?userName=admin@vexo.example", undefined, proxied);
+  const [mail] = await readdir(join(dataFolder, "outbox"));
+  expect(await readFile(join(dataFolder, "outbox", mail), "utf8")).toContain(
+    " https://vexo.example/?userId=",
+  );
   await stop();
 });
