@@ -46,9 +46,7 @@ export class RestrictedValues {
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
   isOutOfSight(key: string): boolean {
     if (this.shownLevels.size === 0) return false;
-    let field = removeKeyIndices(key);
-    while (field && !this.shownLevels.has(field)) field = field.replace(/[.-]?[^.-]*$/, "");
-    return this.shownLevels.get(field) === HIDDEN;
+    return this.shownLevels.get(fieldOf(removeKeyIndices(key), this.shownLevels, ["-", "."])) === HIDDEN;
   }
 
   isHidden(key: string): boolean {
@@ -106,10 +104,26 @@ export function mix(
   };
 }
 
-/** The field that stores a key: "colour-display" belongs to "colour", unless it is a field itself. */
-function fieldOf(key: string, fields: ReadonlyMap<string, unknown>): string {
-  const dash = key.lastIndexOf("-");
-  return fields.has(key) || dash < 0 ? key : fieldOf(key.slice(0, dash), fields);
+type Levels = ReadonlyMap<string, number>;
+
+const longestKeys = new WeakMap<Levels, number>();
+
+function longestKeyOf(fields: Levels): number {
+  const longest =
+    longestKeys.get(fields) ?? [...fields.keys()].reduce((most, { length }) => Math.max(most, length), 0);
+  longestKeys.set(fields, longest);
+  return longest;
+}
+
+/**
+ * The field that stores a key: "colour-display" belongs to "colour", unless it is a field itself. Only as much of the key
+ * is read as a field can be long: users choose the keys that they send.
+ */
+function fieldOf(key: string, fields: Levels, signs = ["-"]): string {
+  if (fields.has(key)) return key;
+  for (let end = Math.min(key.length, longestKeyOf(fields)); end > 0; end--)
+    if (signs.includes(key[end]) && fields.has(key.slice(0, end))) return key.slice(0, end);
+  return key;
 }
 
 /** By data key. Keys inside repeated parts stand here without a row, so no stored value has them. */
@@ -133,7 +147,7 @@ function withNeededOpen(shownLevels: ReadonlyMap<string, number>, template: Temp
   const levels = new Map(shownLevels);
   // What a table stores beside its rows, such as sums, follows from them.
   const tables = template.keyMap.map(({ key }) => key.slice(0, Math.max(0, key.lastIndexOf("."))));
-  for (const key of [...tables, ...keysInUse(template)]) levels.set(fieldOf(key, levels), OPEN);
+  for (const key of [...tables, ...keysInUse(template)]) levels.set(fieldOf(key, shownLevels), OPEN);
   return levels;
 }
 
