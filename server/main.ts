@@ -9,7 +9,7 @@ const server = await startServer({
   port,
   dataFolder: DATA || ".data",
   webFolder: existsSync("dist") ? `${process.cwd()}/dist` : undefined,
-  publicAddress: ADDRESS,
+  publicAddress: ADDRESS ? new URL(ADDRESS).origin : undefined,
   demoPassword: DEMO_PASSWORD,
 }).catch(giveUp);
 

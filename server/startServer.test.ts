@@ -102,7 +102,7 @@ test("behind a proxy, sessions are for https only, and mails name the address th
   const { address, stop } = await startServer({
     port: 0,
     dataFolder,
-    publicAddress: "https://vexo.example/",
+    publicAddress: "https://vexo.example",
     fewExamples: true,
     demoPassword: DEMO_PASSWORD,
     log: () => {},

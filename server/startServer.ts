@@ -26,7 +26,7 @@ export interface ServerOptions extends ExampleOptions {
   dataFolder: string;
   /** The built application; without it only the API is served. */
   webFolder?: string;
-  /** Where users find the server, as mails name it; its own local address when not given. */
+  /** Where users find the server, as mails name it, without a last slash. Its local address when not given. */
   publicAddress?: string;
   /** Lets tests order answers. */
   testMode?: boolean;
@@ -65,7 +65,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
     store,
     files,
     vault: new Vault(join(dataFolder, "vault.key")),
-    address: () => publicAddress?.replace(/\/+$/, "") || localAddress(),
+    address: () => publicAddress ?? localAddress(),
     sendMail: openOutbox(join(dataFolder, "outbox"), store, log),
     checkIdToken: configuredDirectory(),
   };

@@ -3,6 +3,7 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { html } from "../../base/text/html";
 import { getFileExtension } from "../../base/transfer/files";
+import { Config } from "../../core/settings/Config";
 import { AttachmentTypes } from "../../data/attachmentTypes/AttachmentTypes";
 import type { AttachmentEntry } from "../../data/documents/AttachmentEntry";
 import { Partners } from "../../data/partners/Partners";
@@ -196,10 +197,12 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
     });
   }
 
-  #addressOf(row: Attachment, inline?: true): Promise<string | undefined> {
+  /** Whole, with its host: a phone opens it outside of the page. */
+  async #addressOf(row: Attachment, inline?: true): Promise<string | undefined> {
     const { template } = this.model;
     const holder = row.type === "template" ? template && new TemplateAttachments(template) : this.document;
-    return this.underMask(() => holder?.addressOf(row, inline), "Downloading...");
+    const address = await this.underMask(() => holder?.addressOf(row, inline), "Downloading...");
+    return address && new URL(address, Config.apiUrl).href;
   }
 }
 
