@@ -48,9 +48,8 @@ export function answer(database: Database, order: RowsOrder): Uint8Array {
   );
 }
 
-/** Where rows are filtered or sorted, all have to be made once. Only what they are sorted by is kept of them. */
 function pageOf(database: Database, order: RowsOrder): { rows: Item[]; total: number } {
-  const { caller, fields, filters, sorting, start, pageSize } = order;
+  const { caller, filters, sorting, start, pageSize } = order;
   const { tenantId } = caller.tenant;
   const forms = new FormTable(database);
   const rowOf = rowMaker(order);
@@ -59,22 +58,27 @@ function pageOf(database: Database, order: RowsOrder): { rows: Item[]; total: nu
     const page = forms.each("company", tenantId, { where, descending: true, skip: start, limit: pageSize });
     return { rows: Array.from(page, rowOf), total: forms.count("company", tenantId, { where }) };
   }
+  const found = arranged(database, order, forms.newestRows(tenantId, where), rowOf);
+  const shown = found
+    .slice(start, pageSize === undefined ? undefined : start + pageSize)
+    .map((formId) => forms.get(formId))
+    .filter((form) => form !== undefined);
+  return { rows: shown.map(rowOf), total: found.length };
+}
 
+/** The ids of the documents whose rows are wanted, in their order. All have to be made for that, once. */
+function arranged(database: Database, order: RowsOrder, rows: number[], rowOf: (form: Form) => Item) {
+  const { fields, filters, sorting } = order;
   const isWanted = testFor(filters, fields);
   const kept = new Set(["_id", ...sorting.map(({ field }) => field)]);
   memory ??= new FormMemory(database);
-  const sortedBy = memory.recall(nameOf(order), (form) => {
+  const sortedBy = memory.recall(nameOf(order), rows, (form) => {
     const row = rowOf(form);
     const entries = Object.entries(row).filter(([name]) => kept.has(removeKeyIndices(name)));
     return isWanted(row) ? Object.fromEntries(entries) : undefined;
   });
-  const found = forms
-    .newestRows(tenantId, where)
-    .map(sortedBy)
-    .filter((row) => row !== undefined);
-  const page = sortRows(found, sorting).slice(start, pageSize === undefined ? undefined : start + pageSize);
-  const shown = page.map(({ _id }) => forms.get(String(_id))).filter((form) => form !== undefined);
-  return { rows: shown.map(rowOf), total: found.length };
+  const wanted = rows.map((seq) => sortedBy.get(seq)).filter((row) => row !== undefined);
+  return sortRows(wanted, sorting).map(({ _id }) => String(_id));
 }
 
 /** Tells all that decides what a row is sorted by, and whether it is wanted. */

@@ -22,10 +22,10 @@ export class FilteredRows {
   #rowsOf({ among: { text, values }, restrictor, tagNames }: OpenValue): string {
     // What a condition calls today is over at midnight.
     const today = new Date(clock.now()).toISOString().slice(0, 10);
-    const isMet = this.memory.recall(JSON.stringify([today, restrictor, tagNames]), ({ content }) =>
+    const rows = this.database.rows(new Sql(text, values));
+    const isMet = this.memory.recall(JSON.stringify([today, restrictor, tagNames]), rows, ({ content }) =>
       meetsConditions(content, restrictor, (tagId) => tagNames[tagId]),
     );
-    const rows = this.database.read<number>(new Sql(text, values));
-    return JSON.stringify(rows.filter(isMet));
+    return JSON.stringify(rows.filter((seq) => isMet.get(seq)));
   }
 }

@@ -3,6 +3,7 @@ import { sql } from "../store/sql.ts";
 import type { Form } from "./Form.ts";
 
 const MOST_KEPT = 20;
+const READ_AT_ONCE = 500;
 
 /**
  * What was found out about documents, kept until they change: to read a hundred thousand takes seconds. It is for
@@ -15,10 +16,10 @@ export class FormMemory<Finding> {
   constructor(readonly database: Database) {}
 
   /**
-   * Returns what tells the finding about the document in a row: the one of an earlier time, or what `find` returns.
-   * The name says all that it depends on besides the document.
+   * What `find` returns for the documents in these rows, now or at an earlier time. The name says all that it depends
+   * on besides them.
    */
-  recall(name: string, find: (form: Form) => Finding): (seq: number) => Finding | undefined {
+  recall(name: string, rows: readonly number[], find: (form: Form) => Finding): ReadonlyMap<number, Finding> {
     this.#forgetChanged();
     const known = this.#known.get(name) ?? new Map<number, Finding>();
     this.#known.delete(name);
@@ -26,20 +27,29 @@ export class FormMemory<Finding> {
     const [oldest] = this.#known.keys();
     if (this.#known.size > MOST_KEPT) this.#known.delete(oldest);
 
-    return (seq) => {
-      const [json] = known.has(seq)
-        ? []
-        : this.database.read<string>(sql`SELECT item FROM forms WHERE seq = ${seq}`);
-      if (json) known.set(seq, find(JSON.parse(json)));
-      return known.get(seq);
-    };
+    const unknown = rows.filter((seq) => !known.has(seq));
+    for (let start = 0; start < unknown.length; start += READ_AT_ONCE)
+      for (const [seq, form] of this.#read(unknown.slice(start, start + READ_AT_ONCE)))
+        known.set(seq, find(form));
+    return known;
+  }
+
+  /** Many in one query, which takes a third of the time. */
+  *#read(rows: number[]): Generator<[seq: number, form: Form]> {
+    const wanted = sql`SELECT value FROM json_each(${JSON.stringify(rows)})`;
+    for (const text of this.database.read<string>(
+      sql`SELECT seq || ' ' || item FROM forms WHERE seq IN (${wanted})`,
+    )) {
+      const blank = text.indexOf(" ");
+      yield [Number(text.slice(0, blank)), JSON.parse(text.slice(blank))];
+    }
   }
 
   #forgetChanged(): void {
-    const [latest] = this.database.read<number>(sql`SELECT coalesce(max(number), 0) FROM formChanges`);
+    const latest = this.database.first<number>(sql`SELECT coalesce(max(number), 0) FROM formChanges`) ?? 0;
     const changed = sql`SELECT seq FROM formChanges WHERE number > ${this.#lastChange}`;
     if (this.#known.size)
-      for (const seq of this.database.read<number>(changed))
+      for (const seq of this.database.rows(changed))
         for (const known of this.#known.values()) known.delete(seq);
     this.#lastChange = latest;
   }

@@ -70,8 +70,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** Their rows, the newest first. */
   newestRows(tenantId: string, where: readonly Sql[]): number[] {
-    const rows = sql`SELECT seq ${this.found("company", tenantId, { where })} ORDER BY sort DESC, seq DESC`;
-    return JSON.parse(this.database.read<string>(sql`SELECT json_group_array(seq) FROM (${rows})`)[0]);
+    return this.database.rows(
+      sql`SELECT seq ${this.found("company", tenantId, { where })} ORDER BY sort DESC, seq DESC`,
+    );
   }
 
   /** The newest of them by their ids, worked out beside the server. */
@@ -155,7 +156,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.#noteChange(seq);
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
-    if (this.database.read(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`)[0] === json) return;
+    if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
     const text = withShortRuns([...new Set(Object.values(texts).flat())].join("\n"));
     this.#removeTexts(seq);
     this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);

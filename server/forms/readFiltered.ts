@@ -11,6 +11,6 @@ export function filteredRowsOf(database: Database): FilteredRows {
 }
 
 /** Runs in a reader's thread: the one value of a query that depends on the conditions of roles. */
-export function answer(database: Database, query: Pick<Sql, "text" | "values">): SqlValue {
-  return database.read(filteredRowsOf(database).settle(query))[0];
+export function answer(database: Database, query: Pick<Sql, "text" | "values">): SqlValue | undefined {
+  return database.first(filteredRowsOf(database).settle(query));
 }

@@ -48,6 +48,11 @@ export abstract class Items<T extends Item> {
   protected read(query: Sql): T[] {
     return this.database.read<string>(query).map((json) => JSON.parse(json));
   }
+
+  protected readFirst(query: Sql): T | undefined {
+    const json = this.database.first<string>(query);
+    return json === undefined ? undefined : JSON.parse(json);
+  }
 }
 
 /** Items of which there are few: all of them are also held in memory. Never change one in place. */

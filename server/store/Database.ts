@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import Sqlite from "libsql";
 import { Readers } from "./Readers.ts";
-import { boundValues, Sql, type SqlValue } from "./sql.ts";
+import { boundValues, Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_STATEMENTS_KEPT = 500;
 
@@ -52,6 +52,17 @@ export class Database {
   read<V extends SqlValue>(query: Sql): V[] {
     const rows = this.#prepared(query).all(boundValues(query)) as Record<string, V>[];
     return rows.map((row) => Object.values(row)[0]);
+  }
+
+  /** The first column of the first row. Far quicker than `read`, where there is one row. */
+  first<V extends SqlValue>(query: Sql): V | undefined {
+    const row = this.#prepared(query).get(boundValues(query)) as Record<string, V> | undefined;
+    return row && Object.values(row)[0];
+  }
+
+  /** The `seq` of every row of a query, which may be many. */
+  rows(query: Sql): number[] {
+    return JSON.parse(this.first<string>(sql`SELECT json_group_array(seq) FROM (${query})`) ?? "[]");
   }
 
   write(change: Sql): void {

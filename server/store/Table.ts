@@ -47,7 +47,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   }
 
   get(id: string): T | undefined {
-    return this.read(sql`SELECT item FROM ${this.rows} WHERE id = ${String(id)}`)[0];
+    return this.readFirst(sql`SELECT item FROM ${this.rows} WHERE id = ${String(id)}`);
   }
 
   /** The items that have this value under a key, in the table's order. */
@@ -79,7 +79,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   }
 
   count(key: Key, value: string, range: Range = {}): number {
-    return this.database.read<number>(sql`SELECT count(*) ${this.found(key, value, range)}`)[0];
+    return this.database.first<number>(sql`SELECT count(*) ${this.found(key, value, range)}`) ?? 0;
   }
 
   /** A condition for `where`: the item has one of these values under a key. */
@@ -108,7 +108,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   updateIndex(): void {
     const { database, name } = this;
     const keys = Object.keys(this.indexes.keys).join() + (this.indexVersion ?? "");
-    if (database.read(sql`SELECT keys FROM indexed WHERE name = ${name}`)[0] === keys) return;
+    if (database.first(sql`SELECT keys FROM indexed WHERE name = ${name}`) === keys) return;
     for (const item of this.#at(sql`SELECT seq FROM ${this.rows}`)) {
       const seq = this.#rowOf(this.idOf(item));
       this.unindex(seq);
@@ -138,8 +138,10 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   }
 
   *#at(rowNumbers: Sql): Generator<T> {
-    for (const seq of this.database.read<number>(rowNumbers))
-      yield* this.read(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq}`);
+    for (const seq of this.database.rows(rowNumbers)) {
+      const item = this.readFirst(sql`SELECT item FROM ${this.rows} WHERE seq = ${seq}`);
+      if (item) yield item;
+    }
   }
 
   /** What a query selects the `seq` of the items from. */
