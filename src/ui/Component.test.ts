@@ -49,10 +49,10 @@ test("a form prepares what stands on its pages before that sets itself up, and r
   heard.length = 0;
 
   lamp.on("click", () => false);
-  expect(lamp.fire("click", lamp)).toBe(false);
-  lamp.silently(() => lamp.fire("focus"));
-  lamp.fire("blur");
-  expect(heard).toEqual(["blur"]);
+  expect(lamp.fire("click")).toBe(false);
+  lamp.silently(() => lamp.fire("click"));
+  lamp.fire("afterresize");
+  expect(heard).toEqual(["afterresize"]);
 });
 
 test("components are found by kind, item id and data key", () => {

@@ -1,15 +1,22 @@
 import { _isComputingDerivation, createAtom, type IAtom } from "mobx";
 import { Emitter } from "../base/events/Emitter";
-import type { ComponentEvent } from "./components/ComponentEvent";
+import type { ComponentEvents, EventArguments } from "./components/ComponentEvents";
 import { type ConditionalRule, ConditionalRules } from "./components/ConditionalRules";
 import { Configurable, optional, type Settings, settings } from "./components/Configurable";
-import { type ComponentClass, type ComponentTypes, type SettingsOf, typeOf } from "./components/types";
+import {
+  type ComponentClass,
+  type ComponentOf,
+  type ComponentTypes,
+  type SettingsOf,
+  typeOf,
+} from "./components/types";
 
-export type { ComponentEvent } from "./components/ComponentEvent";
+export type { ComponentEvents } from "./components/ComponentEvents";
 export type { ConditionalRule } from "./components/ConditionalRules";
 export { optional, type Settings, settings } from "./components/Configurable";
 export {
   type ComponentClass,
+  type ComponentOf,
   type ComponentTypes,
   registerType,
   type SettingsOf,
@@ -26,13 +33,11 @@ export interface Initializer {
   /** Called before a component sets itself up: what it sets is as if the component had been given it. */
   initComponent(component: Component): void;
   /** Receives every event that no listener of the component itself has stopped. Returning false stops it, too. */
-  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown;
+  hear(component: Component, event: string, args: readonly unknown[]): unknown;
 }
 
 /** What a search asks for: the name of a type, values of settings, or a test. */
 export type Wanted = string | Readonly<Settings> | ((component: Component) => boolean);
-
-type Listener = (...args: never[]) => unknown;
 
 const common = {
   itemId: optional<string>(),
@@ -63,6 +68,8 @@ let lastId = 0;
  */
 export class Component extends settings(common, Configurable) {
   static readonly isFormField: boolean = false;
+  /** For the compiler alone: the events of the class, with their arguments. */
+  declare readonly emits: ComponentEvents;
 
   readonly id = `c${++lastId}`;
   /** The component's topmost element, while it is drawn. */
@@ -145,16 +152,28 @@ export class Component extends settings(common, Configurable) {
     return this.peek(name);
   }
 
-  /** Listens until the returned function is called or `until` is aborted. False stops the event. */
-  on(event: ComponentEvent, listener: Listener, until?: AbortSignal): () => void {
+  /**
+   * Listens until the returned function is called or `until` is aborted. The listener gets the component, then the
+   * arguments of the event; false stops the event.
+   */
+  on<Self extends Component, Events extends EventArguments<Events>, Name extends keyof Events & string>(
+    this: Self & { readonly emits: Events },
+    event: Name,
+    listener: (component: Self, ...args: Events[Name]) => unknown,
+    until?: AbortSignal,
+  ): () => void {
     this.#events ??= new Emitter();
-    return this.#events.on(event, listener as (...args: never[]) => unknown, until);
+    return this.#events.on(event, listener, until);
   }
 
-  /** Notifies the listeners; returns false when one of them stopped the event. */
-  fire(event: ComponentEvent, ...args: unknown[]): boolean {
+  /** Notifies the listeners, then the form; returns false when one of them stopped the event. */
+  fire<Events extends EventArguments<Events>, Name extends keyof Events & string>(
+    this: Component & { readonly emits: Events },
+    event: Name,
+    ...args: Events[Name]
+  ): boolean {
     if (this.#quiet || this.#destroyed) return true;
-    if (this.#events?.fire(event, ...(args as never[])) === false) return false;
+    if (this.#events?.fire(event, ...([this, ...args] as never[])) === false) return false;
     return this.form?.hear(this, event, args) !== false;
   }
 
@@ -223,6 +242,11 @@ export class Component extends settings(common, Configurable) {
   }
 
   /** Everything below this one that is wanted, in the order of the page. `madeOnly` leaves deferred parts unmade. */
+  all<C extends Component>(
+    wanted: (component: Component) => component is C,
+    options?: { madeOnly?: boolean },
+  ): C[];
+  all(wanted?: Wanted, options?: { madeOnly?: boolean }): Component[];
   all(wanted: Wanted = () => true, { madeOnly = false } = {}): Component[] {
     const found: Component[] = [];
     const visit = (part: Component) => {
@@ -265,7 +289,7 @@ export class Component extends settings(common, Configurable) {
     if (!element) this.undrawn();
     if (!element || this.wasDrawn) return;
     this.wasDrawn = true;
-    this.fire("afterrender", this);
+    this.fire("afterrender");
   };
 
   /** The component's element has left the page, for example with a page of the form that isn't in view any more. */
@@ -286,7 +310,7 @@ export class Component extends settings(common, Configurable) {
     if (this.#destroyed) return;
     this.flush();
     for (const child of [...this.parts]) child.destroy();
-    this.fire("destroy", this);
+    this.fire("destroy");
     this.#destroyed = true;
     this.#end?.abort();
   }
@@ -309,18 +333,12 @@ export class Component extends settings(common, Configurable) {
   }
 }
 
-type Made<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new (
-  ...args: never[]
-) => infer Instance
-  ? Instance
-  : never;
-
 /** Makes a component: first its raw settings, then what its form makes of it, then its own set-up. */
 export function create<Type extends keyof ComponentTypes>(
   type: Type,
   settings?: SettingsOf<Type>,
   owner?: Component,
-): Made<Type> {
+): ComponentOf<Type> {
   return createStored(type, settings, owner);
 }
 
@@ -329,7 +347,7 @@ export function createStored<Type extends keyof ComponentTypes>(
   type: Type,
   settings?: Readonly<Settings>,
   owner?: Component,
-): Made<Type>;
+): ComponentOf<Type>;
 export function createStored(type: string, settings?: Readonly<Settings>, owner?: Component): Component;
 export function createStored(type: string, settings: Readonly<Settings> = {}, owner?: Component): Component {
   const Class: ComponentClass | undefined = typeOf(type) ?? typeOf(componentHooks.unknownType?.(type) ?? "");

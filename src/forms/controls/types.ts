@@ -1,5 +1,4 @@
 /** Registers every type of component that the pages of a template can hold. None of it needs a page to draw on. */
-import "./controlEvents";
 import "../../ui/components/Container";
 import "../../ui/fields/Checkbox";
 import "../../ui/fields/CheckboxGroup";

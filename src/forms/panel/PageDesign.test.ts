@@ -159,8 +159,8 @@ test("a component that is dragged to another size takes a multiple of 10", () =>
   design(new TestNode("_a").add(node));
   const box = panel.pages.children[0] as Component;
   box.set({ itemId: "_box" });
-  box.fire("resized", box, 14, 15);
+  box.fire("resized", 14, 15);
   expect([box.width, box.height, node.configs]).toEqual([10, 20, { width: 10, height: 20 }]);
-  box.fire("resized", box, -3, 101);
+  box.fire("resized", -3, 101);
   expect(node.configs).toEqual({ width: 0, height: 100 });
 });

@@ -135,7 +135,7 @@ export class PageDesign implements DropPlace {
     const size = { width: snapToGrid(width), height: snapToGrid(height) };
     component.set(size);
     this.#tree.nodeOf(designedId(component))?.configure(size);
-    component.fire("afterresize", component);
+    component.fire("afterresize");
     this.panel.inputs.onResized?.(component);
   }
 

@@ -21,10 +21,9 @@ import type { Page } from "../controls/pages/Page";
 import "../controls/types";
 import type { FollowUpAction } from "../formEvents";
 import { showAttachments } from "../runtime/capture/showAttachments";
-import type { FormPanelControl } from "../runtime/controls";
 import { formController } from "../runtime/FormController";
 import { FormPages } from "../runtime/FormPages";
-import type { FormMode } from "../runtime/OpenForm";
+import type { FormMode, FormPanelControl } from "../runtime/OpenForm";
 import { PageDesign, type Place } from "./PageDesign";
 
 export interface FormPanelInputs {

@@ -73,8 +73,7 @@ function letAdjust(component: Component, element: HTMLElement, { inputs }: Panel
     },
     end(box, before, event) {
       const { width, height } = box;
-      if (width !== before.width || height !== before.height)
-        component.fire("resized", component, width, height);
+      if (width !== before.width || height !== before.height) component.fire("resized", width, height);
       else if (movable) inputs.onDragged?.(component, placeOf(box), { x: start.x, y: start.y }, event);
     },
   });

@@ -1,6 +1,6 @@
 import type { Component } from "../../ui/Component";
 import { componentAt } from "../../ui/components/componentAt";
-import { isTable } from "../runtime/controls";
+import { Table } from "../controls/tables/Table";
 
 /** The item id under which the designer knows a component. Further rows of a repeated box have that of the first. */
 export function designedId(component: Component): string | undefined {
@@ -33,7 +33,7 @@ export function elementsOf(page: Component, itemIds: ReadonlySet<string | undefi
 
 /** The columns of a table, and the groups that they stand in. */
 function columnsOf(component: Component): Component[] {
-  if (!isTable(component)) return [];
+  if (!(component instanceof Table)) return [];
   const withGroups = component.leafColumns.flatMap((column) => [column, column.owner ?? component]);
   return [...new Set(withGroups)].filter((each) => each !== component);
 }

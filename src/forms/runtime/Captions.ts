@@ -2,7 +2,10 @@ import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
 import type { FormulaInput } from "../calculation/bindRows";
-import { isValid, type PageControl, type RepeatableControl } from "./controls";
+import type { CheckedControl } from "../controls/kinds";
+import { Page } from "../controls/pages/Page";
+import { DynamicPages } from "../controls/rows/DynamicPages";
+import type { Repeatable } from "../controls/rows/Repeatable";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
@@ -11,15 +14,15 @@ const PLACEHOLDER = /\{([^{}]*)\}/g;
 
 /** Names repeated pages from their data: "Room {Counter}: {rooms.name}". */
 export class Captions {
-  readonly #pageSets = new NameIndex<RepeatableControl>();
-  readonly #unnamed = new Set<RepeatableControl>();
+  readonly #pageSets = new NameIndex<Repeatable>();
+  readonly #unnamed = new Set<Repeatable>();
   /** Repeated pages on which something has become valid or invalid. */
-  readonly #unmarked = new Set<PageControl>();
+  readonly #unmarked = new Set<Page>();
 
   constructor(readonly form: OpenForm) {}
 
   /** Keeps the tabs of a new page set named from now on. Its pages don't exist yet. */
-  follow(pageSet: RepeatableControl): void {
+  follow(pageSet: Repeatable): void {
     const [pattern] = (pageSet.get("items") ?? []) as { caption?: string }[];
     const ownRows = `${removeKeyIndices(pageSet.dataKey ?? "")}.`; // a page that comes, goes or moves renames others
     for (const name of [ownRows, ...namesIn(pattern?.caption ?? "")]) this.#pageSets.add(name, pageSet);
@@ -37,8 +40,8 @@ export class Captions {
 
   /** Marks the tab of the repeated page around a component while anything on the page is invalid. */
   noteValidity(component: Component): void {
-    const page = component.up((around) => around.owner?.type === "dynamicpages") as PageControl | undefined;
-    if (page) this.form.changes.during(() => this.#unmarked.add(page));
+    const page = component.up((around) => around.owner instanceof DynamicPages);
+    if (page instanceof Page) this.form.changes.during(() => this.#unmarked.add(page));
   }
 
   /** Marks what has been noted. A check of hundreds of fields judges their page once. */
@@ -49,7 +52,7 @@ export class Captions {
     this.#unmarked.clear();
   }
 
-  #show(pageSet: RepeatableControl): void {
+  #show(pageSet: Repeatable): void {
     pageSet.children.forEach((page, position) => {
       if (captionOf(page)) page.set({ tabText: this.#textFor(page, position) });
     });
@@ -68,8 +71,8 @@ export class Captions {
 }
 
 /** Fields can be checked without showing what is wrong with them. */
-function isFaultless(component: Component): boolean {
-  return component instanceof BaseField ? component.isValid() : isValid(component);
+function isFaultless(component: CheckedControl): boolean {
+  return component instanceof BaseField ? component.isValid() : component.validate();
 }
 
 function captionOf(page: Component): string {

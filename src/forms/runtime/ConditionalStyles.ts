@@ -4,7 +4,8 @@ import type { ConditionalStyle } from "../../data/templates/AbstractTemplate";
 import type { Component, ConditionalRule } from "../../ui/Component";
 import { AppMath } from "../calculation/AppMath";
 import type { BoundExpression, FormulaData, FormulaInput } from "../calculation/bindRows";
-import { isTable, takesValue } from "./controls";
+import { takesValue } from "../controls/kinds";
+import { Table } from "../controls/tables/Table";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
 import type { FormMode, OpenForm } from "./OpenForm";
@@ -135,7 +136,7 @@ function withBlanks(input: FormulaInput | undefined, keys: readonly string[], fi
 }
 
 function valueAt(target: Component, key: string): unknown {
-  if (isTable(target)) return target.getCellValue(key);
+  if (target instanceof Table) return target.getCellValue(key);
   return takesValue(target) ? target.getValue() : null;
 }
 

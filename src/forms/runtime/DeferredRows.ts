@@ -1,8 +1,8 @@
 import { clock, type Timer } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import { Container } from "../../ui/components/Container";
+import { Repeatable } from "../controls/rows/Repeatable";
 import { autoFillRows } from "./autoFill";
-import { isRepeatable } from "./controls";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
 
@@ -24,7 +24,8 @@ export class DeferredRows {
   /** Defers a new component if it is a far row of an outermost panel. */
   consider(row: Component): void {
     const isFar = Number(row.initialSettings.rowIndex ?? 0) >= MADE_AT_ONCE;
-    if (!isFar || !(row instanceof Container) || isRepeatable(row) || !this.#mayDefer(row.owner)) return;
+    if (!isFar || !(row instanceof Container) || row instanceof Repeatable || !this.#mayDefer(row.owner))
+      return;
     row.defer((fill) => this.#make(row, fill));
     this.#waiting.add(row);
     this.#goOnLater();
@@ -62,7 +63,7 @@ export class DeferredRows {
   #rowsAround(templateKey: string): readonly Component[] | undefined {
     const [name, inRow] = templateKey.split(".");
     const panel = this.areWaiting && inRow ? this.form.fields.getField(name) : undefined;
-    return isRepeatable(panel) ? panel.children : undefined;
+    return panel instanceof Repeatable ? panel.children : undefined;
   }
 
   /** The rows of a repeater's target can't wait: they follow their source only after its data has moved. */

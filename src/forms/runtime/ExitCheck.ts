@@ -2,12 +2,13 @@ import { html } from "../../base/text/html";
 import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
+import type { Page } from "../controls/pages/Page";
+import { Table } from "../controls/tables/Table";
 import { applyTpl } from "./applyTpl";
-import { isTable, isValid, type PageControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
 interface Fault {
-  page: PageControl;
+  page: Page;
   component: Component;
 }
 
@@ -64,10 +65,10 @@ export class ExitCheck {
 
   #checkPages(): Fault | undefined {
     let first: Fault | undefined;
-    const pages = (this.form.pages?.children ?? []) as readonly PageControl[];
+    const pages = (this.form.pages?.children ?? []) as readonly Page[];
     for (const page of pages) {
       const { validate, hidden } = page.getRelevantComponentsByState();
-      const invalid = validate.filter((component) => !isValid(component));
+      const invalid = validate.filter((component) => !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
       for (const component of hidden) this.#noteHidden(component);
     }
@@ -86,6 +87,7 @@ export class ExitCheck {
     UI.ghostMsg(`Invalid or missing fields.<br>${advice}${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
-    if (!(isTable(component) && component.revealFault())) this.form.panel?.highlightComponent(component);
+    if (!(component instanceof Table && component.revealFault()))
+      this.form.panel?.highlightComponent(component);
   }
 }

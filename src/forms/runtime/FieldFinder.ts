@@ -1,5 +1,6 @@
 import type { Component } from "../../ui/Component";
-import { isRepeatable, isTable, type RepeatableControl, type TableControl } from "./controls";
+import { Repeatable } from "../controls/rows/Repeatable";
+import { Table } from "../controls/tables/Table";
 import { RowSet } from "./RowSet";
 
 /** What a name means among the components of one row or of the pages outside of all rows. */
@@ -7,7 +8,7 @@ type Scope = Map<string, Component | "several">;
 
 /** A part of a form that holds rows, and the row that a data key means in it. */
 export interface Row {
-  container: RepeatableControl | TableControl;
+  container: Repeatable | Table;
   position: number;
 }
 
@@ -32,14 +33,14 @@ export class FieldFinder {
     if (start <= 0) return;
     const position = Number(dataKey.slice(start + 1, end));
     const container = this.getField(dataKey.slice(0, start));
-    if (Number.isNaN(position) || !(isRepeatable(container) || isTable(container))) return;
+    if (Number.isNaN(position) || !(container instanceof Repeatable || container instanceof Table)) return;
     return { container, position };
   }
 
   /** Like `getField`, but the table for a cell or row of one. */
   getFieldOrTable(dataKey: string): Component | undefined {
     const container = this.getRow(dataKey)?.container;
-    return isTable(container) ? container : this.getField(dataKey);
+    return container instanceof Table ? container : this.getField(dataKey);
   }
 
   /** The data keys of a name in every row that the form has, filled or not; or only in some of the outermost rows. */
@@ -49,7 +50,7 @@ export class FieldFinder {
 
   /** To be called when a component comes or goes: what lies in the same row is looked up anew. */
   forget(component: Component): void {
-    for (let owner = component.owner; owner && !isRepeatable(owner); owner = owner.owner) {
+    for (let owner = component.owner; owner && !(owner instanceof Repeatable); owner = owner.owner) {
       if (this.#scopes.delete(owner)) return;
     }
   }
@@ -62,13 +63,13 @@ export class FieldFinder {
   ): string[] {
     if (rest.length === 0) return name === "" || this.#find(scope, name) ? [path + name] : [];
     const container = this.#find(scope, name);
-    if (isRepeatable(container)) {
+    if (container instanceof Repeatable) {
       const { children } = container;
       return rows
         .within(children.length)
         .flatMap((row) => this.#keysBelow(children[row], `${path}${name}.${row}.`, rest));
     }
-    if (!isTable(container)) return [];
+    if (!(container instanceof Table)) return [];
     return rows.within(container.rowCount).map((row) => `${path}${name}.${row}.${rest.join(".")}`);
   }
 
@@ -87,14 +88,14 @@ export class FieldFinder {
 
 /** The rows of a table are no components. */
 function componentOf(row: Row | undefined): Component | undefined {
-  return isRepeatable(row?.container) ? row.container.children[row.position] : undefined;
+  return row?.container instanceof Repeatable ? row.container.children[row.position] : undefined;
 }
 
 /** Notes a row or the pages, which can be a field themselves, and all below, except what lies in rows of its own. */
 function collect(component: Component, names: Scope): void {
   if (component.key) note(names, component.key, component);
   if (component.itemId?.startsWith("_")) note(names, component.itemId, component);
-  if (isRepeatable(component)) return;
+  if (component instanceof Repeatable) return;
   for (const child of component.parts) collect(child, names);
 }
 

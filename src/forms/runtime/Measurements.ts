@@ -1,5 +1,5 @@
 import { raise } from "../../base/events/raise";
-import type { MeasurementControl } from "./controls";
+import type { BlockTable } from "../controls/measurements/BlockTable";
 import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
@@ -11,16 +11,12 @@ export class Measurements {
   constructor(readonly form: OpenForm) {}
 
   /** One of the table's settings has changed, such as "-format". */
-  onSettingChange(table: MeasurementControl, suffix: string, value: unknown): void {
+  onSettingChange(table: BlockTable, suffix: string, value: unknown): void {
     if (table.dataKey && !this.form.isReadOnly) this.form.values.setValue(table.dataKey + suffix, value);
   }
 
   /** Fields of a row have changed. A field that names a block stands for the block's place in the table. */
-  onChange(
-    table: MeasurementControl,
-    record: { get(field: string): unknown },
-    fields: readonly string[],
-  ): void {
+  onChange(table: BlockTable, record: { get(field: string): unknown }, fields: readonly string[]): void {
     const { dataKey } = table;
     if (!dataKey || this.form.isReadOnly) return;
     const row = table.indexOf(record);
@@ -35,7 +31,7 @@ export class Measurements {
   }
 
   /** Everything in the table may have changed. Only what differs is written. */
-  onUpdate(table: MeasurementControl): void {
+  onUpdate(table: BlockTable): void {
     const { dataKey } = table;
     if (!dataKey || this.form.isReadOnly) return;
     this.form.changes.during(() => {
@@ -55,12 +51,12 @@ export class Measurements {
   }
 }
 
-function placesOf(field: string, table: MeasurementControl): string[] {
+function placesOf(field: string, table: BlockTable): string[] {
   const name = BLOCK.exec(field)?.[1];
   if (name === undefined) return [field];
 
   const isShared = field.endsWith(".spec");
-  const nameOf = (block: string) => (isShared && table.specNameOf?.(block)) || block;
+  const nameOf = (block: string) => (isShared ? table.specNameOf(block) : block);
   const places = table.getBlocks().flatMap((block, at) => (nameOf(block) === name ? [at] : []));
   if (places.length === 0)
     raise({ msg: "Invalid measurement table change operation.", sourceClass: "Measurements" });

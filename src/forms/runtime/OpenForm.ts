@@ -1,15 +1,17 @@
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
+import type { MergeResult } from "../../data/documents/mergeForms";
 import type { Template } from "../../data/templates/Template";
-import type { Component, ComponentEvent, Initializer } from "../../ui/Component";
+import type { Component, Initializer } from "../../ui/Component";
+import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { FormulaInput } from "../calculation/bindRows";
 import { Engine } from "../calculation/Engine";
+import type { FollowUpAction } from "../formEvents";
 import { Calculations } from "./Calculations";
 import { Captions } from "./Captions";
 import { Changes } from "./Changes";
 import { ConditionalStyles } from "./ConditionalStyles";
-import type { FormPanelControl } from "./controls";
 import { DeferredRows } from "./DeferredRows";
 import { handleEvent } from "./events";
 import { FieldFinder } from "./FieldFinder";
@@ -99,7 +101,7 @@ export class OpenForm implements Initializer {
     if (!this.#isLeft) prepareComponent(this, component);
   }
 
-  hear(component: Component, event: ComponentEvent, args: readonly unknown[]): unknown {
+  hear(component: Component, event: string, args: readonly unknown[]): unknown {
     return this.#isLeft ? undefined : handleEvent(this, component, event, args);
   }
 
@@ -120,9 +122,9 @@ export class OpenForm implements Initializer {
     return this.#components.has(component);
   }
 
-  /** All components of a type, also those in the cells of tables. */
-  componentsOf(type: string): Component[] {
-    return [...this.#components].filter((component) => component.type === type);
+  /** All components of a class, also those in the cells of tables. */
+  componentsOf<C extends Component>(Class: new (...args: never[]) => C): C[] {
+    return [...this.#components].filter((component): component is C => component instanceof Class);
   }
 
   /** Notes that a file is being stored: the document isn't complete before. */
@@ -168,4 +170,21 @@ export class OpenForm implements Initializer {
     this.styles = new ConditionalStyles(this);
     this.readSchema();
   }
+}
+
+/** The screen around the pages, as the form controller uses it. */
+export interface FormPanelControl {
+  /** Shows a page, or the next one that isn't skipped. */
+  setCard(page: Component | number): Component | undefined;
+  /** Brings a component of the page in view before the user's eyes. */
+  highlightComponent(component: Component): void;
+  exit(followUps?: FollowUpAction[]): Promise<void>;
+  /** Goes on with a document that was made from this one. */
+  openMerged(result: MergeResult): void;
+  /** Opens a window above the panel. */
+  open: AnyController["open"];
+  /** Masks the panel while work goes on. */
+  underMask: AnyController["underMask"];
+  /** Serves the designer. */
+  readonly design?: { onDesignResize(component: Component, width: number, height: number): void };
 }

@@ -2,7 +2,9 @@ import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { UI } from "../../ui/UI";
-import { copiesTable, isRepeatable, showsFile, takesValue } from "./controls";
+import { showsFile, takesValue } from "../controls/kinds";
+import { MeasurementTable } from "../controls/measurements/MeasurementTable";
+import { Repeatable } from "../controls/rows/Repeatable";
 import type { Row } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
@@ -47,16 +49,16 @@ export class Repeaters {
   /** A target can have the source's new last row already: it keeps an empty one where the source has none. */
   insertRow(rowPath: string, isLast: boolean): void {
     this.#changeRows(rowPath, ({ container, position }) => {
-      const count = isRepeatable(container) ? container.children.length : container.rowCount;
+      const count = container instanceof Repeatable ? container.children.length : container.rowCount;
       if (isLast && position < count) return;
-      if (isRepeatable(container)) container.addChild(position);
+      if (container instanceof Repeatable) container.addChild(position);
       else container.insertRows(position);
     });
   }
 
   deleteRows(rowPath: string, count: number): void {
     this.#changeRows(rowPath, ({ container, position }) => {
-      if (!isRepeatable(container)) return container.deleteRows(position, count);
+      if (!(container instanceof Repeatable)) return container.deleteRows(position, count);
       for (let left = count; left > 0; left -= 1) container.removeChild(position);
     });
   }
@@ -65,7 +67,7 @@ export class Repeaters {
     this.#changeRows(
       rowPath,
       ({ container, position }) => {
-        if (isRepeatable(container)) container.moveChild(position, offset);
+        if (container instanceof Repeatable) container.moveChild(position, offset);
       },
       Math.min(offset, 0),
     );
@@ -114,7 +116,7 @@ export class Repeaters {
     if (!row) return;
 
     const { container, position } = row;
-    if (isRepeatable(container)) {
+    if (container instanceof Repeatable) {
       while (container.children.length <= position && container.addChild()) {}
       return;
     }
@@ -125,7 +127,7 @@ export class Repeaters {
 
   #showIn(component: Component, value: unknown): void {
     component.silently(() => {
-      if (copiesTable(component)) component.repeatFromValue(value);
+      if (component instanceof MeasurementTable) component.repeatFromValue(value);
       else if (showsFile(component)) component.setSrc(value as string | null);
       else if (takesValue(component)) component.setValue(value);
       else UI.ghostMsg(html`Invalid repeater target: ${component.dataKey}`);

@@ -1,5 +1,6 @@
 import type { Component } from "../../ui/Component";
-import { isRepeatable, isTable } from "./controls";
+import { Repeatable } from "../controls/rows/Repeatable";
+import { Table } from "../controls/tables/Table";
 import type { OpenForm } from "./OpenForm";
 
 /**
@@ -11,12 +12,14 @@ export class Rows {
 
   /** A row has come in at the index. */
   onInsert(container: Component, index: number): void {
-    const isLast = index === (isTable(container) ? container.rowCount : container.children.length) - 1;
+    const isLast =
+      index === (container instanceof Table ? container.rowCount : container.children.length) - 1;
     this.#change(container, index, (path, rowPath) => {
       // What a new last row has reported of itself already stands at its place.
       if (!isLast) this.form.document.keyOperation(path, (row) => (row >= index ? row + 1 : undefined));
       this.form.repeaters.insertRow(rowPath, isLast);
-      if (isRepeatable(container) || isTable(container)) this.form.styles.updateBelow(rowPath);
+      if (container instanceof Repeatable || container instanceof Table)
+        this.form.styles.updateBelow(rowPath);
     });
   }
 
@@ -54,7 +57,7 @@ export class Rows {
     const changed = this.form.changes.isUnderWay ? path : rowPath;
     this.form.changes.during(() => {
       work(path, rowPath);
-      if (isTable(container)) this.form.tables.saveSummaries(container);
+      if (container instanceof Table) this.form.tables.saveSummaries(container);
       this.form.changes.note(changed);
     });
   }

@@ -1,15 +1,15 @@
-import type { TagControl, TagRow } from "./controls";
+import type { Tag, TagRow } from "../../ui/fields/Tag";
 import type { OpenForm } from "./OpenForm";
 
 /** Takes over what changes in fields that hold several values. Each value is a row in the document. */
 export class Tags {
   constructor(readonly form: OpenForm) {}
 
-  onChange(field: TagControl): void {
+  onChange(field: Tag): void {
     const { dataKey } = field;
     if (this.form.isReadOnly || !dataKey) return;
     this.form.changes.during(() => {
-      const rows = field.getValue();
+      const { rows } = field;
       this.#dropMissing(field, dataKey, rows);
       rows.forEach((row, position) => {
         for (const [property, value] of Object.entries(row)) {
@@ -20,7 +20,7 @@ export class Tags {
   }
 
   /** Rows whose value isn't chosen any more go, with all that belongs to them. */
-  #dropMissing(field: TagControl, dataKey: string, rows: readonly TagRow[]): void {
+  #dropMissing(field: Tag, dataKey: string, rows: readonly TagRow[]): void {
     const chosen = new Set(rows.map(({ _ }) => _));
     const { document } = this.form;
     for (let row = document.countData(dataKey) - 1; row >= 0; row -= 1) {

@@ -3,7 +3,8 @@ import { timestamp } from "../../base/dates/times";
 import { convertStringToReverseDD } from "../../base/numbers/coordinates";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
-import { isTable, takesValue } from "./controls";
+import { takesValue } from "../controls/kinds";
+import { Table } from "../controls/tables/Table";
 import { formatValue } from "./formatValue";
 import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
@@ -68,7 +69,7 @@ export class Values {
   /** Returns the component that shows the value now; for the cell of a table, its editor. */
   #show(dataKey: string, value: unknown): Component | undefined {
     const container = this.form.fields.getRow(dataKey)?.container;
-    if (isTable(container)) {
+    if (container instanceof Table) {
       container.silently(() => container.setCellValue(dataKey, value));
       this.form.tables.noteResult(container, dataKey);
       return container.getFieldEditorByKey(dataKey);

@@ -3,7 +3,7 @@ import { timestamp } from "../../base/dates/times";
 import { nanoId, simpleId } from "../../base/values/ids";
 import { Account } from "../../core/session/Account";
 import type { Component } from "../../ui/Component";
-import { takesValue } from "./controls";
+import { takesValue } from "../controls/kinds";
 import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 

@@ -1,109 +1,128 @@
 import { controlType } from "../../base/templates/controlTypes";
-import type { Component } from "../../ui/Component";
-import type { ComboBox } from "../../ui/fields/ComboBox";
+import { Component, type ComponentOf, type ComponentTypes } from "../../ui/Component";
+import { BaseField } from "../../ui/fields/BaseField";
+import { ComboBox } from "../../ui/fields/ComboBox";
+import type { Tag } from "../../ui/fields/Tag";
+import type { BlockTable } from "../controls/measurements/BlockTable";
+import type { Repeatable } from "../controls/rows/Repeatable";
 import { autoFill, autoFillRows } from "./autoFill";
 import { buttonEvents } from "./buttons/buttonEvents";
 import { captureEvents } from "./capture/captureEvents";
-import type { MeasurementControl, TableControl, TagControl } from "./controls";
 import type { OpenForm } from "./OpenForm";
 
-/** Handles an event with its arguments, the component itself left out. False stops the event. */
-// biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
-type Handler = (form: OpenForm, component: any, ...args: any[]) => unknown;
-/** By the type of the component, then by the event. */
-export type FormEvents = Readonly<Record<string, Readonly<Record<string, Handler>>>>;
-
-const rows = {
-  beforerenumber: (form: OpenForm) => form.values.flush(),
-  insert: (form: OpenForm, container: Component, index: number) => form.rows.onInsert(container, index),
-  delete: (form: OpenForm, container: Component, index: number, count?: number) =>
-    form.rows.onDelete(container, index, count),
+/** What the form does about events of a component, by their names. False stops an event. */
+export type Handlers<C extends Component> = {
+  readonly [Name in keyof C["emits"]]?: C["emits"][Name] extends infer Args extends unknown[]
+    ? (form: OpenForm, component: C, ...args: Args) => unknown
+    : never;
 };
 
-const movableRows = {
-  ...rows,
-  swap: (form: OpenForm, container: Component, from: number, to: number) =>
-    form.rows.onSwap(container, from, to),
+/** The same for components of several types. */
+export type FormEvents = { readonly [Type in keyof ComponentTypes]?: Handlers<ComponentOf<Type>> };
+
+const tags: Handlers<Tag> = { change: (form, field) => form.tags.onChange(field) };
+
+const movableRows: Handlers<Repeatable> = {
+  beforerenumber: (form) => form.values.flush(),
+  insert: (form, container, index) => form.rows.onInsert(container, index),
+  delete: (form, container, index) => form.rows.onDelete(container, index),
+  swap: (form, container, from, to) => form.rows.onSwap(container, from, to),
 };
 
-const tags = { change: (form: OpenForm, field: TagControl) => form.tags.onChange(field) };
-
-/** What is pasted into many cells is calculated once. */
-const pastes = {
-  beforeputcelldata: (form: OpenForm) => form.changes.hold(),
-  afterputcelldata: (form: OpenForm) => form.changes.release(),
+const measurements: Handlers<BlockTable> = {
+  change: (form, table, row, fields) => form.measurements.onChange(table, row, fields),
+  settingchange: (form, table, suffix, value) => form.measurements.onSettingChange(table, suffix, value),
+  update: (form, table) => form.measurements.onUpdate(table),
+  // What is pasted into many cells is calculated once.
+  beforeputcelldata: (form) => form.changes.hold(),
+  afterputcelldata: (form) => form.changes.release(),
 };
 
 const ownEvents: FormEvents = {
   "vexo-tagfield": tags,
   "vexo-treetagfield": tags,
-  tagfield: tags,
+  counter: { change: (form, counter, text) => form.values.onFieldChange(counter, text) },
+  flextable: { change: (form, table, value) => form.values.onFieldChange(table, value) },
   dynamicpanel: {
     ...movableRows,
-    afterrender: (form, panel: Component) => autoFillRows(form, panel.children),
-    insert(form, panel: Component, index: number) {
+    afterrender: (form, panel) => autoFillRows(form, panel.children),
+    insert(form, panel, index) {
       form.rows.onInsert(panel, index);
       if (panel.wasDrawn) autoFillRows(form, [panel.children[index]]);
     },
   },
   dynamicpages: movableRows,
-  measurementtable: pastes,
-  chemicaltesttable: pastes,
+  measurementtable: measurements,
+  chemicaltesttable: measurements,
   matrixtable: {
-    ...pastes,
-    afterrender: (form, table: MeasurementControl) => form.repeaters.show(table.dataKey ?? "", table),
+    ...measurements,
+    afterrender: (form, table) => form.repeaters.show(table.dataKey ?? "", table),
   },
   table: {
-    ...rows,
-    ...pastes,
-    change: (form, table: TableControl, record, toSave, changed) =>
-      form.tables.onChange(table, record, toSave, changed),
+    beforerenumber: (form) => form.values.flush(),
+    insert: (form, table, index) => form.rows.onInsert(table, index),
+    delete: (form, table, index, count) => form.rows.onDelete(table, index, count),
+    change: (form, table, row, saved, changed) => form.tables.onChange(table, row, saved, changed),
+    beforeputcelldata: (form) => form.changes.hold(),
+    afterputcelldata: (form) => form.changes.release(),
   },
 };
 
-/** What all components of a kind have in common. */
-const commonEvents: Readonly<Record<string, Handler>> = {
-  change(form, component: Component, ...args: unknown[]) {
-    const { isFormField, isMeasurementTable } = controlType(component.type);
-    if (isMeasurementTable) onMeasurement(form, component as MeasurementControl, args);
-    else if (isFormField || component.type === "counter" || component.type === "flextable") {
-      form.values.onFieldChange(component, args[0]);
-    }
+const comboEvents: Handlers<ComboBox> = {
+  focus: (form, combo) => form.lists.onComboFocus(combo),
+  advancedSearchClicked: (form, combo) => form.lists.onAdvancedSearchClicked(combo),
+};
+
+const fieldEvents: Handlers<BaseField> = {
+  change(form, field, value) {
+    if (controlType(field.type).isFormField) form.values.onFieldChange(field, value);
   },
-  update(form, component: Component) {
-    if (controlType(component.type).isMeasurementTable) {
-      form.measurements.onUpdate(component as MeasurementControl);
-    }
-  },
+};
+
+const commonEvents: Handlers<Component> = {
   afterrender: autoFill,
-  destroy: (form, component: Component) => form.drop(component),
-  focus(form, component: Component) {
-    if (component.get("isCombo")) form.lists.onComboFocus(component as ComboBox);
-  },
-  advancedSearchClicked: (form, combo: ComboBox) => form.lists.onAdvancedSearchClicked(combo),
-  validitychange: (form, component: Component) => form.captions.noteValidity(component),
-  resized: (form, component: Component, width: number, height: number) =>
-    form.panel?.design?.onDesignResize(component, width, height),
+  destroy: (form, component) => form.drop(component),
+  validitychange: (form, component) => form.captions.noteValidity(component),
+  resized: (form, component, width, height) => form.panel?.design?.onDesignResize(component, width, height),
 };
 
-/** Does what an event of one of the form's components asks for. */
+/** Does what an event of one of the form's components asks for. The component's own type goes first. */
 export function handleEvent(
   form: OpenForm,
   component: Component,
   event: string,
   args: readonly unknown[],
 ): unknown {
-  if (!form.has(component)) return;
-  const [first, ...others] = args;
-  const told = first === component ? others : args;
-  for (const events of [ownEvents, captureEvents, buttonEvents]) {
-    const handler = events[component.type]?.[event];
-    if (handler) return handler(form, component, ...told);
-  }
-  return commonEvents[event]?.(form, component, ...told);
+  return form.has(component) ? handlerFor(component, event)?.(form, component, ...args) : undefined;
 }
 
-function onMeasurement(form: OpenForm, table: MeasurementControl, [what, value]: unknown[]): void {
-  if (typeof what === "string") form.measurements.onSettingChange(table, what, value);
-  else form.measurements.onChange(table, what as { get(field: string): unknown }, value as string[]);
+/**
+ * A handler as it is looked up. Where it is declared, the compiler has compared it with the events of its component;
+ * here it is a method's type, which lets it be called with what that component has emitted.
+ */
+type AnyHandler = {
+  handle(form: OpenForm, component: Component, ...args: readonly unknown[]): unknown;
+}["handle"];
+type AnyHandlers = Readonly<Record<string, AnyHandler | undefined>>;
+
+const byType: readonly Readonly<Record<string, AnyHandlers | undefined>>[] = [
+  ownEvents,
+  captureEvents,
+  buttonEvents,
+];
+const byClass: readonly (readonly [Class: typeof Component, handlers: AnyHandlers])[] = [
+  [ComboBox, comboEvents],
+  [BaseField, fieldEvents],
+  [Component, commonEvents],
+];
+
+function handlerFor(component: Component, event: string): AnyHandler | undefined {
+  for (const types of byType) {
+    const handler = types[component.type]?.[event];
+    if (handler) return handler;
+  }
+  for (const [Class, handlers] of byClass) {
+    if (handlers[event] && component instanceof Class) return handlers[event];
+  }
+  return undefined;
 }

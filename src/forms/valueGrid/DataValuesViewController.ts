@@ -10,6 +10,7 @@ import { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import { type Component, createStored } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
+import { ComboBox } from "../../ui/fields/ComboBox";
 import "../../ui/fields/views";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { type Property, PropertyGrid } from "../../ui/properties/PropertyGrid";
@@ -127,7 +128,9 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
     );
 
     const { events, editing } = values.grid;
-    for (const { editor } of this.rows) editor.on("dataViewListValueUpdate", () => editing.completePick());
+    for (const { editor } of this.rows) {
+      if (editor instanceof ComboBox) editor.on("dataViewListValueUpdate", () => editing.completePick());
+    }
     events.on("beforeedit", ({ record }) => this.#limitRange(this.#rowOf(record.name)));
     events.on("canceledit", ({ record }) => this.#rowOf(record.name).editor.reset());
     events.on("click", ({ record, column }) => {

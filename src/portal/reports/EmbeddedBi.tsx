@@ -1,8 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useRef } from "react";
 import { Button } from "../../ui/buttons/Button";
-import type { BaseField } from "../../ui/fields/BaseField";
-import { ComboBox } from "../../ui/fields/ComboBox";
+import type { ComboBox } from "../../ui/fields/ComboBox";
 import { Field } from "../../ui/fields/Field";
 import { Toolbar } from "../../ui/layouts/Toolbar";
 import { view } from "../../ui/screens";
@@ -47,8 +46,8 @@ const Tools = observer(({ tab }: { tab: EmbeddedBiController }) => {
 /** Opening the list empties the field, ready for a search; left empty, it names the chosen report again. */
 function ReportList({ tab }: { tab: EmbeddedBiController }) {
   const combo = useRef<ComboBox>(undefined);
-  const prepare = (field: BaseField) => {
-    if (field instanceof ComboBox) combo.current = field;
+  const prepare = (field: ComboBox) => {
+    combo.current = field;
     field.on("expand", () => void (field.typedText || field.setValue(null)));
     field.on("blur", () => void field.setValue(tab.resourceId));
   };

@@ -1,6 +1,14 @@
 import { createAtom, runInAction } from "mobx";
 import { removeWhere } from "../../base/values/removeWhere";
-import { Component, createStored, optional, registerType, type Settings, settings } from "../Component";
+import {
+  Component,
+  type ComponentEvents,
+  createStored,
+  optional,
+  registerType,
+  type Settings,
+  settings,
+} from "../Component";
 
 /** A component as a template describes it, or one that is made already. */
 export type Item = Component | (Readonly<Settings> & { xtype?: string });
@@ -19,8 +27,15 @@ const containerSettings = {
   layout: optional<string | Readonly<Settings>>(),
 };
 
+export interface ContainerEvents extends ComponentEvents {
+  add: [child: Component, index: number];
+  remove: [child: Component, index: number];
+}
+
 /** Holds other components, drawn or not. */
 export class Container extends settings(containerSettings, Component) {
+  declare readonly emits: ContainerEvents;
+
   #docked: readonly Component[] = [];
   readonly #children: Component[] = [];
   readonly #order = createAtom("children");
@@ -74,7 +89,7 @@ export class Container extends settings(containerSettings, Component) {
     const child = this.#made(item);
     this.#children.splice(index, 0, child);
     this.#order.reportChanged();
-    this.fire("add", this, child, index);
+    this.fire("add", child, index);
     return child;
   }
 
@@ -84,7 +99,7 @@ export class Container extends settings(containerSettings, Component) {
     if (index < 0) return;
     this.#children.splice(index, 1);
     this.#order.reportChanged();
-    this.fire("remove", this, child, index);
+    this.fire("remove", child, index);
     if (destroy) child.destroy();
   }
 

@@ -5,6 +5,13 @@ import type { Settings } from "./Configurable";
 // biome-ignore lint/suspicious/noEmptyInterface: it is filled by declaration merging
 export interface ComponentTypes {}
 
+/** A component of a registered type. */
+export type ComponentOf<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends new (
+  ...args: never[]
+) => infer Instance
+  ? Instance & Component
+  : never;
+
 /** The settings that a registered type declares. */
 export type SettingsOf<Type extends keyof ComponentTypes> = ComponentTypes[Type] extends {
   defaults: infer Defaults;

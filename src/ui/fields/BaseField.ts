@@ -1,7 +1,7 @@
 import { compareStructural } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { isEmpty } from "../../base/values/isEmpty";
-import { Component, optional, type Settings, settings } from "../Component";
+import { Component, type ComponentEvents, optional, type Settings, settings } from "../Component";
 import { glyphOf } from "../icons";
 import type { FieldButton } from "./FieldButton";
 
@@ -54,11 +54,24 @@ const fieldSettings = {
   activeErrors: [] as readonly string[],
 };
 
-/**
- * Base of all fields: the value, how it is typed, checked and put back. It works undrawn.
- * Events: change (field, value, before), focus, blur, validitychange (field, valid), keydown, keyup, specialkey.
- */
+export interface FieldEvents extends ComponentEvents {
+  change: [value: unknown, before: unknown];
+  focus: [];
+  blur: [];
+  /** The user has emptied the field by its button. */
+  reset: [];
+  keydown: [event: KeyboardEvent];
+  keyup: [event: KeyboardEvent];
+  /** A key that enters no character. */
+  specialkey: [event: KeyboardEvent];
+  /** The user has picked something, where there is something to pick. */
+  select: [picked: unknown];
+}
+
+/** Base of all fields: the value, how it is typed, checked and put back. It works undrawn. */
 export class BaseField extends settings(fieldSettings, Component) {
+  declare readonly emits: FieldEvents;
+
   static override readonly isFormField: boolean = true;
 
   /** What the field was created with. */
@@ -120,7 +133,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   enter(): void {
     if (this.hasFocus) return;
     this.hasFocus = true;
-    this.fire("focus", this);
+    this.fire("focus");
   }
 
   /** The focus has left the field with everything that belongs to it. */
@@ -131,14 +144,14 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
     if (this.lockOnChange && this.#changedByTyping && !this.isEmpty) this.setLasting("readOnly", true);
     if (this.validateOnFocusLeave) this.validate();
-    this.fire("blur", this);
+    this.fire("blur");
   }
 
   /** A key is pressed in the field. False: the browser does nothing more with it. */
   keyDown(event: KeyboardEvent): boolean {
     if (event.key === "Enter" && !this.isPicking) this.flush();
-    const goesOn = this.fire("keydown", this, event);
-    return (event.key.length === 1 || this.fire("specialkey", this, event)) && goesOn;
+    const goesOn = this.fire("keydown", event);
+    return (event.key.length === 1 || this.fire("specialkey", event)) && goesOn;
   }
 
   focus(): void {
@@ -157,7 +170,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   clear(): void {
     this.forgetText();
     this.setValue(undefined);
-    this.fire("reset", this);
+    this.fire("reset");
     this.focus();
   }
 
@@ -184,7 +197,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     const wasValid = !this.activeErrors.length;
     if (wasValid && !errors.length) return;
     this.activeErrors = errors;
-    if (wasValid !== !errors.length) this.fire("validitychange", this, !errors.length);
+    if (wasValid !== !errors.length) this.fire("validitychange", !errors.length);
   }
 
   /** Whether the value differs from what was loaded or saved. */
@@ -270,7 +283,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     super.write("value", value);
     this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
-    this.fire("change", this, value, before);
+    this.fire("change", value, before);
   }
 }
 

@@ -35,7 +35,7 @@ export class ColorField extends settings(colorSettings, PickerField) {
     if (this.isReadOnly || !this.colors.includes(color)) return;
     this.forgetText();
     this.setValue(`#${color}`);
-    this.fire("select", this, this.value);
+    this.fire("select", this.value);
     this.collapse();
   }
 

@@ -4,18 +4,31 @@ import { regex } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
-import { LookupField } from "./LookupField";
+import { type LookupEvents, LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
 import { allOf, childrenOf, findItem, findSimilar, type ListItem, valueIn } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
 import { scrollToField } from "./scrollToField";
 
-/**
- * Picks from a list. Beside the events of a field it fires beforeselect (field, item), which false refuses,
- * select (field, item) and beforequery (field, text).
- */
+interface ComboEvents extends LookupEvents {
+  /** False leaves the choice as it is. */
+  beforeselect: [item: ListItem];
+  select: [item: ListItem];
+  /** Among several choices, the user has taken one back. */
+  deselect: [item: ListItem];
+  /** False offers nothing for the text. */
+  beforequery: [text: string];
+  /** The list that the field was waiting for has come. */
+  initValueUpdate: [];
+  /** The user has chosen among the rows of a data view. */
+  dataViewListValueUpdate: [value: unknown];
+}
+
+/** Picks from a list. */
 export class ComboBox extends settings(comboSettings, LookupField) {
+  declare readonly emits: ComboEvents;
+
   /** What is shown while the list is open. */
   list: OpenList | undefined;
   /** Texts of values that came with theirs, for lists that don't have them. */
@@ -106,8 +119,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The user chooses an item; where several can be chosen, a second time takes it back. */
   pick(item: ListItem): void {
     if (!this.isChoosable(item)) this.list?.toggle(item);
-    else if (!this.isReadOnly && !this.isDisabled && this.fire("beforeselect", this, item))
-      this.#choose(item);
+    else if (!this.isReadOnly && !this.isDisabled && this.fire("beforeselect", item)) this.#choose(item);
   }
 
   /** Chooses everything that the open list shows, on all its pages. */
@@ -115,7 +127,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (!this.multiSelect || this.isReadOnly || this.isDisabled) return;
     const items = (this.list?.allRows ?? []).map(({ item }) => item);
     const picked = items.filter(
-      (item) => this.isChoosable(item) && !this.isChosen(item) && this.fire("beforeselect", this, item),
+      (item) => this.isChoosable(item) && !this.isChosen(item) && this.fire("beforeselect", item),
     );
     if (!picked.length) return;
     this.forgetText();
@@ -170,7 +182,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** Offers what matches a text, or closes the list when nothing does. */
   doQuery(text: string): void {
-    if (this.isDestroyed || !this.fire("beforequery", this, text)) return;
+    if (this.isDestroyed || !this.fire("beforequery", text)) return;
     const isEnough = text && text.length >= (this.minChars ?? (this.query ? 4 : 0));
     if (isEnough) {
       if (this.query) this.#lookUp(text);
@@ -303,7 +315,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.forgetText();
     this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
     if (!this.multiSelect || this.collapseOnSelect) this.collapse();
-    this.fire(isTakenBack ? "deselect" : "select", this, item);
+    this.fire(isTakenBack ? "deselect" : "select", item);
   }
 
   #valueForText(text: string): unknown {

@@ -1,5 +1,5 @@
 import { reaction } from "mobx";
-import { Component, optional, registerType, settings } from "../Component";
+import { Component, type ComponentEvents, optional, registerType, settings } from "../Component";
 
 const counterSettings = {
   /** Shows the rows around its own, too, as in "1.5". */
@@ -8,12 +8,18 @@ const counterSettings = {
   startCount: optional<number>(),
   prefix: optional<string>(),
   suffix: optional<string>(),
-  /** Stores what is shown: fires change (counter, text, before). */
+  /** Stores what is shown. */
   saveValue: false,
 };
 
+interface CounterEvents extends ComponentEvents {
+  change: [text: string, before: string | undefined];
+}
+
 /** Shows the number of the repeated row that it lies in. */
 export class Counter extends settings(counterSettings, Component) {
+  declare readonly emits: CounterEvents;
+
   #stopTelling: (() => void) | undefined;
 
   override init(): void {
@@ -21,7 +27,7 @@ export class Counter extends settings(counterSettings, Component) {
     if (!this.saveValue) return;
     this.#stopTelling = reaction(
       () => this.text,
-      (text, before) => this.fire("change", this, text, before),
+      (text, before) => this.fire("change", text, before),
       { fireImmediately: true },
     );
   }

@@ -90,7 +90,7 @@ export class DateField extends settings(dateSettings, PickerField) {
     this.forgetText();
     this.setValue(startOfDay(date));
     this.collapse();
-    this.fire("select", this, this.value);
+    this.fire("select", this.value);
   }
 
   override expand(): void {

@@ -7,7 +7,13 @@ import {
   useRef,
   useState,
 } from "react";
-import { type ComponentTypes, createStored, type Settings, type SettingsOf } from "../Component";
+import {
+  type ComponentOf,
+  type ComponentTypes,
+  createStored,
+  type Settings,
+  type SettingsOf,
+} from "../Component";
 import { ComponentView } from "../components/ComponentView";
 import type { BaseField } from "./BaseField";
 import { bindField } from "./bindField";
@@ -26,7 +32,7 @@ type FieldProps<Type extends keyof ComponentTypes, Model extends object> = Setti
   bind?: Binding<Model>;
   onChange?: (value: never, field: BaseField) => void;
   /** Hands over the field itself, to be checked or put back by code. */
-  field?: (field: BaseField) => void;
+  field?: (field: ComponentOf<Type> & BaseField) => void;
 };
 
 /** A field in a window or on a screen: any registered type, tied to a value in one attribute. */
@@ -37,7 +43,8 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
   const settings: Settings = { ...given, fieldLabel: label };
   const [field] = useState(() => {
     const value = bind ? Reflect.get(...bind) : settings.value;
-    return createStored(type as string, { ...defaultsInWindows, ...settings, value }) as BaseField;
+    const all = { ...defaultsInWindows, ...settings, value };
+    return createStored(type, all) as ComponentOf<Type> & BaseField;
   });
   useSettings(field, settings);
 
@@ -46,7 +53,7 @@ export function Field<Type extends keyof ComponentTypes, Model extends object = 
 
   const heard = useRef(onChange);
   heard.current = onChange;
-  useEffect(() => field.on("change", (_, value) => heard.current?.(value, field)), [field]);
+  useEffect(() => field.on("change", (_, value) => heard.current?.(value as never, field)), [field]);
 
   const [model, member] = bind ?? [];
   useLayoutEffect(() => {

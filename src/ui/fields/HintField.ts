@@ -32,7 +32,7 @@ export class HintField extends settings(hintSettings, PickerField) {
 
   override init(): void {
     super.init();
-    this.on("keyup", (_: HintField, { key }: KeyboardEvent) => this.#keyUp(key));
+    this.on("keyup", (_, { key }) => this.#keyUp(key));
   }
 
   get allItems(): readonly ListItem[] {

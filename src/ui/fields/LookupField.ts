@@ -1,7 +1,7 @@
 import { Delay } from "../../base/dates/Delay";
 import { settings } from "../Component";
 import type { FieldButton } from "./FieldButton";
-import { PickerField } from "./PickerField";
+import { type PickerEvents, PickerField } from "./PickerField";
 
 const lookupSettings = {
   /** Offers a button that asks for a search window of its own. */
@@ -10,8 +10,15 @@ const lookupSettings = {
   isLookup: false,
 };
 
-/** A picker field that can leave the choice to a search window: it fires advancedSearchClicked (field). */
+export interface LookupEvents extends PickerEvents {
+  /** The field asks for the search window. */
+  advancedSearchClicked: [];
+}
+
+/** A picker field that can leave the choice to a search window. */
 export class LookupField extends settings(lookupSettings, PickerField) {
+  declare readonly emits: LookupEvents;
+
   readonly #asking = new Delay();
 
   override init(): void {
@@ -30,7 +37,7 @@ export class LookupField extends settings(lookupSettings, PickerField) {
   /** Asks for the search window. Two presses at once open one. */
   askForSearch(): void {
     if (this.isReadOnly || this.isDisabled) return;
-    this.#asking.start(() => this.fire("advancedSearchClicked", this), 1);
+    this.#asking.start(() => this.fire("advancedSearchClicked"), 1);
   }
 
   override onTriggerClick(): void {

@@ -1,5 +1,6 @@
 import { settings } from "../Component";
 import type { Icon } from "../icons";
+import type { FieldEvents } from "./BaseField";
 import type { FieldButton } from "./FieldButton";
 import { TextField } from "./TextField";
 
@@ -15,18 +16,25 @@ const pickerSettings = {
   isExpanded: false,
 };
 
+export interface PickerEvents extends FieldEvents {
+  expand: [];
+  collapse: [];
+}
+
 /** A text field from which something opens to pick the value. The focus stays in the field. */
 export class PickerField extends settings(pickerSettings, TextField) {
+  declare readonly emits: PickerEvents;
+
   expand(): void {
     if (!this.canExpand) return;
     this.isExpanded = true;
-    this.fire("expand", this);
+    this.fire("expand");
   }
 
   collapse(): void {
     if (!this.isExpanded) return;
     this.isExpanded = false;
-    this.fire("collapse", this);
+    this.fire("collapse");
   }
 
   /** Opens or closes the picker, as its button does. */

@@ -45,7 +45,7 @@ export class Tag extends settings(tagSettings, TagField) {
   }
 
   override textOf(value: unknown): string {
-    const row = this.findRecordByValue(value) ? undefined : this.#rows.find(({ _ }) => _ === value);
+    const row = this.findRecordByValue(value) ? undefined : this.rows.find(({ _ }) => _ === value);
     return row?.["_-display"] === undefined ? super.textOf(value) : String(row["_-display"]);
   }
 
@@ -63,12 +63,13 @@ export class Tag extends settings(tagSettings, TagField) {
       );
   }
 
-  get #rows(): readonly TagRow[] {
+  /** The chosen values as the document holds them. */
+  get rows(): readonly TagRow[] {
     return Array.isArray(this.value) ? this.value : [];
   }
 
   #rowOf(value: unknown): TagRow {
-    const known = this.#rows.find((row) => row._ === value);
+    const known = this.rows.find((row) => row._ === value);
     const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
     const item = hasOwnText && !known ? this.findRecordByValue(value) : undefined;
     return known ?? (item ? { _: value, "_-display": this.itemText(item) } : { _: value });

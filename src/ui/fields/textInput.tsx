@@ -71,7 +71,7 @@ function textProps(field: TextField) {
       if (!event.nativeEvent.isComposing && !field.keyDown(event.nativeEvent)) event.preventDefault();
     },
     onKeyUp: ({ nativeEvent }: KeyboardEvent<Input>) => {
-      field.fire("keyup", field, nativeEvent);
+      field.fire("keyup", nativeEvent);
     },
   };
 }

@@ -20,3 +20,11 @@ export class ActionButton extends settings(actionSettings, FormButton) {
 }
 
 for (const type of ["addbutton", "movebutton", "removebutton"]) registerType(type, ActionButton);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    addbutton: typeof ActionButton;
+    movebutton: typeof ActionButton;
+    removebutton: typeof ActionButton;
+  }
+}

@@ -27,7 +27,7 @@ export class AttachmentButton extends settings(attachmentSettings, FormButton) {
     const isInvalid = !this.allowBlank && this.inputCount === 0;
     if (isInvalid !== this.isInvalid) {
       this.isInvalid = isInvalid;
-      this.fire("validitychange", this, !isInvalid);
+      this.fire("validitychange", !isInvalid);
     }
     return !isInvalid;
   }

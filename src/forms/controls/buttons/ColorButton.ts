@@ -1,5 +1,5 @@
 import { registerType, settings } from "../../../ui/Component";
-import { FormButton } from "./FormButton";
+import { type ButtonEvents, FormButton } from "./FormButton";
 
 const colorSettings = {
   color: "#000000",
@@ -8,8 +8,15 @@ const colorSettings = {
   isOpen: false,
 };
 
-/** Chooses a colour. Event: select (colour), as "#" and six hexadecimal digits. */
+interface ColorEvents extends ButtonEvents {
+  /** As "#" and six hexadecimal digits. */
+  select: [color: string];
+}
+
+/** Chooses a colour. */
 export class ColorButton extends settings(colorSettings, FormButton) {
+  declare readonly emits: ColorEvents;
+
   /** The entry of the palette that is chosen now, if any is. */
   get chosen(): string | undefined {
     return this.colors.find((color) => `#${color}` === this.color.toUpperCase());

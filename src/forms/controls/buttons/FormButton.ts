@@ -1,5 +1,5 @@
 import { Info } from "../../../core/settings/Info";
-import { Component, optional, registerType, settings } from "../../../ui/Component";
+import { Component, type ComponentEvents, optional, registerType, settings } from "../../../ui/Component";
 import { type Icon, storedIcon } from "../../../ui/icons";
 import { type ButtonKind, buttonKinds } from "./buttonKinds";
 
@@ -10,8 +10,16 @@ const buttonSettings = {
   iconColor: optional<string>(),
 };
 
+export interface ButtonEvents extends ComponentEvents {
+  printlabel: [];
+  mergeform: [];
+  invitepartner: [];
+}
+
 /** A small button on a page. It emits an event, and the form does the work. */
 export class FormButton extends settings(buttonSettings, Component) {
+  declare readonly emits: ButtonEvents;
+
   get glyph(): Icon {
     return storedIcon(this.icon) ?? this.kind.glyph;
   }
@@ -31,7 +39,7 @@ export class FormButton extends settings(buttonSettings, Component) {
   }
 
   press(): void {
-    if (!this.isInert) this.fire(this.kind.event ?? "click", this);
+    if (!this.isInert) this.fire(this.kind.event ?? "click");
   }
 
   protected get kind(): ButtonKind {
@@ -54,3 +62,15 @@ class BarcodeButton extends FormButton {
 }
 
 registerType("barcode", BarcodeButton);
+
+declare module "../../../ui/components/types" {
+  interface ComponentTypes {
+    location: typeof FormButton;
+    "vexo-formlink": typeof FormButton;
+    shortcut: typeof FormButton;
+    printlabel: typeof FormButton;
+    mergeform: typeof FormButton;
+    invitepartner: typeof FormButton;
+    barcode: typeof FormButton;
+  }
+}

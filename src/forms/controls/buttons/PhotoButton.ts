@@ -1,6 +1,7 @@
 import { Info } from "../../../core/settings/Info";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ActionButton } from "./ActionButton";
+import type { ButtonEvents } from "./FormButton";
 
 const photoSettings = {
   /** Lets the user choose between the camera and the album, on devices with a camera. */
@@ -14,11 +15,16 @@ const photoSettings = {
   isPicking: false,
 };
 
-/**
- * Takes photos or videos, or lets the user choose them. Events: takephoto (button), getphotoalbum (button),
- * photochange (button, files).
- */
+interface PhotoButtonEvents extends ButtonEvents {
+  takephoto: [];
+  getphotoalbum: [];
+  photochange: [files: readonly File[]];
+}
+
+/** Takes photos or videos, or lets the user choose them. */
 export class PhotoButton extends settings(photoSettings, ActionButton) {
+  declare readonly emits: PhotoButtonEvents;
+
   get hasPicker(): boolean {
     return this.picker && Info.camera && !this.isReadOnly;
   }
@@ -34,17 +40,17 @@ export class PhotoButton extends settings(photoSettings, ActionButton) {
 
   takePhoto(): void {
     this.isPicking = false;
-    this.fire("takephoto", this);
+    this.fire("takephoto");
   }
 
   openAlbum(): void {
     this.isPicking = false;
-    this.fire("getphotoalbum", this);
+    this.fire("getphotoalbum");
   }
 
   takeFiles(files: readonly File[]): void {
     this.isPicking = false;
-    this.fire("photochange", this, files);
+    this.fire("photochange", files);
   }
 }
 

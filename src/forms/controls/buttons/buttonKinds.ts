@@ -1,4 +1,3 @@
-import type { ComponentEvent } from "../../../ui/Component";
 import type { Icon } from "../../../ui/icons";
 
 /** What is known of a button by its type. */
@@ -7,7 +6,7 @@ export interface ButtonKind {
   /** What the button does, where it shows no text. */
   readonly label: string;
   /** The event that a press emits: "click" unless given. */
-  readonly event?: ComponentEvent;
+  readonly event?: "printlabel" | "mergeform" | "invitepartner";
   /** The button changes nothing on its own page, so that it works in a document that is only read, too. */
   readonly worksReadOnly?: boolean;
 }

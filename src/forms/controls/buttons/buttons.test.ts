@@ -12,7 +12,7 @@ const button = (xtype: string, destination: string): PageComponent => ({
   itemId: `_${xtype}`,
   destination,
 });
-const drawn = (component: ActionButton) => component.fire("afterrender", component);
+const drawn = (component: ActionButton) => component.fire("afterrender");
 
 test("a button works on the rows of its own row; without a target it does nothing", () => {
   const inner = { xtype: "dynamicpanel", key: "inner", items: [{ xtype: "textfield", key: "name" }] };
@@ -72,7 +72,7 @@ test("with a camera, a photo button offers the choice, and takes photos for the 
   expect([photos.hasPicker, photos.takesFiles]).toEqual([false, true]);
 
   const takePhoto = vi.fn(() => false);
-  find("rows").on("takephoto", takePhoto);
+  find<DynamicPanel>("rows").on("takephoto", takePhoto);
   const shutter = find<ActionButton>("_photobutton");
   drawn(shutter);
   Object.assign(Info, { camera: true });
@@ -91,6 +91,6 @@ test("a colour is chosen from the palette, which knows the present one", () => {
   colour.on("select", chosen);
   expect(colour.chosen).toBe(undefined);
   colour.choose("FE0600");
-  expect(chosen).toHaveBeenCalledExactlyOnceWith("#FE0600");
+  expect(chosen).toHaveBeenCalledExactlyOnceWith(colour, "#FE0600");
   expect([colour.color, colour.chosen]).toEqual(["#FE0600", "FE0600"]);
 });

@@ -3,12 +3,18 @@ import { clock, type Timer } from "../../../base/dates/clock";
 import { raise } from "../../../base/events/raise";
 import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
-import { Component, registerType, type Settings, settings } from "../../../ui/Component";
+import {
+  Component,
+  type ComponentEvents,
+  registerType,
+  type Settings,
+  settings,
+} from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
+import type { GridEvents } from "../../../ui/grid/GridEvents";
 import { GridModel, type GridSettings } from "../../../ui/grid/GridModel";
 import { Rows } from "../../../ui/grid/rows/Rows";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
-import type { MeasurementControl } from "../../runtime/controls";
 import { BlockRow, watchRows } from "./BlockRow";
 import { BlockSurface } from "./BlockSurface";
 import { BlockTools } from "./BlockTools";
@@ -24,12 +30,25 @@ type Row = Readonly<Settings>;
 /** No browser has a page long enough for many more values in a row. Such a quantity is a slip, like a scanned EAN. */
 const MOST_VALUES = 100_000;
 
+/** What the table passes on from its grids. */
+type PassedOn = Pick<GridEvents<BlockRow>, "beforeputcelldata" | "afterputcelldata">;
+
+interface BlockEvents extends ComponentEvents, PassedOn {
+  /** Fields of a row have changed. */
+  change: [row: BlockRow, fields: readonly string[]];
+  /** What is stored beside the rows, under a key of its own such as "-format". */
+  settingchange: [suffix: string, value: unknown];
+  /** Everything in the table may have changed. */
+  update: [];
+}
+
 /**
  * A table whose columns repeat for each of its blocks: sizes, samples or items. What has no room at the side goes on
- * in further grids below. Events: change (table, row, fields), change (table, sub-key, value), update (table).
+ * in further grids below.
  */
-export class BlockTable extends settings(blockSettings, Component) implements MeasurementControl {
-  readonly isMeasurementTable = true;
+export class BlockTable extends settings(blockSettings, Component) {
+  declare readonly emits: BlockEvents;
+
   readonly hasSchema = true;
   /** The member of a row's value that lists its blocks. */
   readonly itemsName: string = "items";
@@ -82,7 +101,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     watchRows(this.source, (edits) => {
       if (this.#isQuiet) return;
       this.value = true;
-      for (const [row, fields] of edits) this.fire("change", this, row, [...fields]);
+      for (const [row, fields] of edits) this.fire("change", row, [...fields]);
       if (edits.size > 0) this.saveMetaData();
       else this.tellUpdate();
     });
@@ -103,6 +122,11 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   sizeOf(block: string): number {
     return this.blockSizeByItem.get(block) ?? this.blockSize;
+  }
+
+  /** What a block shares its nominal measures under. */
+  specNameOf(block: string): string {
+    return block;
   }
 
   /** How many values a row has. */
@@ -257,7 +281,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
     // Checked each time: a rule may lock the parameters while the table is shown.
     grid.events.on("beforeedit", ({ column }) => !this.parametersReadOnly || isValueColumn(column));
     for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
-      grid.events.on(event, () => this.fire(event, this));
+      grid.events.on(event, (text, format) => this.fire(event, text, format));
     return grid;
   }
 
@@ -268,7 +292,7 @@ export class BlockTable extends settings(blockSettings, Component) implements Me
 
   /** Everything in the table may have changed. */
   protected tellUpdate(): void {
-    if (!this.isReadOnly) this.fire("update", this);
+    if (!this.isReadOnly) this.fire("update");
   }
 
   /** Reports to the form once whoever changes the table is done with it. A part never takes the place of everything. */

@@ -19,7 +19,7 @@ export class BlockTools {
       emptyText: blockEmptyText,
       ariaLabel: blockEmptyText ?? "Columns",
     });
-    this.blocks.on("change", (_: BlocksField, names: readonly string[]) => table.changeBlocks(names));
+    this.blocks.on("change", (field) => table.changeBlocks(field.chosen.map(String)));
 
     const common = {
       itemId: "fldBlockSize",
@@ -33,7 +33,7 @@ export class BlockTools {
       { ...common, value: blockSize, minValue: 1, maxValue: blockSizeLimit },
       table,
     );
-    this.size.on("change", (_: unknown, size: number) => table.changeBlockSize(size));
+    this.size.on("change", (_, size) => table.changeBlockSize(Number(size)));
   }
 
   /** Shows what the table has got in another way. */

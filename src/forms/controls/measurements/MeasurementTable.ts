@@ -5,7 +5,6 @@ import { create, optional, registerType, type Settings, settings } from "../../.
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import type { GridModel } from "../../../ui/grid/GridModel";
-import type { CopyingControl } from "../../runtime/controls";
 import type { BlockRow } from "./BlockRow";
 import { BlockTable } from "./BlockTable";
 import { DeviationPicker } from "./DeviationPicker";
@@ -50,7 +49,7 @@ interface Sample {
 type Row = Readonly<Settings>;
 
 /** A measuring chart: points with their tolerances, and for each size its nominal measure and a value for each sample. */
-export class MeasurementTable extends settings(measurementSettings, BlockTable) implements CopyingControl {
+export class MeasurementTable extends settings(measurementSettings, BlockTable) {
   override readonly itemsName = "sizes";
   /** Steps for the value that was pressed last, while they are offered. */
   @observableRef accessor picker: DeviationPicker | undefined;
@@ -66,7 +65,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     super.init();
   }
 
-  specNameOf(block: string): string {
+  override specNameOf(block: string): string {
     const known = this.#specNames.get(block);
     if (known !== undefined) return known;
     const found = compilePattern(this.blockSpecRegex)?.exec(block);
@@ -126,9 +125,9 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
 
   override saveMetaData(): void {
     if (this.isReadOnly) return;
-    this.fire("change", this, "-format", this.format);
-    this.fire("change", this, "-defectiveCount", this.defectiveCount);
-    this.fire("change", this, "-sampleCount", this.sampleCount);
+    this.fire("settingchange", "-format", this.format);
+    this.fire("settingchange", "-defectiveCount", this.defectiveCount);
+    this.fire("settingchange", "-sampleCount", this.sampleCount);
   }
 
   /** A table that was wider than it is now begins shows everything that was entered. */

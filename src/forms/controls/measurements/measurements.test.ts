@@ -189,7 +189,7 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
   const openBoth = (data: Row) => {
     const form = openTestForm([matrix, chart], { template, data });
     const source = form.find<MatrixTable>("m");
-    source.fire("afterrender", source);
+    source.fire("afterrender");
     return { ...form, source, target: form.find<MeasurementTable>("t") };
   };
   const first = openBoth({

@@ -6,7 +6,7 @@ import { Config } from "../../../core/settings/Config";
 import { Info } from "../../../core/settings/Info";
 import { takePicture } from "../../../platform/camera";
 import { optional, registerType, settings } from "../../../ui/Component";
-import { BaseField } from "../../../ui/fields/BaseField";
+import { BaseField, type FieldEvents } from "../../../ui/fields/BaseField";
 import type { Icon } from "../../../ui/icons";
 import { UI } from "../../../ui/UI";
 
@@ -21,11 +21,16 @@ const imageSettings = {
   emptyGlyph: "camera" as Icon,
 };
 
-/**
- * A field whose value is a picture, as a data URL. Events: takephoto (field) and photochange (field, files); a listener
- * that returns false does the work itself.
- */
+/** A listener that returns false does the work itself. */
+interface ImageEvents extends FieldEvents {
+  takephoto: [];
+  photochange: [files: readonly File[]];
+}
+
+/** A field whose value is a picture, as a data URL. */
 export class ImageField extends settings(imageSettings, BaseField) {
+  declare readonly emits: ImageEvents;
+
   override init(): void {
     if (this.value === undefined) this.write("value", this.get("src"));
     super.init();
@@ -37,13 +42,13 @@ export class ImageField extends settings(imageSettings, BaseField) {
 
   /** The user chooses a file. One that is no picture changes nothing. */
   async choose(files: readonly File[]): Promise<void> {
-    if (this.#isLocked || !this.fire("photochange", this, files) || !files[0]) return;
+    if (this.#isLocked || !this.fire("photochange", files) || !files[0]) return;
     await this.#take(files[0]);
   }
 
   /** Takes a photo with the phone's camera. */
   async takePhoto(): Promise<void> {
-    if (this.#isLocked || !Info.camera || !this.fire("takephoto", this)) return;
+    if (this.#isLocked || !Info.camera || !this.fire("takephoto")) return;
     const { width, height } = this.#size;
     try {
       const picture = await takePicture({

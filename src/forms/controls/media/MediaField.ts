@@ -1,8 +1,7 @@
 import { type Size, scale } from "../../../base/numbers/scale";
 import { previewImage } from "../../../core/device/images";
 import { Info } from "../../../core/settings/Info";
-import { Component, optional, settings } from "../../../ui/Component";
-import type { MediaControl } from "../../runtime/controls";
+import { Component, type ComponentEvents, optional, settings } from "../../../ui/Component";
 
 /** What became of a picture that was to be shown. Without a size, it couldn't be. */
 interface Outcome {
@@ -35,11 +34,28 @@ const mediaSettings = {
   isOpen: false,
 };
 
+export interface MediaEvents extends ComponentEvents {
+  /** All pictures of the field have come. */
+  load: [];
+  error: [];
+  /** The field has left the page. */
+  undraw: [];
+}
+
+/** What the user does to a photo. */
+export interface PhotoEvents extends MediaEvents {
+  photochange: [files: readonly File[]];
+  takephoto: [fromAlbum?: boolean];
+  rotate: [];
+}
+
 /**
  * Base of photos, drawings and videos. Such a field stores nothing itself: it emits what the user has made, and
- * shows what it is given. Events: load, error (field), validitychange (field, valid).
+ * shows what it is given.
  */
-export class MediaField extends settings(mediaSettings, Component) implements MediaControl {
+export class MediaField extends settings(mediaSettings, Component) {
+  declare readonly emits: MediaEvents;
+
   /** The settings that hold files, the main one first. */
   protected readonly files: readonly string[] = ["src"];
   /** Those of them that are shown as pictures on the page. */
@@ -52,7 +68,7 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
   /** The document names a file that isn't on this device. */
   setLoadingFailed(property = "src"): void {
     this.set({ missing: [...this.missing.filter((other) => other !== property), property] });
-    this.fire("error", this);
+    this.fire("error");
   }
 
   /** What to draw for a picture. Until its size is known it is only loaded, which decodes nothing. */
@@ -68,8 +84,8 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     const previewSize = size && this.#previewSizeFor(size);
     this.#note(property, { address, size, preview: previewSize && null });
     if (previewSize) void this.#makePreview(property, { address, size }, previewSize);
-    if (!size) this.fire("error", this);
-    else if (this.loaded) this.fire("load", this);
+    if (!size) this.fire("error");
+    else if (this.loaded) this.fire("load");
   }
 
   /** All pictures of the field are there to be seen. */
@@ -147,7 +163,7 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
     const isInvalid = !this.isDisabled && !this.isComplete;
     if (isInvalid !== this.isInvalid) {
       this.isInvalid = isInvalid;
-      this.fire("validitychange", this, !isInvalid);
+      this.fire("validitychange", !isInvalid);
     }
     return !isInvalid;
   }
@@ -166,7 +182,7 @@ export class MediaField extends settings(mediaSettings, Component) implements Me
   }
 
   protected override undrawn(): void {
-    this.fire("undraw", this);
+    this.fire("undraw");
   }
 
   protected override write(name: string, value: unknown): void {

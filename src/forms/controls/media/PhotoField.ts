@@ -1,8 +1,10 @@
 import { registerType } from "../../../ui/Component";
-import { MediaField } from "./MediaField";
+import { MediaField, type PhotoEvents } from "./MediaField";
 
-/** One photo. Events: photochange (field, files), takephoto (field, from the album), rotate (field). */
-export class PhotoField extends MediaField {}
+/** One photo. */
+export class PhotoField extends MediaField {
+  declare readonly emits: PhotoEvents;
+}
 
 registerType("photofield", PhotoField);
 

@@ -179,7 +179,7 @@ test("a video gets its first frame as a picture; what can't be played gets none"
   await expect.poll(() => stored("thumbSrc")).toBeDefined();
   await expect.poll(() => [field.naturalWidth, field.naturalHeight]).toEqual([64, 32]);
 
-  field.fire("videochange", field, [new File(["no video"], "clip.mp4", { type: "video/mp4" })]);
+  field.fire("videochange", [new File(["no video"], "clip.mp4", { type: "video/mp4" })]);
   await form.filesStored();
   expect([field.thumbSrc, stored("thumbSrc")]).toEqual([undefined, undefined]);
 });

@@ -12,7 +12,7 @@ import { popupSize, zoomLimit } from "./popup/popupSize";
 import { RotateButton } from "./popup/RotateButton";
 
 drawComponents(PhotoField, (field) => {
-  const change = (files: File[]) => field.fire("photochange", field, files);
+  const change = (files: File[]) => field.fire("photochange", files);
   return (
     <>
       <MediaBox
@@ -33,9 +33,9 @@ drawComponents(PhotoField, (field) => {
 /** One photo, as large as the screen allows, with everything that can be done with it. */
 const PhotoPopup = observer(({ field }: { field: PhotoField }) => {
   const [zoom] = useState(() => new PictureZoom(() => popupSize(field), zoomLimit(field)));
-  const change = (files: File[]) => field.fire("photochange", field, files);
+  const change = (files: File[]) => field.fire("photochange", files);
   const take = (fromAlbum: boolean) => {
-    field.fire("takephoto", field, fromAlbum);
+    field.fire("takephoto", fromAlbum);
     if (!fromAlbum) field.close();
   };
   const tools = (

@@ -1,6 +1,6 @@
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
-import { Container } from "../../../ui/components/Container";
-import { showsFile } from "../../runtime/controls";
+import { Container, type ContainerEvents } from "../../../ui/components/Container";
+import { type CheckedControl, canValidate, showsFile } from "../kinds";
 import { watchMedia } from "./watchMedia";
 
 const pageSettings = {
@@ -18,25 +18,30 @@ const pageSettings = {
   isInvalid: false,
 };
 
-/** One page of a form. Events: load (page), skipchange (page, skip). */
+interface PageEvents extends ContainerEvents {
+  /** Its pictures have come, or failed. */
+  load: [];
+  skipchange: [skip: boolean];
+}
+
+/** One page of a form. */
 export class Page extends settings(pageSettings, Container) {
+  declare readonly emits: PageEvents;
+
   /** Its components with data: those to check, and those that nobody sees. */
-  getRelevantComponentsByState(): { validate: Component[]; hidden: Component[] } {
+  getRelevantComponentsByState(): { validate: CheckedControl[]; hidden: Component[] } {
     const relevant = this.all((component) => Boolean(component.key) || component.type === "checkboxgroup");
     const hidden = relevant.filter((component) => this.skip || isHiddenWithin(this, component));
     const unseen = new Set(hidden);
     return {
       hidden,
-      validate: relevant.filter((component) => !unseen.has(component) && "validate" in component),
+      validate: relevant.filter((component) => !unseen.has(component)).filter(canValidate),
     };
   }
 
   /** Whether pictures are still to come, which may move what stands around them. */
   get awaitsPictures(): boolean {
-    return (
-      !this.loaded &&
-      this.all(showsFile, { madeOnly: true }).some((part) => showsFile(part) && part.isLoading)
-    );
+    return !this.loaded && this.all(showsFile, { madeOnly: true }).some(({ isLoading }) => isLoading);
   }
 
   /** Waits for the page's pictures. To be called once the page is drawn. */
@@ -44,13 +49,13 @@ export class Page extends settings(pageSettings, Container) {
     await watchMedia(this);
     if (this.isDestroyed) return;
     this.set({ loaded: true });
-    this.fire("load", this);
+    this.fire("load");
   }
 
   protected override write(name: string, value: unknown): void {
     const changesSkip = name === "skip" && this.isReady && value !== this.skip;
     super.write(name, value);
-    if (changesSkip) this.fire("skipchange", this, value);
+    if (changesSkip) this.fire("skipchange", this.skip);
   }
 }
 

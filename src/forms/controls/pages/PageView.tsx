@@ -5,6 +5,7 @@ import { boxStyle } from "../../../ui/components/boxStyle";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { readLayout } from "../../../ui/components/layout/readLayout";
+import { Repeatable } from "../rows/Repeatable";
 import { Page } from "./Page";
 import "./page.css";
 
@@ -24,7 +25,7 @@ const PageContent = observer(({ page }: { page: Page }) => {
 /** The last field can be scrolled up, unless something on the page fills it or the page repeats. */
 function needsRoomBelow(page: Page): boolean {
   const { type } = readLayout(page);
-  if (!page.scrollSpacer || page.up((around) => "isDynamic" in around)) return false;
+  if (!page.scrollSpacer || page.up((around) => around instanceof Repeatable)) return false;
   return type === "absolute" || (type === "vbox" && !page.children.some((child) => child.get("flex")));
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { handleErrorsWith } from "../../../base/events/raise";
 import { openTestForm } from "../../runtime/testing/openTestForm";
+import type { PhotoField } from "../media/PhotoField";
 import type { Page } from "./Page";
 
 test("a page knows what is to be checked, and what nobody sees", () => {
@@ -35,10 +36,10 @@ test("a page is loaded when its pictures have come or failed; others don't hold 
   const page = pages.children[0] as Page;
   for (const component of page.children) component.element = {} as HTMLElement;
   const loaded = page.monitorLoading();
-  find("good").fire("load", find("good"));
+  find<PhotoField>("good").fire("load");
   await Promise.resolve();
   expect(page.loaded).toBe(false);
-  find("bad").fire("error", find("bad"));
+  find<PhotoField>("bad").fire("error");
   await loaded;
   expect(page.loaded).toBe(true);
   expect(reported).toEqual(["Unknown control: hologram", "Failed to load resources for keys: bad"]);

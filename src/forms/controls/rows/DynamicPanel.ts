@@ -2,8 +2,10 @@ import { Info } from "../../../core/settings/Info";
 import { type Component, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { titleSettings } from "../boxes/Panel";
+import type { ActionButton } from "../buttons/ActionButton";
+import { PhotoButton } from "../buttons/PhotoButton";
 import { type Direction, stepOf } from "./moveArrows";
-import { Repeatable } from "./Repeatable";
+import { Repeatable, type RepeatableEvents } from "./Repeatable";
 
 /** What the rows are being changed by, each with a tool of its own. */
 export type RowMode = "remove" | "move";
@@ -21,21 +23,21 @@ const panelSettings = {
   columnsShown: optional<number>(),
 };
 
-/** A button anywhere on the form that does something with the rows of a panel. */
-export interface RowButton extends Component {
-  readonly action: "add" | "move" | "remove" | "photo";
+const photoTypes = ["photofield", "canvas"];
+
+interface PanelEvents extends RepeatableEvents {
+  /** The user wants photos that make new rows: from the camera, from the album, or these files. */
+  takephoto: [];
+  getphotoalbum: [];
+  photochange: [files: readonly File[]];
 }
 
-const photoTypes = ["photofield", "canvas"];
-const photoEvents = ["takephoto", "getphotoalbum", "photochange"] as const;
-
-/**
- * A group of fields that repeats: a row for each that the document has. Beside the events of rows it fires
- * photochange (panel, files), takephoto and getphotoalbum (panel) for photos that make new rows.
- */
+/** A group of fields that repeats: a row for each that the document has. */
 export class DynamicPanel extends settings(panelSettings, Repeatable) {
+  declare readonly emits: PanelEvents;
+
   protected override readonly rowCls = "dynamicpanel_child";
-  #buttons: RowButton[] = [];
+  #buttons: ActionButton[] = [];
   /** The row that is drawn wherever it lies, so that it can be scrolled to. */
   #wanted: Component | undefined;
 
@@ -84,7 +86,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
   }
 
   /** Lets a button of the form add, remove or move rows, or take photos for them. */
-  registerButton(button: RowButton): void {
+  registerButton(button: ActionButton): void {
     this.#buttons.push(button);
     button.on("destroy", () => {
       this.#buttons = this.#buttons.filter((other) => other !== button);
@@ -94,9 +96,9 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     const press = (work: () => unknown) =>
       button.on("click", () => void (this.isReadOnly || work()), this.ended);
     if (this.isReadOnly) button.set({ readOnly: true });
-    else if (action === "add") press(() => this.addChild());
-    else if (action === "photo") this.#relayPhotos(button);
-    else press(() => this.toggle(action));
+    else if (button instanceof PhotoButton) this.#relayPhotos(button);
+    else if (action === "move" || action === "remove") press(() => this.toggle(action));
+    else press(() => this.addChild());
     this.#updateButton(button);
   }
 
@@ -128,7 +130,7 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     row.set({ isWanted: true });
   }
 
-  #updateButton(button: RowButton): void {
+  #updateButton(button: ActionButton): void {
     const { mode } = this;
     const isToggle = button.action === "move" || button.action === "remove";
     button.set({
@@ -148,16 +150,12 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     if (this.hideEmpty) this.set({ hidden: this.children.length === 0 });
   }
 
-  #relayPhotos(button: RowButton): void {
-    const takePhoto = () => void (Info.camera && this.fire("takephoto", this));
-    button.on("click", takePhoto, this.ended);
-    for (const event of photoEvents) {
-      button.on(
-        event,
-        (_: Component, ...told: unknown[]) => void this.fire(event, this, ...told),
-        this.ended,
-      );
-    }
+  #relayPhotos(button: PhotoButton): void {
+    const { ended } = this;
+    button.on("click", () => void (Info.camera && this.fire("takephoto")), ended);
+    button.on("takephoto", () => void this.fire("takephoto"), ended);
+    button.on("getphotoalbum", () => void this.fire("getphotoalbum"), ended);
+    button.on("photochange", (_, files) => void this.fire("photochange", files), ended);
   }
 }
 

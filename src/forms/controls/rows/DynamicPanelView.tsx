@@ -60,7 +60,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
           glyph="camera"
           label="Take Photos"
           disabled={mode !== undefined}
-          onClick={() => panel.fire("takephoto", panel)}
+          onClick={() => panel.fire("takephoto")}
         />
       )}
       {photoPattern && !photoPattern.disableAlbum && <AlbumButton panel={panel} />}
@@ -72,9 +72,9 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
 const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
   const common = { glyph: "image" as const, label: "Add Photos", disabled: panel.mode !== undefined };
   if (!Info.supportsNativeFileDialog) {
-    return <IconButton {...common} onClick={() => panel.fire("getphotoalbum", panel)} />;
+    return <IconButton {...common} onClick={() => panel.fire("getphotoalbum")} />;
   }
-  const pick = (files: File[]) => panel.fire("photochange", panel, files);
+  const pick = (files: File[]) => panel.fire("photochange", files);
   return <IconButton {...common} files={{ accept: "image/*", multiple: true, pick }} />;
 });
 
@@ -123,6 +123,6 @@ function isForText(target: Element, text: string): boolean {
 function photoDrop(panel: DynamicPanel) {
   return {
     accepts: () => !panel.isReadOnly,
-    drop: (files: File[]) => panel.fire("photochange", panel, files),
+    drop: (files: File[]) => panel.fire("photochange", files),
   };
 }

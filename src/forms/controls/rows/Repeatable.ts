@@ -2,7 +2,7 @@ import { createAtom } from "mobx";
 import { clamp } from "../../../base/numbers/clamp";
 import { autoId } from "../../../base/values/ids";
 import { type Component, optional, type Settings, settings } from "../../../ui/Component";
-import { Container, type Item } from "../../../ui/components/Container";
+import { Container, type ContainerEvents, type Item } from "../../../ui/components/Container";
 
 const repeatableSettings = {
   /** How many rows are wanted. Rows with data stay, whatever is wanted. */
@@ -24,12 +24,23 @@ const repeatableSettings = {
 /** More is a slip, such as a barcode in the field for a count: making that many rows would freeze the page. */
 const MOST_WANTED = 1000;
 
-/**
- * Repeats its one item, a row for each that the document has. Events, after the change: insert (container, row),
- * delete (container, row), swap (container, from, to). Before a row goes or moves: beforerenumber (container).
- */
+export interface RowEvents {
+  /** Rows are about to get other places. */
+  beforerenumber: [];
+  /** A row has come. */
+  insert: [index: number];
+}
+
+export interface RepeatableEvents extends ContainerEvents, RowEvents {
+  delete: [index: number];
+  /** A row has moved; those between have made room. */
+  swap: [from: number, to: number];
+}
+
+/** Repeats its one item, a row for each that the document has. */
 export class Repeatable extends settings(repeatableSettings, Container) {
-  readonly isDynamic = true;
+  declare readonly emits: RepeatableEvents;
+
   /** What each row is made of. */
   pattern: Readonly<Settings> | undefined;
   /** A style class that each row gets. */
@@ -65,7 +76,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     if (!this.pattern) return;
     const end = this.children.length;
     const row = super.insert(end, this.#copyFor(end));
-    this.fire("insert", this, end);
+    this.fire("insert", end);
     if (typeof position === "number") this.moveChild(row, position - end);
     return row;
   }
@@ -79,7 +90,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
     if (position < 0) return;
     this.remove(row);
     this.#renumber(position);
-    this.fire("delete", this, position);
+    this.fire("delete", position);
     this.#places.reportChanged();
     if (this.children.length === 0 && this.#wantedRows !== 0) this.addChild();
   }
@@ -98,7 +109,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
 
     this.move(row, to);
     this.#renumber(Math.min(from, to));
-    this.fire("swap", this, from, to);
+    this.fire("swap", from, to);
     this.#places.reportChanged();
     const changed = this.children.slice(Math.min(from, to), Math.max(from, to) + 1);
     return from < to ? changed : changed.reverse();
@@ -148,7 +159,7 @@ export class Repeatable extends settings(repeatableSettings, Container) {
    */
   #settleFrom(position: number): void {
     for (const row of this.children.slice(Math.max(position, 0))) row.makeParts();
-    this.fire("beforerenumber", this);
+    this.fire("beforerenumber");
   }
 
   #renumber(from: number): void {

@@ -2,7 +2,7 @@ import { parsePastedNumber } from "../../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
-import type { BaseField } from "../../../ui/fields/BaseField";
+import { BaseField } from "../../../ui/fields/BaseField";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import { NumberField } from "../../../ui/fields/NumberField";
 import type { Repeatable } from "./Repeatable";
@@ -30,9 +30,8 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
 }
 
 /** What the user can't change, a paste doesn't change either. */
-function put(component: Component, text: string): void {
-  if (!("setValue" in component) || component.isReadOnly || component.isDisabled) return;
-  const field = component as BaseField;
+function put(field: Component, text: string): void {
+  if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return;
   if (!(field instanceof ComboBox) || !field.valueField || field.valueField === field.displayField) {
     field.setValue(field instanceof NumberField ? parsePastedNumber(text) : text);
     return;

@@ -1,14 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
-import { Component, create, type Settings } from "../../../ui/Component";
+import { create, createStored, type Settings } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { UI } from "../../../ui/UI";
 import { openTestForm } from "../../runtime/testing/openTestForm";
 import { albumSpans } from "./albumSpans";
 import type { DynamicPages } from "./DynamicPages";
-import type { DynamicPanel, RowButton } from "./DynamicPanel";
+import type { DynamicPanel } from "./DynamicPanel";
 import { moveArrows } from "./moveArrows";
 import { pasteRows } from "./pasteRows";
+import type { Repeatable } from "./Repeatable";
 
 const clock = new ManualClock();
 beforeEach(() => setClock(clock));
@@ -21,10 +22,10 @@ function makePanel(settings: Settings = {}): DynamicPanel {
 }
 
 /** The events that reach whoever keeps the data of the rows. */
-function eventsOf(panel: Component): string[] {
+function eventsOf(panel: Repeatable): string[] {
   const told: string[] = [];
   for (const event of ["insert", "delete", "swap"] as const) {
-    panel.on(event, (_: Component, ...at: number[]) => void told.push([event, ...at].join(" ")));
+    panel.on(event, (_, ...at) => void told.push([event, ...at].join(" ")));
   }
   return told;
 }
@@ -108,18 +109,18 @@ test.each<[string, string, Partial<Parameters<typeof moveArrows>[1]> & { positio
 
 test("buttons of the form show what can be done with the rows", () => {
   const panel = makePanel({ rows: 0 });
-  const button = (settings: Settings) => {
-    const made = Object.assign(new Component("button", settings), { action: settings.action }) as RowButton;
+  const button = (type: "addbutton" | "removebutton", settings: Settings = {}) => {
+    const made = createStored(type, settings);
     panel.registerButton(made);
     return made;
   };
-  const add = button({ action: "add" });
-  const remove = button({ action: "remove", hideEmpty: true });
+  const add = button("addbutton");
+  const remove = button("removebutton", { hideEmpty: true });
   expect(remove.hidden).toBe(true);
   add.set({ hidden: true }); // by a rule
-  add.fire("click", add);
+  add.fire("click");
   expect([panel.children.length, remove.hidden, add.hidden]).toEqual([1, false, true]);
-  remove.fire("click", remove);
+  remove.fire("click");
   expect([panel.mode, add.disabled, remove.disabled, remove.get("pressed")]).toEqual([
     "remove",
     true,

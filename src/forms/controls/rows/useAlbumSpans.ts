@@ -2,7 +2,7 @@ import { autorun, runInAction } from "mobx";
 import { useEffect } from "react";
 import { scale } from "../../../base/numbers/scale";
 import { marginsOf, readLayout } from "../../../ui/components/layout/readLayout";
-import type { MediaControl } from "../../runtime/controls";
+import type { MediaField } from "../media/MediaField";
 import { isLoading } from "../pages/watchMedia";
 import { albumSpans } from "./albumSpans";
 import type { DynamicPanel } from "./DynamicPanel";
@@ -21,7 +21,7 @@ function arrangePhotos(panel: DynamicPanel, width: number): void {
   const layout = readLayout(panel);
   const columns = layout.type === "table" ? Number(layout.columns) : 0;
   if (!columns || !photoPattern || pattern?.width) return;
-  const images = panel.children.map((_, row) => panel.getImageFieldAt(row) as MediaControl | undefined);
+  const images = panel.children.map((_, row) => panel.getImageFieldAt(row) as MediaField | undefined);
   if (images.some((image) => image && isLoading(image))) return;
 
   const height = Number(photoPattern.height) || 0;

@@ -1,4 +1,4 @@
-import { Component, optional, registerType, settings } from "../../../ui/Component";
+import { Component, type ComponentEvents, optional, registerType, settings } from "../../../ui/Component";
 
 const imageSettings = {
   src: optional<string>(),
@@ -8,8 +8,15 @@ const imageSettings = {
   printSizeFactor: optional<number>(),
 };
 
-/** A picture that belongs to the template. Events: load, error (image). */
+interface ImageEvents extends ComponentEvents {
+  load: [];
+  error: [];
+}
+
+/** A picture that belongs to the template. */
 export class ImageBox extends settings(imageSettings, Component) {
+  declare readonly emits: ImageEvents;
+
   setSrc(address: string | null): void {
     this.set({ src: address ?? undefined, loaded: false, loadFailed: false });
   }
@@ -17,7 +24,7 @@ export class ImageBox extends settings(imageSettings, Component) {
   /** The picture can't be shown: its file is missing. */
   setLoadingFailed(): void {
     this.set({ loadFailed: true });
-    this.fire("error", this);
+    this.fire("error");
   }
 
   get isLoading(): boolean {
@@ -26,7 +33,7 @@ export class ImageBox extends settings(imageSettings, Component) {
 
   hasLoaded(): void {
     this.set({ loaded: true });
-    this.fire("load", this);
+    this.fire("load");
   }
 }
 

@@ -202,7 +202,7 @@ test("buttons elsewhere on the page add and remove rows, as long as the rows are
   const press = (given: Given) => {
     const opened = open({ ...given, others });
     const buttons = ["_addbutton", "_removebutton"].map((id) => opened.find<ActionButton>(id));
-    for (const each of buttons) each.fire("afterrender", each);
+    for (const each of buttons) each.fire("afterrender");
     return { ...opened, add: buttons[0], remove: buttons[1] };
   };
   const { table, add, remove } = press({});

@@ -2,6 +2,7 @@ import { RecordList } from "../../../base/records/RecordList";
 import { isEmpty } from "../../../base/values/isEmpty";
 import {
   Component,
+  type ComponentEvents,
   type ConditionalRule,
   optional,
   registerType,
@@ -9,12 +10,13 @@ import {
   settings,
 } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
+import type { GridEvents } from "../../../ui/grid/GridEvents";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import { getSummary } from "../../../ui/grid/summaries/getSummary";
 import { reveal } from "../../../ui/reveal";
-import type { ButtonTarget, TableControl } from "../../runtime/controls";
 import { titleSettings } from "../boxes/Panel";
-import type { RowButton } from "../rows/DynamicPanel";
+import type { ActionButton } from "../buttons/ActionButton";
+import type { RowEvents } from "../rows/Repeatable";
 import { CellRules } from "./CellRules";
 import { makeColumns } from "./columns/makeColumns";
 import type { TableColumn } from "./columns/TableColumn";
@@ -53,12 +55,19 @@ export interface TableCell {
   name: string;
 }
 
-/**
- * Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn.
- * Events: insert (table, row), delete (table, row, count), change (table, record, saved fields, changed fields).
- * Before rows come or go: beforerenumber (table).
- */
-export class Table extends settings(tableSettings, Component) implements TableControl, ButtonTarget {
+/** What the table passes on from its grid. */
+type PassedOn = Pick<GridEvents<TableRow>, "edit" | "beforeputcelldata" | "afterputcelldata">;
+
+interface TableEvents extends ComponentEvents, RowEvents, PassedOn {
+  delete: [index: number, count: number];
+  /** Cells of a row have changed: those that the document takes over, and all. */
+  change: [row: TableRow, saved: readonly string[], changed: readonly string[]];
+}
+
+/** Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn. */
+export class Table extends settings(tableSettings, Component) {
+  declare readonly emits: TableEvents;
+
   readonly hasSchema = true;
   /** All rows in the order of the document, whatever is shown. */
   readonly source = new RecordList<TableRow>(TableRow);
@@ -67,7 +76,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   #columns: readonly TableColumn[] = [];
   #leaves: ReadonlyMap<string, TableColumn> = new Map();
   #grid: GridModel<TableRow> | undefined;
-  #buttons: RowButton[] = [];
+  #buttons: ActionButton[] = [];
   #wasValid = true;
 
   override init(): void {
@@ -160,7 +169,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
 
   /** Adds empty rows, each with an event of its own: the document makes room for one at a time. */
   insertRows(position: number, count = 1): readonly TableRow[] {
-    this.fire("beforerenumber", this);
+    this.fire("beforerenumber");
     const rows = Array.from({ length: count }, () => new TableRow());
     rows.forEach((row, at) => {
       this.source.insert(position + at, [row]);
@@ -169,7 +178,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   }
 
   deleteRows(position: number, count = 1): void {
-    this.fire("beforerenumber", this);
+    this.fire("beforerenumber");
     this.source.remove(this.source.records.slice(position, position + count));
   }
 
@@ -189,7 +198,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
     for (const row of this.source.records) if (!this.validateRow(row)) isValid = false;
     if (isValid !== this.#wasValid) {
       this.#wasValid = isValid;
-      this.fire("validitychange", this, isValid);
+      this.fire("validitychange", isValid);
     }
     return isValid;
   }
@@ -223,7 +232,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   }
 
   /** Lets a button elsewhere on the page add or remove rows. */
-  registerButton(button: RowButton): void {
+  registerButton(button: ActionButton): void {
     this.#buttons.push(button);
     if (this.isReadOnly || this.isRepeated) button.set({ readOnly: true });
     else if (button.action === "add") button.on("click", () => this.addRows(), this.ended);
@@ -270,14 +279,14 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   #tellChanges(): void {
     const { events } = this.source;
     events.on("add", (rows, index) => {
-      this.fire("insert", this, index);
+      this.fire("insert", index);
       for (const row of rows) this.#tellChange(row, filledCells(row));
       this.#rowsMoved(index);
     });
     events.on("remove", (rows, _reason, [first]) => {
       for (const row of rows) for (const column of this.#leaves.values()) column.dropRow(row);
       this.#grid?.marks.clear(rows);
-      this.fire("delete", this, first, rows.length);
+      this.fire("delete", first, rows.length);
       this.#rowsMoved(first);
     });
     events.on("update", (row, names) => this.#tellChange(row, names));
@@ -286,7 +295,7 @@ export class Table extends settings(tableSettings, Component) implements TableCo
   #tellChange(row: TableRow, names: readonly string[]): void {
     const changed = names.filter((name) => this.#leaves.has(name));
     const saved = changed.filter((name) => this.#leaves.get(name)?.isSaved);
-    if (changed.length) this.fire("change", this, row, saved, changed);
+    if (changed.length) this.fire("change", row, saved, changed);
   }
 
   #rowsMoved(from: number): void {

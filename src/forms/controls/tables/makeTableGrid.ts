@@ -42,9 +42,9 @@ function follow(table: Table, { events }: GridModel<TableRow>): void {
     const column = columnOf(change);
     leaveCell(column?.field);
     if (column) table.validateRow(change.record, [column]);
-    table.fire("edit", table, change);
+    table.fire("edit", change);
   });
   events.on("canceledit", (change) => leaveCell(columnOf(change)?.field, true));
   for (const event of ["beforeputcelldata", "afterputcelldata"] as const)
-    events.on(event, (text, format) => table.fire(event, table, text, format));
+    events.on(event, (text, format) => table.fire(event, text, format));
 }

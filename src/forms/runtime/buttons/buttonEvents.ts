@@ -3,11 +3,13 @@ import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
-import type { RowButton } from "../../controls/rows/DynamicPanel";
+import type { ActionButton } from "../../controls/buttons/ActionButton";
+import { DynamicPanel } from "../../controls/rows/DynamicPanel";
+import { Table } from "../../controls/tables/Table";
 import { createFromOptions } from "../../newDocuments/createFromOptions";
 import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
 import { applyTpl } from "../applyTpl";
-import { takesButtons } from "../controls";
+
 import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";
@@ -146,7 +148,7 @@ function countPages({ document }: OpenForm, button: Component): number {
 }
 
 /** Hands a button to the repeated part or the table, in the button's own row, whose rows it is for. */
-function registerButton(form: OpenForm, button: RowButton): void {
+function registerButton(form: OpenForm, button: ActionButton): void {
   const target = destinationOf(form, button);
-  if (takesButtons(target)) target.registerButton(button);
+  if (target instanceof DynamicPanel || target instanceof Table) target.registerButton(button);
 }

@@ -4,10 +4,11 @@ import type { PageComponent } from "../../../base/templates/PageComponent";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
 import { Templates } from "../../../data/templates/Templates";
-import type { Component, ComponentEvent } from "../../../ui/Component";
+import type { Component } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
 import { type AnyController, openFrom } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
+import type { FormButton } from "../../controls/buttons/FormButton";
 import type { DynamicPages } from "../../controls/rows/DynamicPages";
 import { openTestForm } from "../testing/openTestForm";
 
@@ -31,8 +32,8 @@ const row = (...items: PageComponent[]): PageComponent => ({
   items: [{ xtype: "container", items }],
 });
 
-function press(button: Component, event: ComponentEvent = "click") {
-  button.fire(event, button);
+function press(button: Component, event: "click" | "mergeform" | "printlabel" = "click") {
+  (button as FormButton).fire(event);
   return clock.advance(10);
 }
 
@@ -107,7 +108,7 @@ test("a shortcut shows what it leads to, fills it in and goes there", async () =
   };
   const { find, document, panel, pages } = openTestForm([rooms]);
   const button = find("rooms.1._go");
-  button.fire("afterrender", button);
+  button.fire("afterrender");
   expect(button.get("iconColor")).toBe("grey");
   await press(button);
   expect([button.get("iconColor"), find("rooms.1.details").hidden]).toEqual(["green", false]);
@@ -117,7 +118,7 @@ test("a shortcut shows what it leads to, fills it in and goes there", async () =
   expect(panel.setCard).toHaveBeenCalledWith(pages.children[0]);
 
   const readOnly = openTestForm([rooms], { mode: "disabled" }).find("rooms.0._go");
-  readOnly.fire("afterrender", readOnly);
+  readOnly.fire("afterrender");
   expect(readOnly.hidden).toBe(true);
 });
 

@@ -1,7 +1,9 @@
 import { wait } from "../../../base/dates/clock";
 import type { Component } from "../../../ui/Component";
 import { reveal } from "../../../ui/reveal";
-import { isRepeatable, isTable, takesValue } from "../controls";
+import { takesValue } from "../../controls/kinds";
+import { Repeatable } from "../../controls/rows/Repeatable";
+import { Table } from "../../controls/tables/Table";
 import type { OpenForm } from "../OpenForm";
 import { keyInRow } from "../rowsOfKeys";
 
@@ -60,7 +62,7 @@ function showPageOf(form: OpenForm, destination: Component): void {
 async function scrollTo({ component, tableRow }: ShortcutTarget): Promise<void> {
   await wait(100);
   if (component.element) reveal(component.element, { block: "start" });
-  if (tableRow && isTable(component)) component.revealRow(tableRow);
+  if (tableRow && component instanceof Table) component.revealRow(tableRow);
 }
 
 /** Finds what a destination means for a button in a row. One that ends with a dot means a whole row. */
@@ -70,7 +72,9 @@ function shortcutTarget(form: OpenForm, button: Component, destination: string) 
   const row = form.fields.getRow(dataKey);
   if (!row) return;
   const { container, position } = row;
-  return isRepeatable(container) ? asTarget(container.children[position]) : asTarget(container, position);
+  return container instanceof Repeatable
+    ? asTarget(container.children[position])
+    : asTarget(container, position);
 }
 
 function asTarget(component: Component | undefined, tableRow?: number): ShortcutTarget | undefined {

@@ -68,14 +68,14 @@ test("a photo is reduced, counted and shown at its repeater's target, and replac
       },
     },
   );
-  media().fire("photochange", media(), [file()]);
+  media().fire("photochange", [file()]);
   await form.filesStored();
   const first = idOf();
   expect(await look(first)).toMatchObject({ size: [10, 5], type: "image/jpeg" });
   expect([document.dirty, document.getValue("count")]).toEqual([true, 1]);
   expect(find<DrawingField>("copy").src).toBe(media().src);
 
-  media().fire("photochange", media(), [file()]);
+  media().fire("photochange", [file()]);
   await form.filesStored();
   expect(document.files).toHaveLength(1);
   await vi.waitFor(async () => expect(await FileService.exists(first!)).toBe(false));
@@ -86,7 +86,7 @@ test("what can't be a photo is refused", async () => {
   const notes = new File(["text"], "notes.txt", { type: "text/plain" });
   const broken = new File(["text"], "broken.png", { type: "image/png" });
   for (const files of [[], [file(), file()], [notes], [broken]]) {
-    media().fire("photochange", media(), files);
+    media().fire("photochange", files);
     await vi.waitFor(() => expect(ghost).toHaveBeenCalledWith("Invalid upload."));
     ghost.mockClear();
   }
@@ -97,11 +97,11 @@ test("what can't be a photo is refused", async () => {
 test("photos go to rows of their own after the filled ones; others than photos stop them all", async () => {
   const { form, document, find } = open([album], { data: { "rows.1.note": "filled" } });
   const panel = find<DynamicPanel>("rows");
-  panel.fire("photochange", panel, [file(), new File(["x"], "x.txt", { type: "text/plain" })]);
+  panel.fire("photochange", [file(), new File(["x"], "x.txt", { type: "text/plain" })]);
   await vi.waitFor(() => expect(ghost).toHaveBeenCalledWith("Only images supported."));
   expect(document.files).toEqual([]);
 
-  panel.fire("photochange", panel, [file(), file(), file()]);
+  panel.fire("photochange", [file(), file(), file()]);
   await form.filesStored();
   expect(document.files.map(({ key }) => key)).toEqual(["rows.2.photo", "rows.3.photo", "rows.4.photo"]);
   expect(panel.children).toHaveLength(5);
@@ -110,7 +110,7 @@ test("photos go to rows of their own after the filled ones; others than photos s
 test("a photo whose row has gone meanwhile lands in no other one", async () => {
   const { form, document, find, media } = open([album], { data: { "rows.1.note": "filled" } });
   const field = media("rows.0.photo");
-  field.fire("photochange", field, [file()]);
+  field.fire("photochange", [file()]);
   find<DynamicPanel>("rows").removeChild(0);
   await form.filesStored();
   expect(document.files).toEqual([]);
@@ -118,7 +118,7 @@ test("a photo whose row has gone meanwhile lands in no other one", async () => {
 
 test("of two drawings the last one stays, and the photo's turn takes both layers and the notes", async () => {
   const { form, document, media, idOf } = open([drawing]);
-  media().fire("photochange", media(), [file()]);
+  media().fire("photochange", [file()]);
   await form.filesStored();
   media().takeLayer(picture(400, 200), { width: 400, height: 200 });
   media().clearSrc("canvasSrc");
@@ -134,7 +134,7 @@ test("of two drawings the last one stays, and the photo's turn takes both layers
   for (const property of ["src", "canvasSrc"] as const) {
     media().pictureCame(property, media()[property]!, { width: 40, height: 20 });
   }
-  media().fire("rotate", media());
+  media().fire("rotate");
   await form.filesStored();
   expect(await look(idOf())).toEqual({ size: [20, 40], type: "image/jpeg", top: "blue" });
   expect(await look(idOf("canvasSrc"))).toEqual({ size: [20, 40], type: "image/png", top: "blue" });
@@ -142,7 +142,7 @@ test("of two drawings the last one stays, and the photo's turn takes both layers
     '[{"title":1,"value":"crack","x":0.1,"y":0.8,"h":20,"w":100}]',
   );
 
-  media().fire("photochange", media(), [file()]);
+  media().fire("photochange", [file()]);
   await form.filesStored();
   expect([idOf("canvasSrc"), media().canvasSrc]).toEqual([undefined, undefined]);
 });
@@ -155,7 +155,7 @@ test.each([
     document: { files: [{ key: "photo", property: "src", storeId: "gone", fileId }] },
   });
   await vi.waitFor(() => expect(media().loadFailed).toBe(true));
-  media().fire("canvaschange", media(), picture(40, 20));
+  media().fire("canvaschange", picture(40, 20));
   await form.filesStored();
   expect([idOf(), media().canvasSrc]).toEqual([storeId, picture(40, 20)]);
   expect(idOf("canvasSrc")).toBeDefined();
@@ -163,7 +163,7 @@ test.each([
 
 test("leaving right after a photo waits for it", async () => {
   const { controller, document, pages, media } = open([photo]);
-  media().fire("photochange", media(), [file()]);
+  media().fire("photochange", [file()]);
   pages.destroy();
   await controller.reset();
   expect(document.files).toMatchObject([{ key: "photo" }]);
@@ -171,10 +171,10 @@ test("leaving right after a photo waits for it", async () => {
 
 test("a document that is only read takes nothing in", async () => {
   const { form, document, media } = open([drawing], { mode: "disabled" });
-  media().fire("photochange", media(), [file()]);
-  media().fire("canvaschange", media(), picture(40, 20));
+  media().fire("photochange", [file()]);
+  media().fire("canvaschange", picture(40, 20));
   media().set({ notes: [{ title: 1, value: "crack", x: 0, y: 0, h: 1, w: 1 }] });
-  media().fire("noteschange", media());
+  media().fire("noteschange", media().notes);
   await form.filesStored();
   expect([document.files, document.data]).toEqual([[], []]);
 });

@@ -1,6 +1,7 @@
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
-import type { DrawingControl, MediaControl } from "../controls";
+import type { DrawingField } from "../../controls/media/drawing/DrawingField";
+import type { MediaField } from "../../controls/media/MediaField";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";
@@ -23,7 +24,7 @@ export const captureEvents: FormEvents = {
   canvas: {
     ...photo,
     canvaschange: capture(onCanvasChange),
-    clear: capture((form, drawing: MediaControl, property: "src" | "canvasSrc") =>
+    clear: capture((form, drawing: MediaField, property: "src" | "canvasSrc") =>
       inTurn(form, drawing, async () => dropFile(form, drawing, property)),
     ),
     noteschange: capture(onNotesChange),
@@ -54,13 +55,13 @@ function capture<C extends Component, Told extends unknown[]>(
 }
 
 /** Of several dropped files, none can be the one photo. */
-async function saveSinglePhoto(form: OpenForm, field: MediaControl, files: readonly File[]): Promise<void> {
+async function saveSinglePhoto(form: OpenForm, field: MediaField, files: readonly File[]): Promise<void> {
   const image = files.length === 1 ? files[0] : undefined;
   await form.store(underMask(form, "Resizing...", () => savePhoto(form, field, image)));
 }
 
 /** Stores what the user has drawn, twice as fine as the template shows it, however small the screen. */
-async function onCanvasChange(form: OpenForm, drawing: DrawingControl, layer: string): Promise<void> {
+async function onCanvasChange(form: OpenForm, drawing: DrawingField, layer: string): Promise<void> {
   await inTurn(form, drawing, async (isNewest) => {
     const { offsetWidth, offsetHeight } = drawing.element ?? {};
     const width = 2 * (Number(drawing.width) || offsetWidth || 0);
@@ -75,7 +76,7 @@ async function onCanvasChange(form: OpenForm, drawing: DrawingControl, layer: st
 }
 
 /** Notes without a text aren't kept. */
-function onNotesChange(form: OpenForm, drawing: DrawingControl): void {
+function onNotesChange(form: OpenForm, drawing: DrawingField): void {
   const notes = drawing
     .getNotes()
     .filter(({ value }) => value)
@@ -84,7 +85,7 @@ function onNotesChange(form: OpenForm, drawing: DrawingControl): void {
 }
 
 /** A new drawing takes the place of a photo that is lost: neither this device nor the server has it. */
-function dropMissingPhoto({ document }: OpenForm, drawing: DrawingControl): void {
+function dropMissingPhoto({ document }: OpenForm, drawing: DrawingField): void {
   const photo = FileService.getRef(document.files, drawing.dataKey ?? "", "src");
   if (drawing.missing.includes("src") && !photo?.fileId) drawing.clearSrc("src");
 }

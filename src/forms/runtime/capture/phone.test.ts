@@ -51,7 +51,7 @@ test("the camera's photo comes with its place, one from the library without", as
   phone({ camera: { takePicture } });
   const { document, find } = openTestForm([{ xtype: "photofield", key: "photo" }]);
   const field = find<PhotoField>("photo");
-  field.fire("takephoto", field);
+  field.fire("takephoto");
   await clock.advance(10);
   const location = { coordinates: [here.longitude, here.latitude] };
   expect(document.files).toMatchObject([{ storeId: "stored file:///a", location }]);
@@ -60,7 +60,7 @@ test("the camera's photo comes with its place, one from the library without", as
   );
 
   document.files.length = 0;
-  field.fire("takephoto", field, true);
+  field.fire("takephoto", true);
   await clock.advance(10);
   expect([document.files[0].storeId, document.files[0].location]).toEqual(["stored file:///b", undefined]);
   expect(field.src).toBe("blob:stored file:///b");
@@ -75,7 +75,7 @@ test("a series goes on until the user gives up, and each photo gets a row", asyn
   phone({ camera: { takePicture } });
   const { document, find } = openTestForm([album], { data: { "rows.0.note": "filled" } });
   const panel = find<DynamicPanel>("rows");
-  panel.fire("takephoto", panel);
+  panel.fire("takephoto");
   await vi.waitFor(() => expect(takePicture).toHaveBeenCalledTimes(3));
   expect(document.files.map(({ key }) => key)).toEqual(["rows.1.photo", "rows.2.photo"]);
   expect(takePicture).toHaveBeenLastCalledWith(expect.objectContaining({ targetWidth: 800 }));
@@ -90,7 +90,7 @@ test("one picture of the album that fails doesn't keep the others out", async ()
   phone({ album: { pick: async () => [{ path: "a" }, { path: "bad" }, { path: "b" }], compress } });
   const { document, find } = openTestForm([album]);
   const panel = find<DynamicPanel>("rows");
-  panel.fire("getphotoalbum", panel);
+  panel.fire("getphotoalbum");
   await vi.waitFor(() => expect(document.files).toHaveLength(2));
   expect(document.files).toMatchObject([
     { key: "rows.0.photo", storeId: "stored a 50%" },
@@ -108,15 +108,16 @@ test("a recorded video takes the place of the old one and its picture; one too l
     document: { files },
   });
   const field = find<VideoField>("clip");
-  field.fire("videochange", field, [{ size: 60 * 1024 * 1024 }]);
+  const large = Object.defineProperty(new File([], "long.mp4"), "size", { value: 60 * 1024 * 1024 });
+  field.fire("videochange", [large]);
   expect(alert).toHaveBeenCalledWith(
     "File size too large",
     "Your file is 60.0 MB. 50 MB is currently supported.",
   );
   const notes = new File(["text"], "notes.txt", { type: "text/plain" });
-  field.fire("videochange", field, [notes]);
+  field.fire("videochange", [notes]);
   expect(UI.ghostMsg).toHaveBeenLastCalledWith("Invalid upload.");
-  field.fire("takevideo", field);
+  field.fire("takevideo");
   await clock.advance(10);
   expect(recordVideo).toHaveBeenCalledWith({ duration: 5 });
   expect(document.files).toMatchObject([
@@ -148,7 +149,7 @@ test("a scanned code joins those in the button's own row", async () => {
   const { document, find } = openTestForm([scanned], { data });
   const button = find<Component>("rows.1._scan");
   for (let times = 0; times < 2; times += 1) {
-    button.fire("click", button);
+    button.fire("click");
     await clock.advance(20);
   }
   expect([document.getValue("rows.0.code"), document.getValue("rows.1.code")]).toEqual([
@@ -158,7 +159,7 @@ test("a scanned code joins those in the button's own row", async () => {
 
   find<BaseField>("rows.1.code").set({ readOnly: true });
   answers.push({ text: "456", format: "EAN_8" });
-  button.fire("click", button);
+  button.fire("click");
   await clock.advance(20);
   expect(answers).toHaveLength(1);
 });
@@ -177,7 +178,7 @@ test.each([
     { template: { locationSettings: { saveFromKeys: ["place"] } } },
   );
   const button = find<Component>("_locate");
-  button.fire("click", button);
+  button.fire("click");
   await clock.advance(3100);
   expect(document.getValue("place")).toBe(text);
   expect(document.locationMarkers).toMatchObject([{ key: "place", type: 1 }]);

@@ -4,8 +4,8 @@ import { FileService } from "../../../data/files/FileService";
 import { takePicture } from "../../../platform/camera";
 import { type AlbumPicture, type DeviceAlbum, phoneShell } from "../../../platform/phoneShell";
 import { UI } from "../../../ui/UI";
+import type { MediaField } from "../../controls/media/MediaField";
 import type { DynamicPanel } from "../../controls/rows/DynamicPanel";
-import type { MediaControl } from "../controls";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";
 import { keepPhoto, longEdgeOf, type StoredPicture, savePhoto, storePicture } from "./photos";
@@ -63,7 +63,7 @@ async function saveFiles(
   const { document } = form;
   let row = document.countData(panel.dataKey!);
   for (const file of files) {
-    const field = panel.getImageFieldAt(row) as MediaControl | undefined;
+    const field = panel.getImageFieldAt(row) as MediaField | undefined;
     if (!field) {
       const msg = `Bad target on saveMultiplePhotos: ${panel.dataKey}, ${document.templateId}`;
       raise({ msg, sourceClass: "saveMultiplePhotos" });
@@ -107,7 +107,7 @@ async function keepInRow(
   stored: Promise<StoredPicture>,
 ): Promise<void> {
   const { storeId, marker } = await stored;
-  const field = panel.getImageFieldAt(row) as MediaControl | undefined;
+  const field = panel.getImageFieldAt(row) as MediaField | undefined;
   if (field) await keepPhoto(form, field, storeId, marker);
 }
 

@@ -6,7 +6,8 @@ import { UnreadablePictureError } from "../../../data/files/UnreadablePictureErr
 import { takePicture } from "../../../platform/camera";
 import type { Settings } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
-import type { MediaControl } from "../controls";
+import { DrawingField } from "../../controls/media/drawing/DrawingField";
+import type { MediaField } from "../../controls/media/MediaField";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";
 import {
@@ -31,7 +32,7 @@ interface Turned {
 }
 
 /** Takes a field's photo with the phone's camera, or lets the user choose one from its library. */
-export async function takePhoto(form: OpenForm, field: MediaControl, fromLibrary = false): Promise<void> {
+export async function takePhoto(form: OpenForm, field: MediaField, fromLibrary = false): Promise<void> {
   const picture = await takePicture({
     source: fromLibrary ? "library" : "camera",
     longEdge: longEdgeOf(field.initialSettings),
@@ -46,7 +47,7 @@ export async function takePhoto(form: OpenForm, field: MediaControl, fromLibrary
 }
 
 /** Makes a chosen or dropped file the photo of a field. False when it can't be one. */
-export async function savePhoto(form: OpenForm, field: MediaControl, image?: File): Promise<boolean> {
+export async function savePhoto(form: OpenForm, field: MediaField, image?: File): Promise<boolean> {
   if (!image?.type.startsWith("image/") || image.size > LARGEST_FILE) return refuse();
   try {
     await inTurn(form, field, async () => {
@@ -65,7 +66,7 @@ export async function savePhoto(form: OpenForm, field: MediaControl, image?: Fil
  * Turns a photo and what is drawn on it a quarter to the left, each in its own file. They change together, and nobody
  * draws meanwhile.
  */
-export async function rotatePhoto(form: OpenForm, field: MediaControl): Promise<void> {
+export async function rotatePhoto(form: OpenForm, field: MediaField): Promise<void> {
   await form.store(underMask(form, undefined, () => inTurn(form, field, () => turnAll(form, field))));
 }
 
@@ -87,12 +88,12 @@ export async function storePicture(picture: string, isNew: boolean): Promise<Sto
 /** Makes a stored picture the photo of a field. What was drawn on the old one goes with it. */
 export async function keepPhoto(
   form: OpenForm,
-  field: MediaControl,
+  field: MediaField,
   storeId: string,
   marker?: CaptureMarker,
 ): Promise<void> {
   saveFileParams(form, field, "src", storeId, marker);
-  if (field.type === "canvas") clearCanvas(form, field, "canvasSrc");
+  if (field instanceof DrawingField) clearCanvas(form, field, "canvasSrc");
   await showFile(form, field, storeId);
 }
 
@@ -105,7 +106,7 @@ function readMarker(image: File): Promise<PhotoMarker | undefined> {
   return new Promise((resolve) => getMarkerFromEXIF(image, resolve));
 }
 
-async function turnAll(form: OpenForm, field: MediaControl): Promise<void> {
+async function turnAll(form: OpenForm, field: MediaField): Promise<void> {
   if (!field.loaded) return;
   const turned: Turned[] = [];
   for (const property of ["src", "canvasSrc"] as const) {
@@ -117,11 +118,11 @@ async function turnAll(form: OpenForm, field: MediaControl): Promise<void> {
     field.setSrc(shown, property);
     if (property === "src") form.changes.during(() => form.repeaters.show(field.dataKey!, shown));
   }
-  field.turnNotes?.();
+  if (field instanceof DrawingField) field.turnNotes();
 }
 
 async function turn(
-  { naturalWidth: width, naturalHeight: height }: MediaControl,
+  { naturalWidth: width, naturalHeight: height }: MediaField,
   property: Turned["property"],
   address: string,
 ): Promise<Turned> {

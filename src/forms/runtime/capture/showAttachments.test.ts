@@ -19,7 +19,7 @@ test("a button opens the files of its key; formulas and all buttons follow", asy
     onChanged(["files"]);
     expect(document.getValue("count")).toBe(1);
   });
-  find("files").fire("click", find("files"));
+  find("files").fire("click");
   await vi.waitFor(() => expect(find("files").get("inputCount")).toBe(1));
   expect(panel.open).toHaveBeenCalledWith(
     "vexo-attachments",
@@ -43,7 +43,7 @@ test("a button opens the files of its key; formulas and all buttons follow", asy
 
 test("in a document that is only read, the files of a field can't be changed", async () => {
   const { panel, find } = openTestForm([button], { mode: "disabled" });
-  find("files").fire("click", find("files"));
+  find("files").fire("click");
   expect(panel.open.mock.lastCall?.[1]).toMatchObject({ readOnly: true, isFormEditingMode: false });
 });
 
@@ -51,12 +51,12 @@ test("the designer shows the template's files: not for a row, not twice, not bef
   const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
   const { panel, find } = openTestForm([button, rows], { mode: "design" });
   panel.open.mockReturnValue(new Promise(() => {}));
-  for (const key of ["rows.0.files", "files", "files"]) find(key).fire("click", find(key));
+  for (const key of ["rows.0.files", "files", "files"]) find(key).fire("click");
   expect(panel.open).toHaveBeenCalledOnce();
   expect(panel.open.mock.lastCall?.[1]).toMatchObject({ key: "files", isDesignMode: true, readOnly: false });
 
   const isNew = openTestForm([button], { mode: "design", template: { phantom: true } });
-  isNew.find("files").fire("click", isNew.find("files"));
+  isNew.find("files").fire("click");
   expect(ghost).toHaveBeenCalledWith("Upload new template first.");
 });
 

@@ -1,5 +1,6 @@
 import type { Component } from "../../../ui/Component";
 import { UI } from "../../../ui/UI";
+import { AttachmentButton } from "../../controls/buttons/AttachmentButton";
 import { prepareAttachmentButton } from "../hooks/prepareFiles";
 import type { OpenForm } from "../OpenForm";
 
@@ -31,5 +32,5 @@ export async function showAttachments(form: OpenForm, button?: Component): Promi
     },
   });
   shownFor.delete(form);
-  for (const each of form.componentsOf("attachmentbutton")) prepareAttachmentButton(form, each);
+  for (const each of form.componentsOf(AttachmentButton)) prepareAttachmentButton(form, each);
 }

@@ -5,7 +5,7 @@ import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import { releaseFiles } from "../../../data/files/releaseFiles";
 import type { Component } from "../../../ui/Component";
-import type { FileControl } from "../controls";
+import type { FileControl } from "../../controls/kinds";
 import type { OpenForm } from "../OpenForm";
 
 /** In bytes. */

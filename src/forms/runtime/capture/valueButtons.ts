@@ -4,7 +4,7 @@ import * as geolocation from "../../../core/device/geolocation";
 import { scanCode } from "../../../core/device/scanCode";
 import { phoneShell, type ScannedCode } from "../../../platform/phoneShell";
 import type { Component } from "../../../ui/Component";
-import { takesValue, type ValueControl } from "../controls";
+import { takesValue, type ValueControl } from "../../controls/kinds";
 import { destinationOf } from "../destinationOf";
 import type { OpenForm } from "../OpenForm";
 import { underMask } from "../underMask";

@@ -3,7 +3,7 @@ import { Info } from "../../../core/settings/Info";
 import { FileService } from "../../../data/files/FileService";
 import { pickVideo, recordVideo } from "../../../platform/camera";
 import { UI } from "../../../ui/UI";
-import type { MediaControl } from "../controls";
+import type { MediaField } from "../../controls/media/MediaField";
 import type { OpenForm } from "../OpenForm";
 import {
   type CaptureMarker,
@@ -19,7 +19,7 @@ const USUAL_DURATION = 30;
 const MEGABYTE = 1024 * 1024;
 
 /** Records a field's video with the phone's camera, or lets the user choose one from its library. */
-export async function takeVideo(form: OpenForm, field: MediaControl, fromLibrary = false): Promise<void> {
+export async function takeVideo(form: OpenForm, field: MediaField, fromLibrary = false): Promise<void> {
   if (!Info.supportsBinaryFileSystemAPI) {
     UI.ghostMsg("This platform is not yet supported for video files.");
     raise({ msg: "Attempted to save non-binary video file.", sourceClass: "takeVideo" });
@@ -36,7 +36,7 @@ export async function takeVideo(form: OpenForm, field: MediaControl, fromLibrary
 }
 
 /** Makes a chosen file the video of a field. */
-export async function saveVideo(form: OpenForm, field: MediaControl, [file]: readonly File[]): Promise<void> {
+export async function saveVideo(form: OpenForm, field: MediaField, [file]: readonly File[]): Promise<void> {
   if (!file) return;
   if (file.size > LARGEST_FILE) {
     const size = (file.size / MEGABYTE).toFixed(1);
@@ -52,11 +52,7 @@ export async function saveVideo(form: OpenForm, field: MediaControl, [file]: rea
   });
 }
 
-export async function onVideoThumbChange(
-  form: OpenForm,
-  video: MediaControl,
-  picture: string,
-): Promise<void> {
+export async function onVideoThumbChange(form: OpenForm, video: MediaField, picture: string): Promise<void> {
   await inTurn(form, video, async () => {
     saveFileParams(form, video, "thumbSrc", await FileService.save(null, picture));
     if (!video.isDestroyed) video.setSrc(picture, "thumbSrc");
@@ -70,7 +66,7 @@ function report(error: { code?: unknown }): undefined {
 /** Makes a stored video the one of a field. The picture of the old one goes with it. */
 async function keepVideo(
   form: OpenForm,
-  field: MediaControl,
+  field: MediaField,
   storeId: string,
   marker?: CaptureMarker,
 ): Promise<void> {

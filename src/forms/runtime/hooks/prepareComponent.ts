@@ -1,47 +1,42 @@
 import { controlType } from "../../../base/templates/controlTypes";
-import type { Component } from "../../../ui/Component";
+import type { Component, ComponentOf, ComponentTypes } from "../../../ui/Component";
 import { classNames } from "../../../ui/classNames";
 import { Container } from "../../../ui/components/Container";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
-import {
-  isRepeatable,
-  type MeasurementControl,
-  type RepeatableControl,
-  type TableControl,
-  type TagControl,
-} from "../controls";
+import { BlockTable } from "../../controls/measurements/BlockTable";
+import { Repeatable } from "../../controls/rows/Repeatable";
 import type { OpenForm } from "../OpenForm";
 import { prepareField, prepareTags } from "./prepareField";
 import { prepareAttachmentButton, prepareDrawing, prepareFiles } from "./prepareFiles";
 import { prepareMeasurements, prepareRows, prepareTable } from "./prepareRows";
 import { restrictAccess } from "./restrictAccess";
 
-type Hook = (form: OpenForm, component: Component) => void;
+/** A method's type: the table below pairs each hook with its component, the look-up can't. */
+type Hook<C extends Component = Component> = { prepare(form: OpenForm, component: C): void }["prepare"];
+type Hooks = { readonly [Type in keyof ComponentTypes]?: readonly Hook<ComponentOf<Type>>[] };
 
-const list: Hook = (form, component) => form.lists.initCombo(component as ComboBox);
-const tags: Hook = (form, component) => prepareTags(form, component as TagControl);
-const rows: Hook = (form, component) => prepareRows(form, component as RepeatableControl);
+const list: Hook<ComboBox> = (form, combo) => form.lists.initCombo(combo);
 
 /** What a component needs before it sets itself up, by its type. A list comes before the value chosen from it. */
-const hooks: Readonly<Record<string, readonly Hook[]>> = {
+const hooks: Hooks = {
   combo: [list],
   multilinecombo: [list],
   "vexo-treecombo": [list],
   "vexo-multilinetreecombo": [list],
   "vexo-blocksfield": [list],
-  listcol: [(form, component) => form.lists.initListColumn(component)],
-  tagfield: [list, tags],
-  "vexo-tagfield": [list, tags],
-  "vexo-treetagfield": [list, tags],
+  listcol: [(form, column) => form.lists.initListColumn(column)],
+  tagfield: [list, prepareTags],
+  "vexo-tagfield": [list, prepareTags],
+  "vexo-treetagfield": [list, prepareTags],
   image: [prepareFiles],
   photofield: [prepareFiles],
   video: [prepareFiles],
   canvas: [prepareDrawing],
   flextable: [prepareField],
-  table: [(form, component) => prepareTable(form, component as TableControl)],
-  dynamicpanel: [rows],
-  dynamicpages: [rows],
+  table: [prepareTable],
+  dynamicpanel: [prepareRows],
+  dynamicpages: [prepareRows],
   attachmentbutton: [prepareAttachmentButton],
 };
 
@@ -62,10 +57,10 @@ export function prepareComponent(form: OpenForm, component: Component): void {
   if (form.mode !== "design") restrictAccess(form, component);
   prepareForMode(form, component);
 
-  for (const hook of hooks[component.type] ?? []) hook(form, component);
-  const { isFormField, isMeasurementTable } = controlType(component.type);
-  if (isFormField) prepareField(form, component);
-  if (isMeasurementTable) prepareMeasurements(form, component as MeasurementControl);
+  const ownHooks: Readonly<Record<string, readonly Hook[] | undefined>> = hooks;
+  for (const hook of ownHooks[component.type] ?? []) hook(form, component);
+  if (controlType(component.type).isFormField) prepareField(form, component);
+  if (component instanceof BlockTable) prepareMeasurements(form, component);
 }
 
 function prepareForMode(form: OpenForm, component: Component): void {
@@ -81,7 +76,7 @@ function prepareForMode(form: OpenForm, component: Component): void {
 
 /** Fields, tables, buttons and what holds rows. Other containers stay: what lies in them is locked by itself. */
 function isLockable(component: Component): boolean {
-  if (component instanceof Container) return isRepeatable(component);
+  if (component instanceof Container) return component instanceof Repeatable;
   return !component.get("isGridFilter");
 }
 

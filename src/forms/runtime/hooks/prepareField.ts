@@ -1,5 +1,7 @@
 import type { Component } from "../../../ui/Component";
-import type { TagControl, TagRow } from "../controls";
+
+import type { TagRow } from "../../../ui/fields/Tag";
+import type { TagField } from "../../../ui/fields/TagField";
 import type { OpenForm } from "../OpenForm";
 
 /** Gives a field its value: the document's, else the template's own. */
@@ -20,7 +22,7 @@ export function hideEmpty(form: OpenForm, component: Component): void {
 }
 
 /** Gives a field with several values its rows. */
-export function prepareTags(form: OpenForm, field: TagControl): void {
+export function prepareTags(form: OpenForm, field: TagField): void {
   if (!field.dataKey) return;
   const rows = readRows(form, field.dataKey);
   if (rows.length === 0) {
@@ -52,7 +54,7 @@ function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
   return rows.filter(Boolean);
 }
 
-function tagWithItsText(field: TagControl, row: TagRow): TagRow {
+function tagWithItsText(field: TagField, row: TagRow): TagRow {
   const valueField = (field.get("valueField") as string | undefined) ?? "v";
   const displayField = (field.get("displayField") as string | undefined) ?? "t";
   return { ...row, _: { [valueField]: row._, [displayField]: row["_-display"] ?? row._ } };

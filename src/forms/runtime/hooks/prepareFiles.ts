@@ -3,7 +3,8 @@ import type { AttachmentEntry } from "../../../data/documents/AttachmentEntry";
 import type { FileRef } from "../../../data/files/FileRef";
 import { FileService } from "../../../data/files/FileService";
 import type { Component } from "../../../ui/Component";
-import { type FileControl, isValid, showsFile } from "../controls";
+import type { AttachmentButton } from "../../controls/buttons/AttachmentButton";
+import { type FileControl, showsFile } from "../../controls/kinds";
 import type { OpenForm } from "../OpenForm";
 import { hideEmpty } from "./prepareField";
 
@@ -32,7 +33,7 @@ export function prepareDrawing(form: OpenForm, drawing: Component): void {
 }
 
 /** Shows on a button how many files are attached under its key, and which. */
-export function prepareAttachmentButton(form: OpenForm, button: Component): void {
+export function prepareAttachmentButton(form: OpenForm, button: AttachmentButton): void {
   const { dataKey } = button;
   if (!dataKey) return;
   const isFiledHere = ({ keys }: AttachmentEntry) => keys?.includes(dataKey);
@@ -41,8 +42,8 @@ export function prepareAttachmentButton(form: OpenForm, button: Component): void
   button.set({ inputCount: own.length, attachments });
   if (attachments.length === 0) hideEmpty(form, button);
   if (form.mode !== "enabled") return;
-  if (button.isReady) isValid(button);
-  else button.silently(() => isValid(button)); // its page isn't whole yet
+  if (button.isReady) button.validate();
+  else button.silently(() => button.validate()); // its page isn't whole yet
 }
 
 async function showStored(control: FileControl, file: FileRef, property: string): Promise<void> {

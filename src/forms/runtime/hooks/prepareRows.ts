@@ -1,7 +1,9 @@
 import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
 import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import type { DataEntry } from "../../../data/documents/DataEntry";
-import type { MeasurementControl, RepeatableControl, TableControl } from "../controls";
+import type { BlockTable } from "../../controls/measurements/BlockTable";
+import type { Repeatable } from "../../controls/rows/Repeatable";
+import type { Table } from "../../controls/tables/Table";
 import type { OpenForm } from "../OpenForm";
 import { outerRow } from "../rowsOfKeys";
 import { hideEmpty } from "./prepareField";
@@ -9,7 +11,7 @@ import { hideEmpty } from "./prepareField";
 type Row = Record<string, unknown>;
 
 /** Gives a repeatable panel or page set the number of rows that it begins with. */
-export function prepareRows(form: OpenForm, container: RepeatableControl): void {
+export function prepareRows(form: OpenForm, container: Repeatable): void {
   const { dataKey } = container;
   if (form.mode === "print") container.set({ drawsAll: true });
   if (!dataKey) return;
@@ -36,7 +38,7 @@ export function prepareRows(form: OpenForm, container: RepeatableControl): void 
 }
 
 /** Gives a table its rows. One that shows another one's can't add or remove any. */
-export function prepareTable(form: OpenForm, table: TableControl): void {
+export function prepareTable(form: OpenForm, table: Table): void {
   const { dataKey } = table;
   if (!dataKey) return;
   const tableKey = removeKeyIndices(dataKey);
@@ -65,7 +67,7 @@ export function prepareTable(form: OpenForm, table: TableControl): void {
 }
 
 /** Gives a measurement table its rows and its format. */
-export function prepareMeasurements(form: OpenForm, table: MeasurementControl): void {
+export function prepareMeasurements(form: OpenForm, table: BlockTable): void {
   const { dataKey } = table;
   if (form.mode === "print") table.set({ drawsAll: true });
   if (!dataKey) return;

@@ -2,7 +2,7 @@ import { HIDDEN, LOCKED, restrictionLevel } from "../../../base/templates/Access
 import { removeKeyIndices } from "../../../base/text/strings";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
-import { isRepeatable } from "../controls";
+import { Repeatable } from "../../controls/rows/Repeatable";
 import type { OpenForm } from "../OpenForm";
 
 /** Locks or hides what the document's users may not change or see. Nothing can undo it later. */
@@ -14,7 +14,7 @@ export function restrictAccess(form: OpenForm, component: Component): void {
   const isPage = Boolean(component.get("isTemplatePage"));
   const type = restrictionLevel(restriction, name);
   // A box has nothing of its own to lock: what it holds is judged by its own name.
-  const isBox = component instanceof Container && !isPage && !isRepeatable(component);
+  const isBox = component instanceof Container && !isPage && !(component instanceof Repeatable);
   if (!type || (type === LOCKED && isBox)) return;
   form.noteRestricted(component);
   if (isPage) component.lock({ skip: true });

@@ -105,7 +105,7 @@ export class ComboLists {
     const chosen = rows.map((row) => row[selectionKey]);
     const kept = before.filter((value) => chosen.includes(value));
     combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : chosen[0]);
-    combo.fire("dataViewListValueUpdate", combo, combo.getValue());
+    combo.fire("dataViewListValueUpdate", combo.getValue());
   }
 
   /** The names of the fields that a field's list declares for its items. */
@@ -197,7 +197,7 @@ export class ComboLists {
     }
     if (combo.isDestroyed) return;
     combo.set({ isLoading: false, items: this.#itemsOf(combo, rows) });
-    combo.fire("initValueUpdate", combo);
+    combo.fire("initValueUpdate");
   }
 
   /** The fields of all rows of a repeated part share one list. */

@@ -1,8 +1,7 @@
 import type { Size } from "../../../../base/numbers/scale";
 import { optional, registerType, settings } from "../../../../ui/Component";
-import type { DrawingControl, DrawingNote } from "../../../runtime/controls";
-import { MediaField } from "../MediaField";
-import { readNotes, turnNotes } from "../notes/noteList";
+import { MediaField, type PhotoEvents } from "../MediaField";
+import { type DrawingNote, readNotes, turnNotes } from "../notes/noteList";
 import type { Sketch } from "./Sketch";
 
 const drawingSettings = {
@@ -22,11 +21,17 @@ const drawingSettings = {
   replaced: 0,
 };
 
-/**
- * A photo with a layer to draw on, and notes pinned to it. Events beside those of a photo: canvaschange (field, PNG as
- * a data URL), clear (field, property), noteschange (field, notes).
- */
-export class DrawingField extends settings(drawingSettings, MediaField) implements DrawingControl {
+interface DrawingEvents extends PhotoEvents {
+  /** The user has drawn: the whole layer, as a PNG in a data URL. */
+  canvaschange: [layer: string];
+  clear: [property: "src" | "canvasSrc"];
+  noteschange: [notes: readonly DrawingNote[]];
+}
+
+/** A photo with a layer to draw on, and notes pinned to it. */
+export class DrawingField extends settings(drawingSettings, MediaField) {
+  declare readonly emits: DrawingEvents;
+
   protected override readonly files = ["src", "canvasSrc"];
   protected override readonly pictures = ["src", "canvasSrc"];
   /** What is being drawn, while its window is open. */
@@ -40,7 +45,7 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
   clearSrc(property: "src" | "canvasSrc" = "src"): void {
     this.set({ [property]: undefined });
     if (property === "canvasSrc") this.sketch?.wipe();
-    this.fire("clear", this, property);
+    this.fire("clear", property);
   }
 
   /** The user has drawn. */
@@ -49,7 +54,7 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
       canvasSrc: layer,
       outcomes: { ...this.outcomes, canvasSrc: { address: layer, size: { width, height } } },
     });
-    this.fire("canvaschange", this, layer);
+    this.fire("canvaschange", layer);
   }
 
   getNotes(): readonly DrawingNote[] {
@@ -58,7 +63,7 @@ export class DrawingField extends settings(drawingSettings, MediaField) implemen
 
   setNotes(notes: readonly DrawingNote[]): void {
     this.set({ notes });
-    this.fire("noteschange", this, this.notes);
+    this.fire("noteschange", this.notes);
   }
 
   /** The pictures were turned a quarter to the left: what is pinned to them goes along. */

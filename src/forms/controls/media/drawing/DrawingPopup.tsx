@@ -18,7 +18,7 @@ export const DrawingPopup = observer(({ field }: { field: DrawingField }) => {
   const [editing] = useState(() => new NoteEditing(field));
   const change = (files: File[]) => {
     field.flush();
-    field.fire("photochange", field, files);
+    field.fire("photochange", files);
   };
   useEffect(() => () => editing.leave(), [editing]);
   return (

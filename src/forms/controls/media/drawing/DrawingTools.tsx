@@ -20,7 +20,7 @@ interface DrawingToolsProps {
 export const DrawingTools = observer(({ field, change }: DrawingToolsProps) => {
   const take = (fromAlbum: boolean) => {
     field.flush();
-    field.fire("takephoto", field, fromAlbum);
+    field.fire("takephoto", fromAlbum);
   };
   return (
     <>
@@ -44,7 +44,7 @@ const LOOK = "quiet";
 const ColorTool = observer(({ field }: { field: DrawingField }) => {
   const [button] = useState(() => {
     const made = create("vexo-colorbutton", { text: "Color", color: field.color });
-    made.on("select", (color: string) => field.set({ color }));
+    made.on("select", (_, color) => field.set({ color }));
     return made;
   });
   return <ComponentView component={button} />;

@@ -15,7 +15,7 @@ drawComponents(DrawingField, (field) => {
         className={notes.length > 0 && !showsTexts ? "canvas vexo-has-notes" : "canvas"}
         label="Drawing"
         glyph={field.isEmpty && field.isEditable ? "pencil" : undefined}
-        drop={(files) => field.fire("photochange", field, files)}
+        drop={(files) => field.fire("photochange", files)}
       >
         <Picture field={field} />
         <Picture field={field} property="canvasSrc" />

@@ -2,8 +2,8 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
 import { Glyph } from "../../../../ui/Glyph";
 import { watchPress } from "../../../../ui/gestures/watchPress";
-import type { DrawingNote } from "../../../runtime/controls";
 import type { NoteEditing } from "./NoteEditing";
+import type { DrawingNote } from "./noteList";
 import { pinStyle, textStyle } from "./notePlace";
 import "./notes.css";
 

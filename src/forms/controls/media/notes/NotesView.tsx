@@ -1,5 +1,5 @@
 import { Fragment } from "react";
-import type { DrawingNote } from "../../../runtime/controls";
+import type { DrawingNote } from "./noteList";
 import { pinStyle, textStyle } from "./notePlace";
 import "./notes.css";
 

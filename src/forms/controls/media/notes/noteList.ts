@@ -1,6 +1,15 @@
 import { clamp } from "../../../../base/numbers/clamp";
 import type { Size } from "../../../../base/numbers/scale";
-import type { DrawingNote } from "../../../runtime/controls";
+
+/** A text that is pinned to a picture. Places are shares of the picture, sizes pixels. */
+export interface DrawingNote {
+  title: number;
+  value: string;
+  x: number;
+  y: number;
+  h: number;
+  w: number;
+}
 
 /** In pixels, across. */
 export const PIN = 24;

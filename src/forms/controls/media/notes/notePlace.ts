@@ -1,6 +1,5 @@
 import type { CSSProperties } from "react";
-import type { DrawingNote } from "../../../runtime/controls";
-import { PIN } from "./noteList";
+import { type DrawingNote, PIN } from "./noteList";
 
 const GAP = 4;
 

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { Button } from "../../../../ui/buttons/Button";
-import type { MediaField } from "../MediaField";
+import type { DrawingField } from "../drawing/DrawingField";
+import type { PhotoField } from "../PhotoField";
 
 interface RotateButtonProps {
-  field: MediaField;
+  field: PhotoField | DrawingField;
   /** Done before and with the turn. */
   onRotate: () => void;
 }
@@ -19,7 +20,7 @@ export const RotateButton = observer(({ field, onRotate }: RotateButtonProps) =>
     disabled={!field.loaded || field.loadFailed || field.initialURLs !== undefined}
     onClick={() => {
       onRotate();
-      field.fire("rotate", field);
+      field.fire("rotate");
     }}
   >
     Rotate

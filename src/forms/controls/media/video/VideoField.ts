@@ -1,6 +1,6 @@
 import { Config } from "../../../../core/settings/Config";
 import { optional, registerType, settings } from "../../../../ui/Component";
-import { MediaField } from "../MediaField";
+import { type MediaEvents, MediaField } from "../MediaField";
 
 const videoSettings = {
   /** The video's first frame, which stands for it on the page. */
@@ -9,11 +9,17 @@ const videoSettings = {
   duration: optional<number>(),
 };
 
-/**
- * One video, shown by its first frame. Events: videochange (field, files), takevideo (field, from the album),
- * thumbchange (field, JPEG as a data URL).
- */
+interface VideoEvents extends MediaEvents {
+  videochange: [files: readonly File[]];
+  takevideo: [fromAlbum?: boolean];
+  /** The first frame of a new video, as a JPEG in a data URL. */
+  thumbchange: [picture: string];
+}
+
+/** One video, shown by its first frame. */
 export class VideoField extends settings(videoSettings, MediaField) {
+  declare readonly emits: VideoEvents;
+
   protected override readonly files = ["src", "thumbSrc"];
   protected override readonly pictures = ["thumbSrc"];
 
@@ -33,7 +39,7 @@ export class VideoField extends settings(videoSettings, MediaField) {
 
   async #makeThumbnail(address: string): Promise<void> {
     const picture = await firstFrame(address);
-    if (picture && !this.isDestroyed && this.src === address) this.fire("thumbchange", this, picture);
+    if (picture && !this.isDestroyed && this.src === address) this.fire("thumbchange", picture);
   }
 }
 

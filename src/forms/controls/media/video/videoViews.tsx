@@ -7,7 +7,7 @@ import { MediaPopup } from "../popup/MediaPopup";
 import { VideoField } from "./VideoField";
 
 drawComponents(VideoField, (field) => {
-  const change = (files: File[]) => field.fire("videochange", field, files);
+  const change = (files: File[]) => field.fire("videochange", files);
   const emptyGlyph = field.canCapture ? "video" : undefined;
   return (
     <>
@@ -29,8 +29,8 @@ drawComponents(VideoField, (field) => {
 /** Plays a video, as large as the screen allows, and lets the user make another one. */
 const VideoPopup = observer(({ field }: { field: VideoField }) => {
   const { src, thumbSrc } = field;
-  const change = (files: File[]) => field.fire("videochange", field, files);
-  const take = (fromAlbum: boolean) => field.fire("takevideo", field, fromAlbum);
+  const change = (files: File[]) => field.fire("videochange", files);
+  const take = (fromAlbum: boolean) => field.fire("takevideo", fromAlbum);
   return (
     <MediaPopup
       field={field}

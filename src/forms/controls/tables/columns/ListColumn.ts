@@ -115,3 +115,9 @@ export function leaveCell(field: BaseField | undefined, isCancelled = false): vo
 }
 
 registerType("listcol", ListColumn);
+
+declare module "../../../../ui/components/types" {
+  interface ComponentTypes {
+    listcol: typeof ListColumn;
+  }
+}

@@ -1,5 +1,11 @@
 import { reaction, untracked } from "mobx";
-import { type Component, createStored, registerType, type Settings } from "../../../../ui/Component";
+import {
+  type Component,
+  type ComponentEvents,
+  createStored,
+  registerType,
+  type Settings,
+} from "../../../../ui/Component";
 import { ComponentView } from "../../../../ui/components/ComponentView";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -89,16 +95,29 @@ class FormLinkColumn extends ButtonColumn {
 
 registerType("vexo-formlinkcol", FormLinkColumn);
 
-/** Jumps to a part of the form that belongs to the row. Events: buttonrender, buttonclick (column, button). */
+interface ShortcutEvents extends ComponentEvents {
+  buttonrender: [button: Component];
+  buttonclick: [button: Component];
+}
+
+/** Jumps to a part of the form that belongs to the row. */
 class ShortcutColumn extends ButtonColumn {
+  declare readonly emits: ShortcutEvents;
+
   protected override get button(): Settings & { xtype: string } {
     return { xtype: "shortcut", icon: this.get("icon") };
   }
 
   protected override made(button: Component): void {
-    button.on("afterrender", () => void this.fire("buttonrender", this, button));
-    button.on("click", () => void this.fire("buttonclick", this, button));
+    button.on("afterrender", () => void this.fire("buttonrender", button));
+    button.on("click", () => void this.fire("buttonclick", button));
   }
 }
 
 registerType("shortcutcol", ShortcutColumn);
+
+declare module "../../../../ui/components/types" {
+  interface ComponentTypes {
+    shortcutcol: typeof ShortcutColumn;
+  }
+}

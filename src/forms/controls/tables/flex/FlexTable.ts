@@ -1,7 +1,7 @@
 import { compareStructural, reaction } from "mobx";
 import { RecordList } from "../../../../base/records/RecordList";
 import { html } from "../../../../base/text/html";
-import { Component, optional, registerType, settings } from "../../../../ui/Component";
+import { Component, type ComponentEvents, optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
 import { GridModel } from "../../../../ui/grid/GridModel";
@@ -31,11 +31,17 @@ const flexSettings = {
   room: 0,
 };
 
+interface FlexEvents extends ComponentEvents {
+  change: [value: string | null];
+}
+
 /**
  * A grid of texts whose rows and columns the user adds. What doesn't fit side by side is wrapped onto further bands,
- * each of which begins with the first column. Event: change (table, value).
+ * each of which begins with the first column.
  */
 export class FlexTable extends settings(flexSettings, Component) {
+  declare readonly emits: FlexEvents;
+
   readonly source = new RecordList<TableRow>(TableRow);
   /** The bands, from top to bottom. */
   readonly surface = new GridSurface<TableRow>();
@@ -48,7 +54,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       this.source.insert(0, rows, "load");
       this.set({ dataCols: this.cols });
     }
-    this.source.events.on("change", () => this.fire("change", this, this.getValue()));
+    this.source.events.on("change", () => this.fire("change", this.getValue()));
     const options = { equals: compareStructural, fireImmediately: true, signal: this.ended };
     reaction(
       () => layOutBands(this),
@@ -138,7 +144,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   #setColumns(dataCols: number): void {
     this.set({ dataCols });
-    this.fire("change", this, this.getValue());
+    this.fire("change", this.getValue());
   }
 
   /** What stands behind the removed columns moves up. */
