@@ -11,6 +11,7 @@ import { Errors } from "../core/errors/ErrorLog";
 import { handleError } from "../core/errors/handleError";
 import { watchPage } from "../core/errors/watchPage";
 import { hookAllRequests } from "../core/requests/hookAllRequests";
+import { sendWhenBack } from "../core/requests/sendWhenBack";
 import { Account } from "../core/session/Account";
 import { Info } from "../core/settings/Info";
 import { Forms } from "../data/documents/Forms";
@@ -32,6 +33,7 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   handleErrorsWith(handleError);
   watchPage();
   hookAllRequests();
+  sendWhenBack();
   guardLeaving();
   explainMissingFiles();
   followDevice();

@@ -13,6 +13,7 @@ import type { BaseField } from "../../ui/fields/BaseField";
 import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
+import { mayLeave } from "../mayLeave";
 import { accessColumns, MISSING } from "./accessColumns";
 
 /** Administrators decide who may open which report. Every change of a row that names a report is sent at once. */
@@ -36,6 +37,10 @@ export class AccessController extends ViewController {
     super(inputs, parent);
     void this.#load();
     if (this.#isService) this.#loadWorkspace().catch(reportFailure);
+  }
+
+  override mayClose(): Promise<boolean> {
+    return mayLeave(this.#rows);
   }
 
   addAccess = () => this.grid.addEmpty();

@@ -13,6 +13,7 @@ import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing, sharingColumn, templatesColumn } from "../columns";
+import { mayLeave } from "../mayLeave";
 import { restrictorColumn } from "../restrictorColumn";
 import { levelColumn } from "./levelColumn";
 import { rights } from "./rights";
@@ -36,6 +37,10 @@ export class RolesController extends ViewController<RolesInputs> {
     this.grid.events.on("beforeedit", (change) => askBeforeWithdrawing("role", change));
     this.whenEnded(handOverRoles);
     if (!Roles.records.length) void this.addRole();
+  }
+
+  override mayClose(): Promise<boolean> {
+    return mayLeave(Roles);
   }
 
   addRole = () => this.grid.addEmpty();

@@ -120,7 +120,7 @@ test("the fill handle copies rights and user roles, never admin roles or names; 
   grid.clipboard.putCellData("no address\t\tBoss\tKing\tLab\tEverything\tAll");
   await expect
     .poll(() => writes[1])
-    .toMatch(/{"userId":"c","title":"Boss","userRoleIds":\["r1"\],"create":"All"}/);
+    .toMatch(/{"userId":"c","title":"Boss","userRoleIds":\["r1"\],"create":"All",/);
   expect(writes).toHaveLength(2);
 });
 

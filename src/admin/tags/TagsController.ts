@@ -8,6 +8,7 @@ import { RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { askBeforeWithdrawing } from "../columns";
+import { mayLeave } from "../mayLeave";
 import { roleNames, templateNames, userEmails, userNames } from "../names";
 import { tagColumns } from "./tagColumns";
 
@@ -32,6 +33,10 @@ export class TagsController extends ViewController {
     this.grid.events.on("beforeedit", (change) => mayRestrict(change) && askBeforeWithdrawing("tag", change));
     this.whenEnded(handOverTags);
     void this.loadOrClose(UserProfiles, Roles, Tags);
+  }
+
+  override mayClose(): Promise<boolean> {
+    return mayLeave(Tags);
   }
 
   addTag = () => this.grid.addEmpty();

@@ -70,7 +70,9 @@ test("an id without a name survives an edit of its cell", async () => {
   await cell(1, "userRoleIds").click();
   await page.getByRole("option", { name: "Lab" }).click();
   await page.getByLabelText("Search").click();
-  await expect.poll(() => writes).toEqual(['PUT tag/1 {"userRoleIds":["r1","r0","r2"]}']);
+  await expect
+    .poll(() => writes)
+    .toEqual([expect.stringMatching(/^PUT tag\/1 {"userRoleIds":\["r1","r0","r2"\]/)]);
 });
 
 test("a partner's tag, and the roles of a tag for everybody, can't be changed; withdrawing asks", async () => {

@@ -9,6 +9,7 @@ import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { deleteColumn } from "../columns";
+import { mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
 import { restrictorColumn } from "../restrictorColumn";
 import { fieldHints } from "./fieldHints";
@@ -53,6 +54,10 @@ export class WatchlistRulesController extends ViewController {
     super(inputs, parent);
     this.grid.events.on("beforeedit", mayEdit);
     void this.loadOrClose(this.#rules);
+  }
+
+  override mayClose(): Promise<boolean> {
+    return mayLeave(this.#rules);
   }
 
   async removeRow(rule: WatchlistRule): Promise<void> {

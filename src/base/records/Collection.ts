@@ -1,5 +1,6 @@
 import { observable, runInAction } from "mobx";
 import { reportFailure } from "../events/reportFailure";
+import { RequestError } from "../transfer/http";
 import type { Entity } from "./Entity";
 import { needsWriting } from "./needsWriting";
 import { RecordList, type RecordListOptions } from "./RecordList";
@@ -7,6 +8,7 @@ import type { RecordClass } from "./record";
 import { registerCollection } from "./registry";
 import type { ReadRequest, Storage } from "./Storage";
 import { forgetShared, recordFor } from "./sharedRecords";
+import { UnsentRecords } from "./UnsentRecords";
 import { WriteQueue } from "./WriteQueue";
 
 type Row = Record<string, unknown>;
@@ -46,6 +48,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
 
   readonly #owns: CollectionOptions<R>["owns"];
   readonly #writes: WriteQueue<R>;
+  /** For collections that write to a server at once. */
+  readonly #unsent: UnsentRecords<R> | undefined;
   /** Loads under way whose results are still wanted. */
   readonly #loads = new Set<{ add: boolean }>();
   #writingPaused = 0;
@@ -57,7 +61,16 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.writesAtOnce = options.writesAtOnce ?? false;
     this.#owns = options.owns;
     this.#writes = new WriteQueue<R>(options.storage);
-    if (this.writesAtOnce) writeAtOnce(this);
+    if (this.writesAtOnce) {
+      if (!options.storage?.keepsInvalid)
+        this.#unsent = new UnsentRecords<R>((record) => {
+          if (!this.#writes.isBusyWith(record)) void this.#writeNow(record);
+        });
+      this.events.on("remove", (records) => {
+        for (const record of records) this.#unsent?.drop(record);
+      });
+      writeAtOnce(this, (record) => this.#writeNow(record));
+    }
     if (options.id) registerCollection(options.id, this);
     // An older state held here would replace the newer one with the next change.
     options.storage?.followOtherTabs?.((row) => {
@@ -95,7 +108,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.batch(() => {
       const records = this.build(data, { whole: !add });
       if (add) this.insert(this.list.length, records, "load");
-      else this.replaceAll([...records, ...this.list.filter((record) => this.#isBeingCreated(record))]);
+      else this.#replaceSaved(records);
+      this.#unsent?.changeOwner();
       this.#endLoad(true);
     });
   }
@@ -106,6 +120,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.batch(() => {
       if (this.isLoading) this.events.fire("load", false, []); // who waits for it must not wait for ever
       const records = this.list.slice();
+      // A shared collection gets them back when the same user loads it again.
+      if (this.id) for (const record of this.unsent) this.#unsent?.keep(record, { isRefused: false });
       this.replaceAll([]);
       for (const record of records) if (!record.holders.length) forgetShared(record);
       this.isLoaded = false;
@@ -125,6 +141,23 @@ export class Collection<R extends Entity> extends RecordList<R> {
   async savedRecords(): Promise<R[]> {
     await this.#writes.ended();
     return this.list.filter((record) => !record.isNew);
+  }
+
+  /** Records with changes that were to be written at once, and that the storage has neither got nor is getting. */
+  get unsent(): R[] {
+    if (!this.#unsent) return [];
+    const failed = new Set(this.#unsent.records);
+    return this.list.filter(
+      (record) => (record.isChanged || failed.has(record)) && !this.#writes.isBusyWith(record),
+    );
+  }
+
+  /** Takes back what the storage hasn't got. */
+  discardUnsent(): void {
+    for (const record of this.unsent) {
+      if (record.isNew) this.remove(record, "reject");
+      else record.reject();
+    }
   }
 
   /** Deletes what was removed, and saves every new or changed record that is valid. */
@@ -168,8 +201,9 @@ export class Collection<R extends Entity> extends RecordList<R> {
 
   protected recordFor(row: Row, { whole }: { whole: boolean }): R {
     const id = row[this.Class.settings.id];
+    const known = this.list.length > 0 ? this.find(String(id)) : undefined;
     return recordFor(this.Class, row, {
-      known: this.list.length > 0 ? this.find(String(id)) : undefined,
+      known: known ?? this.#unsent?.find(String(id)),
       whole,
     });
   }
@@ -186,8 +220,28 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.events.fire("load", success, success ? this.list : []);
   }
 
-  #isBeingCreated(record: R): boolean {
-    return record.isNew && this.#writes.isBusyWith(record);
+  /** The storage's records come in place of the former ones. New ones that it hasn't got stay. */
+  #replaceSaved(records: readonly R[]): void {
+    const loaded = new Set(records);
+    const others = this.list.filter((record) => !loaded.has(record));
+    const isUnsaved = (record: R) => record.isNew && (this.#unsent || this.#writes.isBusyWith(record));
+    for (const record of others) if (!record.isNew) this.#unsent?.drop(record); // deleted by somebody else
+    const unsent = this.id ? (this.#unsent?.records ?? []) : [];
+    this.replaceAll([...records, ...[...others, ...unsent].filter(isUnsaved)]);
+  }
+
+  /** What fails for want of a line, a server or a session is sent again when they are back. */
+  async #writeNow(record: R): Promise<void> {
+    try {
+      await this.save(record);
+    } catch (error) {
+      const isRefused = !mayArriveLater(error);
+      if (record.isNew || record.isChanged) this.#unsent?.keep(record, { isRefused });
+      reportFailure(error);
+      // Perhaps because of what others have changed or deleted meanwhile.
+      if (isRefused && error instanceof RequestError && this.isLoaded && !this.isLoading)
+        await this.load({ params: this.lastParams, silent: true, afterWrites: true }).catch(() => undefined);
+    }
   }
 
   #maySave(record: R): boolean {
@@ -196,7 +250,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
 }
 
 /** Writes what user and program add, change and remove in a collection, each record once for a batch of changes. */
-function writeAtOnce<R extends Entity>(collection: Collection<R>): void {
+function writeAtOnce<R extends Entity>(collection: Collection<R>, write: (record: R) => Promise<void>): void {
   const { events, storage } = collection;
   const changed = new Set<R>();
 
@@ -218,6 +272,14 @@ function writeAtOnce<R extends Entity>(collection: Collection<R>): void {
   events.on("change", () => {
     const open = [...changed].filter((record) => record.isValid || storage?.keepsInvalid);
     changed.clear();
-    for (const record of open) collection.save(record).catch(reportFailure);
+    for (const record of open) void write(record);
   });
+}
+
+/** Whether a failed request says nothing of the change itself, which never reached the server or had no session. */
+function mayArriveLater(error: unknown): boolean {
+  if (!error) return true; // held back, because somebody else has signed in
+  return (
+    error instanceof RequestError && (error.status < 300 || [401, 408, 502, 503, 504].includes(error.status))
+  );
 }

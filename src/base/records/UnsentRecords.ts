@@ -1,0 +1,71 @@
+import { askBeforeLeaving } from "../page/askBeforeLeaving";
+import { deviceOwner } from "../page/deviceOwner";
+import type { Entity, RecordHolder } from "./Entity";
+
+interface Unsent {
+  /** Whose change it is: it is sent in nobody else's name. */
+  owner: string;
+  /** The server would refuse it again, unless its user changes it. */
+  isRefused: boolean;
+}
+
+/** The lists of all collections that aren't empty. */
+const holding = new Set<{ sendAgain(): void }>();
+
+/** Records of one collection whose changes were to be written at once and have not arrived. */
+export class UnsentRecords<R extends Entity> implements RecordHolder {
+  /** Who has loaded the collection. */
+  #owner = deviceOwner.current;
+  readonly #unsent = new Map<Entity, Unsent>();
+
+  constructor(readonly write: (record: R) => void) {}
+
+  /** The collection holds the records of the present user from now on. */
+  changeOwner(): void {
+    this.#owner = deviceOwner.current;
+  }
+
+  /** Those of the present user. */
+  get records(): R[] {
+    const own = [...this.#unsent].filter(([, { owner }]) => owner === deviceOwner.current);
+    return own.map(([record]) => record as R);
+  }
+
+  find(id: string): R | undefined {
+    return this.#unsent.size ? this.records.find((record) => record.getId() === id) : undefined;
+  }
+
+  keep(record: R, { isRefused }: { isRefused: boolean }): void {
+    const { owner = this.#owner } = this.#unsent.get(record) ?? {};
+    this.#unsent.set(record, { owner, isRefused });
+    record.heldBy(this);
+    holding.add(this);
+  }
+
+  drop(record: Entity): void {
+    if (!this.#unsent.delete(record)) return;
+    record.releasedBy(this);
+    if (!this.#unsent.size) holding.delete(this);
+  }
+
+  sendAgain(): void {
+    for (const record of this.records)
+      if (!this.#unsent.get(record)?.isRefused && record.isValid) this.write(record);
+  }
+
+  recordChanged(record: Entity): void {
+    if (!record.isNew && !record.isChanged) this.drop(record);
+  }
+}
+
+/** Whether changes wait for the line, the server or a session. */
+export function hasUnsent(): boolean {
+  return holding.size > 0;
+}
+
+/** To be called when line, server and session are back. */
+export function sendUnsent(): void {
+  for (const unsent of [...holding]) unsent.sendAgain();
+}
+
+askBeforeLeaving(hasUnsent);

@@ -1,0 +1,29 @@
+import { Delay } from "../../base/dates/Delay";
+import { hasUnsent, sendUnsent } from "../../base/records/UnsentRecords";
+import { app } from "../app";
+import { Account } from "../session/Account";
+import { isNewOwner } from "../session/presentOwner";
+import { Request } from "./Request";
+
+/** Milliseconds. */
+const ASK_EVERY = 15_000;
+const PAUSE = 500;
+
+/** Has changes that found no line, no server or no session sent when these are back. */
+export function sendWhenBack(): void {
+  const sending = new Delay();
+  const asking = new Delay();
+  const maySend = () => hasUnsent() && Account.isLoggedIn() && !isNewOwner();
+  const send = () => {
+    if (maySend() && !sending.isPending) sending.start(() => maySend() && sendUnsent(), PAUSE);
+  };
+  // Its answer is as good as any other: nothing else may be asked for a long time.
+  const ask = () => {
+    asking.start(ask, ASK_EVERY);
+    if (maySend()) Request.raw({ url: "account/xsrf", silentRefresh: true }).catch(() => undefined);
+  };
+  app.on("serveranswer", send);
+  app.on("userchange", send);
+  globalThis.addEventListener?.("online", ask);
+  ask();
+}
