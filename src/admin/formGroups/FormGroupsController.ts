@@ -11,6 +11,7 @@ import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { blankRowOf, RecordGrid } from "../../ui/grid/RecordGrid";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
+import { mayLeave } from "../mayLeave";
 import { templateNames } from "../names";
 import { formGroupColumns } from "./formGroupColumns";
 
@@ -37,16 +38,22 @@ export class FormGroupsController extends ViewController {
     void this.loadOrClose(this.#groups, UserProfiles, Roles);
   }
 
+  override mayClose(): Promise<boolean> {
+    return mayLeave(this.#groups);
+  }
+
   get isAdminUser(): boolean {
     return adminRoles.some((role) => Account.getUser()?.roles.includes(role));
   }
 
-  toggleAdminView = () =>
-    this.loadOrClose(async () => {
-      await this.#groups.savedRecords(); // a write that still waits belongs to the present address
+  toggleAdminView = async () => {
+    await this.underMask(() => this.#groups.savedRecords()); // their writes belong to the present address
+    if (!(await mayLeave(this.#groups))) return;
+    await this.loadOrClose(() => {
       this.#switchView();
-      await this.#groups.load();
+      return this.#groups.load();
     });
+  };
 
   async removeRow(group: ManageFormGroup): Promise<void> {
     const warning = group.isPublic ? "WARNING: Deleting this group will affect other users.<br><br>" : "";

@@ -35,6 +35,7 @@ test("one blank row stays, unsent until it has a name, through a failed save and
   await expect.poll(() => writes).toEqual([expect.stringMatching(/^POST .*Spring.*First this/)]);
   expect(blankRows()).toBe(1);
   await button("Admin View").click();
+  await button("Yes").click(); // gives the unsent group up
   await expect.element(page.getByText("Summer")).toBeVisible();
   await cell(1, "userIds").click();
   expect([blankRows(), writes.length, page.getByRole("combobox").elements()]).toEqual([1, 1, []]);
@@ -53,5 +54,7 @@ test("a managed group refuses changes, and removing the last template says what 
       .toBeVisible();
     await button(answer).click();
   }
-  await expect.poll(() => writes).toEqual([`PUT ${OWN}1 {"templateIds":[]}`]);
+  await expect
+    .poll(() => writes)
+    .toEqual([`PUT ${OWN}1 {"templateIds":[],"changedFrom":{"templateIds":["<gone>"]}}`]);
 });
