@@ -27,7 +27,7 @@ const Hints = observer(({ field, list }: { field: HintField; list: OpenList }) =
   const input = field.inputElement;
   if (!input) return null;
   return (
-    <PickerPanel field={field} at={caretBox(input)} className="bound-list-panel">
+    <PickerPanel field={field} at={caretBox(input)} keepsClear className="bound-list-panel">
       <div role="listbox" className="bound-list" style={{ maxHeight: 300 }}>
         {rows.map(({ item }, index) => (
           // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are pressed in the field

@@ -8,6 +8,8 @@ interface PickerPanelProps {
   field: PickerField;
   /** What the panel stands at, when not at the field. */
   at?: Anchor;
+  /** Leaves the field in sight, where one goes on typing. */
+  keepsClear?: boolean;
   label?: string;
   className?: string;
   style?: CSSProperties;

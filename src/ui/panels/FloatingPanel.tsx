@@ -11,6 +11,8 @@ export interface FloatingPanelProps {
   at: Anchor;
   /** The panel's corner and the anchor's: see `align`. */
   align?: string;
+  /** Scrolls where there is too little room beside its anchor, instead of covering that. */
+  keepsClear?: boolean;
   /** Called for Escape, and for a press beside the panel and its anchor. */
   onClose?: (reason: CloseReason) => void;
   /** Takes the focus. Lists of a field leave it in the field. */
@@ -26,7 +28,7 @@ export interface FloatingPanelProps {
 }
 
 /** A panel that floats at an element as long as it is drawn. */
-export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: FloatingPanelProps) {
+export function FloatingPanel({ at, align, keepsClear, onClose, matchWidth, ...rest }: FloatingPanelProps) {
   const opener = at instanceof Element ? at : undefined;
   const { takesFocus, passive } = rest;
   const { layer, ref } = useLayer({ close: onClose, closesOutside: true, opener, takesFocus, passive });
@@ -36,7 +38,7 @@ export function FloatingPanel({ at, align, onClose, matchWidth, ...rest }: Float
     () => (matchWidth ? opener?.getBoundingClientRect().width : undefined),
     [matchWidth, opener],
   );
-  useAligned(ref, at, align);
+  useAligned(ref, at, align, keepsClear ?? passive);
   return createPortal(
     <LayerContext value={layer}>
       <div

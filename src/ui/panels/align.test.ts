@@ -20,8 +20,16 @@ test.each([
   expect(align(menu, target, page, code)).toMatchObject(place);
 });
 
-test("is cut on the side that has more room when neither has enough", () => {
+test("stands beside or over the target when there is too little room above and below", () => {
+  const high = { width: 100, height: 500 };
+  expect(align(high, button(10, 400), page)).toEqual({ left: 60, top: 96, maxHeight: 592 });
+  expect(align(high, button(300, 200), page)).toEqual({ left: 200, top: 96, maxHeight: 592 });
+  const field = { left: 10, top: 200, width: 380, height: 20 };
+  expect(align({ width: 100, height: 900 }, field, page)).toEqual({ left: 10, top: 4, maxHeight: 592 });
+});
+
+test("is cut on the side that has more room where the target must stay in sight", () => {
   const long = { width: 100, height: 900 };
-  expect(align(long, button(10, 400), page)).toEqual({ left: 10, top: 4, maxHeight: 396 });
-  expect(align(long, button(10, 100), page)).toEqual({ left: 10, top: 120, maxHeight: 476 });
+  expect(align(long, button(10, 400), page, "tl-bl?", true)).toEqual({ left: 10, top: 4, maxHeight: 396 });
+  expect(align(long, button(10, 100), page, "tl-bl?", true)).toEqual({ left: 10, top: 120, maxHeight: 476 });
 });

@@ -22,9 +22,10 @@ const MARGIN = 4;
 
 /**
  * Places something at a target. "tl-bl?" means: its top left corner at the target's bottom left one. Corners are
- * written with t, b, l, r and c. With a question mark it changes sides, slides and is cut to stay on the page.
+ * written with t, b, l, r and c. With a question mark it changes sides and slides to stay on the page, beside the target
+ * or over it where it must. What has to leave the target in sight is cut instead.
  */
-export function align(size: Size, target: Box, page: Size, code = "tl-bl?"): Placement {
+export function align(size: Size, target: Box, page: Size, code = "tl-bl?", keepsClear = false): Placement {
   const [own, at] = code.replace("?", "").split("-").map(corner);
   const across = { length: size.width, from: target.left, extent: target.width, room: page.width };
   const down = { length: size.height, from: target.top, extent: target.height, room: page.height };
@@ -33,8 +34,11 @@ export function align(size: Size, target: Box, page: Size, code = "tl-bl?"): Pla
     return { left: place(across, 0), top: place(down, 1), maxHeight: size.height };
   }
   const [left] = placeAlong(across, own[0], at[0], false);
-  const [top, maxHeight] = placeAlong(down, own[1], at[1], true);
-  return { left, top, maxHeight };
+  const [top, maxHeight] = placeAlong(down, own[1], at[1], keepsClear);
+  const shown = Math.min(size.height, maxHeight);
+  const coversTarget =
+    isBeside(own[1], at[1]) && top < target.top + target.height && top + shown > target.top;
+  return { left: coversTarget ? (placeBeside(across) ?? left) : left, top, maxHeight };
 }
 
 interface Axis {
@@ -55,20 +59,29 @@ function placeAlong(
   { length, from, extent, room }: Axis,
   own: number,
   at: number,
-  mayCut: boolean,
+  keepsClear: boolean,
 ): [number, number] {
   const whole = room - 2 * MARGIN;
-  const isBeside = own !== 0.5 && own + at === 1;
-  if (!isBeside) return [slide(from + at * extent - own * length, length, room), whole];
+  if (!isBeside(own, at)) return [slide(from + at * extent - own * length, length, room), whole];
 
   const before = from - MARGIN;
   const after = room - from - extent - MARGIN;
   const [wanted, other] = own ? [before, after] : [after, before];
   const stays = length <= wanted || (length > other && wanted >= other);
   const goesBefore = stays === Boolean(own);
-  const available = Math.max(0, goesBefore ? before : after);
-  const shown = mayCut ? Math.min(length, available) : length;
+  const available = keepsClear ? Math.max(0, goesBefore ? before : after) : whole;
+  const shown = Math.min(length, available);
   return [slide(goesBefore ? from - shown : from + extent, shown, room), available];
+}
+
+function isBeside(own: number, at: number): boolean {
+  return own !== 0.5 && own + at === 1;
+}
+
+/** A second press on the target must not hit what the first one has opened. */
+function placeBeside({ length, from, extent, room }: Axis): number | undefined {
+  if (from - length >= MARGIN) return from - length;
+  return from + extent + length <= room - MARGIN ? from + extent : undefined;
 }
 
 function slide(start: number, length: number, room: number): number {

@@ -7,19 +7,24 @@ import { watchBoxes } from "./watchBoxes";
 export type Anchor = Element | { clientX: number; clientY: number; height?: number };
 
 /** Keeps a fixed element at its anchor, whatever moves or grows. */
-export function useAligned(ref: RefObject<HTMLElement | null>, anchor: Anchor, code?: string): void {
+export function useAligned(
+  ref: RefObject<HTMLElement | null>,
+  anchor: Anchor,
+  code?: string,
+  keepsClear?: boolean,
+): void {
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return;
     const place = () => {
       element.style.maxHeight = "";
       const size = { width: element.offsetWidth, height: element.offsetHeight };
-      const { left, top, maxHeight } = align(size, boxOf(anchor), pageSize, code);
+      const { left, top, maxHeight } = align(size, boxOf(anchor), pageSize, code, keepsClear);
       Object.assign(element.style, { left: `${left}px`, top: `${top}px`, maxHeight: `${maxHeight}px` });
     };
     place();
     return watchBoxes([element, ...(anchor instanceof Element ? [anchor] : [])], place);
-  }, [ref, anchor, code]);
+  }, [ref, anchor, code, keepsClear]);
 }
 
 function boxOf(anchor: Anchor): Box {

@@ -43,6 +43,7 @@ export const BoundList = observer(({ field, list }: { field: ComboBox; list: Ope
   return (
     <PickerPanel
       field={field}
+      keepsClear
       className="bound-list-panel"
       style={isStretched ? { width: "100vw" } : undefined}
     >
