@@ -97,6 +97,16 @@ test("a screen inside another opens a window and gets its answer", async () => {
   await expect.element(page.getByRole("status").last()).toHaveTextContent("true,false");
 });
 
+test("a button that is pressed twice opens its window once", async () => {
+  const signIn = page.getByRole("button", { name: "Sign in" });
+  await expect.element(signIn).toBeVisible();
+  const press = () => (signIn.element() as HTMLElement).click();
+  press();
+  press();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  expect(page.getByRole("dialog").elements()).toHaveLength(1);
+});
+
 test("a screen reads and sets what the screens around it hold", async () => {
   await expect.element(page.getByText("online")).toBeVisible();
   const login = new LoginController(undefined, new PortalController({}, viewport));

@@ -17,6 +17,7 @@ afterEach(() => {
 test("only Yes means yes", async () => {
   const ways = [
     [() => button("Yes").click(), true],
+    [() => userEvent.keyboard("{Enter}"), true],
     [() => button("No").click(), false],
     [() => button("Close").click(), false],
     [() => userEvent.keyboard("{Escape}"), false],
@@ -27,6 +28,13 @@ test("only Yes means yes", async () => {
     await answer();
     expect(await confirmed).toBe(expected);
   }
+});
+
+test("what deletes something needs a press on its button", async () => {
+  const confirmed = UI.confirmWarning("Delete", "Delete this document?");
+  await expect.element(page.getByRole("dialog", { name: "Delete" })).toBeVisible();
+  await userEvent.keyboard("{Enter}{Escape}");
+  expect(await confirmed).toBe(false);
 });
 
 test("a box has its buttons in one order, its own texts, and a text to type", async () => {

@@ -73,6 +73,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
       title={title}
       icon={glyph}
       width={width}
+      submitsOnEnter={input === undefined}
       onClose={closable ? () => box.press() : undefined}
       buttons={order
         .filter((id) => buttons[id] !== undefined)

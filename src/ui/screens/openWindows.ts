@@ -1,5 +1,6 @@
 import { observable, when } from "mobx";
 import { raise } from "../../base/events/raise";
+import { removeWhere } from "../../base/values/removeWhere";
 import { type Alias, type Answer, type Inputs, loadScreen } from "./directory";
 import type { AnyController, ViewController } from "./ViewController";
 import type { View } from "./view";
@@ -12,16 +13,22 @@ export interface OpenWindow {
 
 /** The screens that are open as windows, kept ones that are hidden included. */
 export const openWindows = observable.array<OpenWindow>([], { deep: false });
+/** The screens whose code is being loaded, with who opens them. */
+const loading: { alias: Alias; parent?: AnyController }[] = [];
 let lastId = 0;
 
-/** Opens a screen as a window. A screen that can't be loaded is reported, and nothing is returned. */
+/**
+ * Opens a screen as a window. A screen that can't be loaded is reported, and nothing is returned. Nor is it for the
+ * second of two presses on a button whose window isn't there yet.
+ */
 export async function openScreen<A extends Alias>(
   alias: A,
   inputs: Inputs<A>,
   parent?: AnyController,
 ): Promise<Answer<A> | undefined> {
+  if (loading.some((other) => other.alias === alias && other.parent === parent)) return;
   try {
-    const view = await loadScreen(alias);
+    const view = await loadOnce(alias, parent);
     if (parent?.ended.aborted) return;
     return await openView(view, inputs, parent);
   } catch (error) {
@@ -30,6 +37,16 @@ export async function openScreen<A extends Alias>(
       sourceClass: alias,
       stack: error instanceof Error ? error.stack : undefined,
     });
+  }
+}
+
+async function loadOnce<A extends Alias>(alias: A, parent?: AnyController) {
+  const opening = { alias, parent };
+  loading.push(opening);
+  try {
+    return await loadScreen(alias);
+  } finally {
+    removeWhere(loading, (other) => other === opening);
   }
 }
 

@@ -36,7 +36,7 @@ export interface WindowProps extends FrameSettings {
   toolbar?: ReactNode;
   /** Buttons at the foot, the main one last. What only leads elsewhere comes first, before a "space". */
   buttons?: ReactNode;
-  /** Enter in a field presses the main button. */
+  /** Enter in a field, or while nothing has the focus, presses the main button. */
   submitsOnEnter?: boolean;
   /** What lies beneath can't be reached while the window is open. */
   modal?: boolean;
@@ -84,11 +84,13 @@ export const Window = observer((props: WindowProps) => {
 
   return createPortal(
     <LayerContext value={layer}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its keys come from the fields in it */}
       <div
         ref={ref}
         tabIndex={-1}
         className={modal ? "window-layer modal" : "window-layer"}
         style={{ height: pageSize.height }}
+        onKeyDown={props.submitsOnEnter ? pressMainButton : undefined}
         onPointerDown={(event) => {
           if (!modal) windowStack.bringToFront(layer);
           if (closesOutside && event.target === event.currentTarget) onClose?.("outside");
@@ -102,7 +104,6 @@ export const Window = observer((props: WindowProps) => {
           aria-label={toolbar ? String(props.title) : undefined}
           className={classNames("window", frame.isFull && "full", className)}
           style={frame.style}
-          onKeyDown={props.submitsOnEnter ? pressMainButton : undefined}
         >
           {toolbar ?? <Header {...props} titleId={titleId} frame={frame} />}
           <div className="window-body" style={props.bodyStyle}>
@@ -142,10 +143,13 @@ function keepScroll(element: Element): () => void {
 }
 
 function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {
-  if (key !== "Enter" || nativeEvent.defaultPrevented || nativeEvent.isComposing) return;
-  if (!(target instanceof HTMLInputElement) || !currentTarget.contains(target)) return;
-  // Lists and grids have their own use for the key.
-  if (target.closest("[aria-expanded=true], .vexo-grid")) return;
+  const { defaultPrevented, isComposing, repeat } = nativeEvent;
+  if (key !== "Enter" || defaultPrevented || isComposing || repeat) return;
+  if (target !== currentTarget) {
+    if (!(target instanceof HTMLInputElement) || !currentTarget.contains(target)) return;
+    // Lists and grids have their own use for the key.
+    if (target.closest("[aria-expanded=true], .vexo-grid")) return;
+  }
   // The key has just handed over what was typed: the button may be enabled only once that is drawn.
   queueMicrotask(() =>
     currentTarget.querySelector<HTMLElement>(".window-foot .vexo-button-contained-primary")?.click(),

@@ -21,6 +21,7 @@ interface Frame {
 const SMALLEST = 100;
 /** Phones show their keyboard over the lower part of the page. */
 const BELOW_STATUS_BAR = 52;
+const SPACE_BELOW = 8;
 const { os } = browserFacts();
 const isPhoneSystem = os === "Android" || os === "iOS";
 
@@ -68,7 +69,8 @@ function frameStyle(
   if (isFull) return { width: "100%", height: "100%", maxHeight: "none" };
   if (moved) return { position: "absolute", maxWidth: "none", maxHeight: "none", ...withinReach(moved) };
   if (!isPhoneSystem || typeof height === "string") return { width, height };
-  return { width, height, alignSelf: "start", marginTop: BELOW_STATUS_BAR };
+  const maxHeight = `calc(100% - ${BELOW_STATUS_BAR + SPACE_BELOW}px)`;
+  return { width, height, maxHeight, alignSelf: "start", marginTop: BELOW_STATUS_BAR };
 }
 
 /** Enough of the header stays on the page to take hold of it, also when the page gets smaller. */
