@@ -1,3 +1,5 @@
+import { notice } from "./boxes/notice";
+
 const DARK_RED = "#8B0000";
 
 interface RevealOptions {
@@ -16,5 +18,6 @@ export function reveal(
   element.scrollIntoView({ behavior: calm || isFar ? "instant" : "smooth", block, inline: "nearest" });
   if (!highlight) return;
   const frame = (width: number) => ({ outline: `${width}px solid ${DARK_RED}`, outlineOffset: "2px" });
+  notice.keepClearOf(element);
   element.animate([frame(3), { ...frame(3), offset: 0.7 }, frame(0)], { duration: 1500 });
 }

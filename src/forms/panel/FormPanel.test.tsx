@@ -106,10 +106,8 @@ test("an invalid document is left at the second try, and never sent", async () =
     pageOf("Two", { ...name, allowBlank: false }),
   ]);
   await press("Submit");
-  await expect.element(browser.getByText("Click again to exit.")).toBeVisible();
-  await expect.element(browser.getByLabelText("Name")).toBeInViewport();
-  await press("Submit");
   await expect.element(browser.getByText("Correct them to submit.")).toBeVisible();
+  await expect.element(browser.getByLabelText("Name")).toBeInViewport();
   await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
   expect(closed).not.toHaveBeenCalled();
   await press("Exit");

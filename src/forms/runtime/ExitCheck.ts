@@ -34,7 +34,7 @@ export class ExitCheck {
     if (!fault) return;
 
     this.#warnedAt = changes.count;
-    this.#show(fault, wasWarned ? "Correct them to submit." : "Click again to exit.");
+    this.#show(fault, submits ? "Correct them to submit." : "Click again to exit.");
     return false;
   }
 

@@ -1,8 +1,11 @@
 import { observer } from "mobx-react-lite";
 import { useLayoutEffect, useState } from "react";
 import { createPortal } from "react-dom";
+import { Delay } from "../../base/dates/Delay";
 import { Glyph } from "../Glyph";
 import { Markup } from "../Markup";
+import { pageSize } from "../pageSize";
+import { watchBoxes } from "../panels/watchBoxes";
 import "./ghostmsg.css";
 import { notice } from "./notice";
 
@@ -16,15 +19,51 @@ export const GhostMessage = observer(() => {
     return () => place.remove();
   }, [place]);
 
-  const { message, fading } = notice;
+  const { message, fading, subject } = notice;
+  const [block, setBlock] = useState<HTMLElement | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another message has another size
+  useLayoutEffect(() => (block ? keepPlaced(block, subject) : undefined), [block, subject, message]);
   if (!message) return null;
   return createPortal(
     // biome-ignore lint/a11y/useKeyWithClickEvents: it goes by itself; a click only hurries it
     // biome-ignore lint/a11y/noStaticElementInteractions: the same
-    <div className={fading ? "ghostmsg fading" : "ghostmsg"} onClick={() => notice.fade()}>
+    <div ref={setBlock} className={fading ? "ghostmsg fading" : "ghostmsg"} onClick={() => notice.fade()}>
       {message.glyph && <Glyph className="glyph" code={message.glyph} />}
       <Markup>{message.markup}</Markup>
     </div>,
     place,
   );
 });
+
+const SPACE = 16;
+/** What users need next: the fields to correct, and the button that goes on. */
+const NEEDED = ".invalid-field, .vexo-button-contained-primary";
+
+/** Places the message anew whenever the page has come to rest. Returns the function that ends this. */
+function keepPlaced(block: HTMLElement, subject: Element | undefined): () => void {
+  const rest = new Delay();
+  const place = () => {
+    block.style.marginTop = `${freestTop(block.offsetHeight, subject)}px`;
+  };
+  place();
+  const end = watchBoxes([block], () => rest.start(place, 100));
+  return () => {
+    end();
+    rest.cancel();
+  };
+}
+
+/** In the middle, or further down or at the top, where the message covers less of what is needed. */
+function freestTop(height: number, subject: Element | undefined): number {
+  const room = pageSize.height;
+  const needed = Array.from(document.querySelectorAll(NEEDED)).filter((one) => !one.closest("[inert]"));
+  const covered = (top: number) => {
+    const lies = (element: Element) => {
+      const box = element.getBoundingClientRect();
+      return box.height > 0 && box.top < top + height && box.bottom > top;
+    };
+    return needed.filter(lies).length + (subject && lies(subject) ? needed.length + 1 : 0);
+  };
+  const tops = [(room - height) / 2, room - height - SPACE, SPACE];
+  return tops.reduce((best, top) => (covered(top) < covered(best) ? top : best));
+}

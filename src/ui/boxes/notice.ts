@@ -14,13 +14,21 @@ interface Message {
 class Notice {
   @observableRef accessor message: Message | undefined;
   @observable accessor fading = false;
+  /** What was highlighted since the message came: most likely what it speaks of. */
+  @observableRef accessor subject: Element | undefined;
   readonly #delay = new Delay();
 
   @action
   show(message: Message): void {
     this.message = message;
     this.fading = false;
+    this.subject = undefined;
     this.#delay.start(() => this.fade(), SHOWN_FOR);
+  }
+
+  @action
+  keepClearOf(subject: Element): void {
+    if (this.message) this.subject = subject;
   }
 
   @action
@@ -32,6 +40,7 @@ class Notice {
   @action
   #remove(): void {
     this.message = undefined;
+    this.subject = undefined;
   }
 }
 
