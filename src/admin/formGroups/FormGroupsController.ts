@@ -96,7 +96,7 @@ function askBeforeRemovingTemplates(change: CellChange<ManageFormGroup>): boolea
 
   const question = html`Remove group from ${removed.length > 1 ? "templates" : "template"} "${removed.join(", ")}"?`;
   const consequence = templateIds.length ? "" : "<br>The group will then apply to all templates.";
-  void UI.confirm("Confirm removing group", question + consequence).then(
+  void UI.confirmWarning("Confirm removing group", question + consequence).then(
     (agreed) => agreed && record.set({ templateIds }, "edit"),
   );
   change.cancel = true;
