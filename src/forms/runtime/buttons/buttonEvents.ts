@@ -9,7 +9,6 @@ import { Table } from "../../controls/tables/Table";
 import { createFromOptions } from "../../newDocuments/createFromOptions";
 import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
 import { applyTpl } from "../applyTpl";
-
 import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
 import type { OpenForm } from "../OpenForm";

@@ -1,5 +1,5 @@
 import type { Component } from "../../../ui/Component";
-
+import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { TagRow } from "../../../ui/fields/Tag";
 import type { TagField } from "../../../ui/fields/TagField";
 import type { OpenForm } from "../OpenForm";
@@ -36,10 +36,10 @@ export function prepareTags(form: OpenForm, field: TagField): void {
 }
 
 /** A value brings its text with it, for a list that isn't there or doesn't hold it any more. */
-function withItsText(form: OpenForm, combo: Component, dataKey: string, value: unknown): unknown {
-  const valueField = combo.get("valueField") as string | undefined;
-  const displayField = combo.get("displayField") as string | undefined;
-  if (!combo.get("isCombo") || !valueField || !displayField || valueField === displayField) return value;
+function withItsText(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
+  if (!(field instanceof ComboBox)) return value;
+  const { valueField, displayField } = field;
+  if (!valueField || valueField === displayField) return value;
   const text = form.document.getValue(`${dataKey}-display`);
   return text === null ? value : { [valueField]: value, [displayField]: text };
 }
@@ -55,7 +55,6 @@ function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
 }
 
 function tagWithItsText(field: TagField, row: TagRow): TagRow {
-  const valueField = (field.get("valueField") as string | undefined) ?? "v";
-  const displayField = (field.get("displayField") as string | undefined) ?? "t";
+  const { valueField = "v", displayField } = field;
   return { ...row, _: { [valueField]: row._, [displayField]: row["_-display"] ?? row._ } };
 }

@@ -4,7 +4,6 @@ import type { ItemStore, ListItem } from "./items";
 
 /** How every list field takes its items, shows them and looks for them. */
 export const comboSettings = {
-  isCombo: true,
   /** What can be chosen, as plain data or as a live store of records. */
   items: [] as readonly ListItem[],
   store: optional<ItemStore>(),
