@@ -11,7 +11,7 @@ import { captureEvents } from "./capture/captureEvents";
 import type { OpenForm } from "./OpenForm";
 
 /** What the form does about events of a component, by their names. False stops an event. */
-export type Handlers<C extends Component> = {
+type Handlers<C extends Component> = {
   readonly [Name in keyof C["emits"]]?: C["emits"][Name] extends infer Args extends unknown[]
     ? (form: OpenForm, component: C, ...args: Args) => unknown
     : never;
