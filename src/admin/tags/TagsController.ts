@@ -32,7 +32,8 @@ export class TagsController extends ViewController {
     super(inputs, parent);
     this.grid.events.on("beforeedit", (change) => mayRestrict(change) && askBeforeWithdrawing("tag", change));
     this.whenEnded(handOverTags);
-    void this.loadOrClose(UserProfiles, Roles, Tags);
+    // The list may have been loaded hours ago.
+    void this.loadOrClose(UserProfiles, Roles, () => Tags.load());
   }
 
   override mayClose(): Promise<boolean> {

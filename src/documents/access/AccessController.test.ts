@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Account } from "../../core/session/Account";
 import { FormIO } from "../../data/remoteForms/FormIO";
 import { connectToServer } from "../../data/testing/connectToServer";
 import { UI } from "../../ui/UI";
@@ -53,6 +54,18 @@ test("of four requests two fail: they are named, and only they are sent again", 
     forms[1].permitted.map((id) => `PUT form/${forms[1].formId}/authorizations/${id}`),
   );
   expect([forms[1].permitted.length, access.ended.aborted]).toEqual([2, true]);
+});
+
+test("a session that ends while access is saved loses nothing of what was entered", async () => {
+  const { access, members, change, eligible } = await open();
+  change(members.shown.length - 1, "userId", eligible()[0].userId);
+  const log = vi.spyOn(access, "open");
+  vi.mocked(Account.ensureLogin).mockRejectedValueOnce(undefined);
+  const refusal = { method: "PUT", path: "form/*/authorizations/*", status: 401, times: forms.length };
+  await server.client.order(refusal);
+  await access.save();
+  expect([access.ended.aborted, members.isModified, log.mock.calls]).toEqual([false, true, []]);
+  members.revert();
 });
 
 test("revoking all asks first, can be reverted, and closing asks only while something would be lost", async () => {

@@ -1,4 +1,6 @@
 import { runInAction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
+import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
 import { naming, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -31,7 +33,7 @@ export class AccessController extends ViewController<AccessInputs> {
   override async mayClose(): Promise<boolean> {
     this.grid.editing.complete();
     if (!this.members.isModified) return true;
-    return UI.confirm("Discard changes", "Do you want to discard the unsaved changes?");
+    return UI.confirmWarning("Discard changes", "Do you want to discard the unsaved changes?");
   }
 
   checkAll = async (): Promise<void> => {
@@ -97,11 +99,15 @@ export class AccessController extends ViewController<AccessInputs> {
     });
   }
 
-  #isSignedIn(): Promise<boolean> {
-    return Account.ensureLogin().then(
-      () => !this.ended.aborted,
-      () => false,
-    );
+  async #isSignedIn(): Promise<boolean> {
+    try {
+      await Account.ensureLogin();
+      await ensureStoresLoaded(UserProfiles); // the end of the session has emptied the list
+      return !this.ended.aborted;
+    } catch (error) {
+      reportFailure(error);
+      return false;
+    }
   }
 
   #offerRetry(failed: readonly AccessChange[]): Promise<boolean | undefined> {
