@@ -28,6 +28,7 @@ export function UserSelect({ users, keyOf, value, onChange, ...rest }: People & 
       settings={{
         ...useListOf(options),
         clearable: true,
+        triggerOnClick: true,
         drawItem: drawPerson,
       }}
       value={value && findItem(options, "value", value) ? value : null}

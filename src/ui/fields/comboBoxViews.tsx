@@ -104,7 +104,8 @@ function listInputProps(field: ComboBox) {
     placeholder: isTypedInCell || (isLookup && field.isReadOnly) ? undefined : field.emptyText,
     // Where nothing can be typed, the whole field opens the list or the search.
     onClick: () => {
-      if (!editable || (isLookup && !isTypedInCell)) field.onTriggerClick();
+      const opens = field.triggerOnClick && !isExpanded && !isTypedInCell;
+      if (opens || !editable || (isLookup && !isTypedInCell)) field.onTriggerClick();
     },
   };
 }

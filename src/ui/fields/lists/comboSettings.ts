@@ -32,6 +32,9 @@ export const comboSettings = {
   collapseOnSelect: false,
   delimiter: ", ",
 
+  /** A press into the field opens the list, also where one can type. */
+  triggerOnClick: false,
+
   /** The items form a tree. */
   isTreeCombo: false,
   /** Items with others under them can be chosen, too. */
