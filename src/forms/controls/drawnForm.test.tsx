@@ -100,6 +100,24 @@ test("a press on an empty slider's lowest value stores it", async () => {
   await expect.poll(() => document.getValue("grade")).toBe(0);
 });
 
+test("a finger that scrolls the page over a slider changes nothing, one that is lifted there does", async () => {
+  const { document } = show({ xtype: "touchslider", key: "grade", width: 300 }, { data: { grade: 3 } });
+  await expect.element(page.getByRole("slider")).toHaveValue("3");
+  const slider = page.getByRole("slider").element() as HTMLInputElement;
+  const touch = (end: "pointercancel" | "pointerup") => {
+    const finger = { bubbles: true, pointerType: "touch" };
+    slider.dispatchEvent(new PointerEvent("pointerdown", finger));
+    Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set?.call(slider, "9");
+    slider.dispatchEvent(new Event("input", { bubbles: true }));
+    slider.dispatchEvent(new PointerEvent(end, finger));
+    slider.blur();
+  };
+  touch("pointercancel");
+  await expect.element(slider).toHaveValue("3");
+  touch("pointerup");
+  await expect.poll(() => document.getValue("grade")).toBe(9);
+});
+
 test("a rule colors whatever it names, and gives the component its own color back", async () => {
   const own = { "background-color": "blue" };
   const items = [

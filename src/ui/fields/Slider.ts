@@ -1,3 +1,4 @@
+import { plainNumber, separators } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -10,6 +11,11 @@ export class Slider extends settings(sliderSettings, BaseField) {
   get position(): number {
     const { minValue, maxValue } = this;
     return (Number(this.text || minValue) - minValue) / (maxValue - minValue || 1);
+  }
+
+  /** The chosen number as the user writes numbers. */
+  get shownNumber(): string {
+    return this.text && plainNumber(Number(this.text), separators.decimal);
   }
 
   protected override readValue(given: unknown): unknown {

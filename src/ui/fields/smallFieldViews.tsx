@@ -1,3 +1,5 @@
+import { observer } from "mobx-react-lite";
+import { useRef } from "react";
 import { boxStyle } from "../components/boxStyle";
 import { drawComponents } from "../components/ComponentView";
 import { glyphOf } from "../icons";
@@ -27,26 +29,12 @@ drawComponents(InfoField, (field) => (
 ));
 
 drawComponents(Slider, (field) => {
-  const { minValue, maxValue, increment, position } = field;
-  // An empty slider stands at its least value: to the browser, choosing that one is no change.
-  const takeLeast = () => !field.text && field.enterText(String(minValue));
+  const { position, shownNumber } = field;
   return fieldFrame(
     field,
     <div className="slider">
-      <input
-        {...inputProps(field)}
-        className={undefined}
-        type="range"
-        min={minValue}
-        max={maxValue}
-        step={increment}
-        value={field.text || minValue}
-        disabled={field.isDisabled || field.isReadOnly}
-        onChange={({ currentTarget }) => field.enterText(currentTarget.value)}
-        onClick={takeLeast}
-        onKeyDown={({ key }) => ["Home", "ArrowLeft", "ArrowDown"].includes(key) && takeLeast()}
-      />
-      <output style={{ left: `calc(${position} * (100% - 36px))` }}>{field.text}</output>
+      <SliderInput field={field} />
+      <output style={{ left: `calc(${position} * (100% - 36px))` }}>{shownNumber}</output>
     </div>,
     { bare: true },
   );
@@ -73,3 +61,49 @@ drawComponents(ColorField, (field) =>
     },
   ),
 );
+
+const SliderInput = observer(({ field }: { field: Slider }) => {
+  const { minValue, maxValue, increment } = field;
+  /** Set while a finger may still turn out to scroll the page: the number that it has touched. */
+  const touched = useRef<{ text?: string }>(undefined);
+  // An empty slider stands at its least value: to the browser, choosing that one is no change.
+  const takeLeast = () => !field.text && field.enterText(String(minValue));
+  const change = (text: string) => {
+    if (touched.current && touched.current.text === undefined) {
+      touched.current.text = text;
+      return;
+    }
+    touched.current = undefined;
+    field.enterText(text);
+  };
+  const lift = () => {
+    if (!touched.current) return;
+    const { text } = touched.current;
+    touched.current = undefined;
+    if (text === undefined) takeLeast();
+    else field.enterText(text);
+  };
+  return (
+    <input
+      {...inputProps(field)}
+      className={undefined}
+      type="range"
+      min={minValue}
+      max={maxValue}
+      step={increment}
+      value={field.text || minValue}
+      aria-valuetext={field.shownNumber || undefined}
+      disabled={field.isDisabled || field.isReadOnly}
+      onChange={({ currentTarget }) => change(currentTarget.value)}
+      onPointerDown={({ pointerType }) => {
+        touched.current = pointerType === "touch" ? {} : undefined;
+      }}
+      onPointerUp={lift}
+      onPointerCancel={() => {
+        touched.current = undefined;
+      }}
+      onClick={takeLeast}
+      onKeyDown={({ key }) => ["Home", "ArrowLeft", "ArrowDown"].includes(key) && takeLeast()}
+    />
+  );
+});
