@@ -58,12 +58,13 @@ function drawBox(field: Checkbox, indeterminate = false) {
   return fieldFrame(field, box, { bare: true });
 }
 
+/** As many columns as the group is set to, and fewer where a word wouldn't fit. */
 function columnsOf({ columns, vertical, children }: CheckboxGroup): CSSProperties {
-  if (!columns)
-    return { gridTemplateColumns: `repeat(${children.length || 1}, auto)`, justifyContent: "start" };
-  if (!vertical) return { gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` };
-  return {
-    gridAutoFlow: "column",
-    gridTemplateRows: `repeat(${Math.ceil(children.length / columns)}, auto)`,
-  };
+  if (!columns) return { display: "flex", flexWrap: "wrap" };
+  const words = children.flatMap((box) => String(box.boxLabel ?? "").split(/\s+/));
+  const widest = `calc(var(--check-box-room) + ${Math.max(...words.map((word) => word.length), 0)}ch)`;
+  // Columns of text are filled one after the other.
+  if (vertical) return { display: "block", columns: `${columns} ${widest}` };
+  const share = `calc(${100 / columns}% - var(--check-box-gap))`;
+  return { gridTemplateColumns: `repeat(auto-fill, minmax(min(max(${widest}, ${share}), 100%), 1fr))` };
 }
