@@ -13,8 +13,12 @@ export function mediaStyle(field: MediaField): CSSProperties {
   const { width, height } = sizeOnPage(field);
   const style = { maxWidth: "100%", ...boxStyle(field), aspectRatio: `${width} / ${height}` };
   // A share of the page, or of its line.
-  if (field.get("flex") || Number.isNaN(Number(field.width ?? 0))) return style;
-  return { ...style, width, height: undefined };
+  if (field.get("flex") || isShare(field.width)) return style;
+  return isShare(field.height) ? { ...style, width: undefined } : { ...style, width, height: undefined };
+}
+
+function isShare(size: unknown): boolean {
+  return Number.isNaN(Number(size ?? 0));
 }
 
 /** In pixels, where the page has room for it. */

@@ -1,7 +1,11 @@
 import type { CSSProperties } from "react";
-import type { Component } from "../../Component";
+import type { Component, ComponentClass } from "../../Component";
+import { pageSize } from "../../pageSize";
 import { readGridOptions } from "./gridLayout";
 import { marginsOf, readLayout, readSpacing } from "./readLayout";
+
+/** What a field needs beside its label, in pixels. */
+const ROOM_TO_TYPE = 100;
 
 const aligned: Readonly<Record<string, string>> = {
   begin: "flex-start",
@@ -22,7 +26,11 @@ export function arrange(container: Component): CSSProperties {
         return { display: "grid", gridTemplateColumns: "max-content", padding: spacing };
       return { ...flex("column", align, pack), padding: spacing };
     case "hbox":
-      return { ...flex("row", align, pack), padding: spacing };
+      return {
+        ...flex("row", align, pack),
+        flexWrap: wraps(container) ? "wrap" : undefined,
+        padding: spacing,
+      };
     case "table":
       return {
         display: "grid",
@@ -35,6 +43,15 @@ export function arrange(container: Component): CSSProperties {
     default:
       return {};
   }
+}
+
+/**
+ * Children that share the width go on below when it gets too little for them. Those of a fixed width keep their line,
+ * as they may belong to what stands above; on small screens, that is only so without labels of their own.
+ */
+function wraps({ height, children }: Component): boolean {
+  const isMovable = (child: Component) => pageSize.isSmall && Boolean(child.get("fieldLabel"));
+  return !height && children.some((child) => Number(child.get("flex")) > 0 || isMovable(child));
 }
 
 /** The width of a table's columns where it has as many as fit: that of its first item, if that has one. */
@@ -56,9 +73,10 @@ export function place(component: Component): CSSProperties {
   switch (type) {
     case "vbox":
     case "hbox":
-      return share > 0 ? { flex: `${share} 1 0px`, minWidth: 0 } : { flex: "none", maxWidth: "100%" };
+      if (!(share > 0)) return { flex: "none", maxWidth: widthWithin(component) };
+      return { flex: `${share} 1 0px`, minWidth: type === "hbox" ? leastWidth(component) : 0 };
     case "grid":
-      return { ...inColumns(component), maxWidth: "100%", minWidth: 0 };
+      return { ...inColumns(component), maxWidth: widthWithin(component), minWidth: 0 };
     case "table":
       return {
         gridColumn: span(component.get("colspan")),
@@ -73,6 +91,19 @@ export function place(component: Component): CSSProperties {
     default:
       return {};
   }
+}
+
+/** All the width that a component's margins leave it. */
+function widthWithin(component: Component): string {
+  const { width } = marginsOf(component);
+  return width > 0 ? `calc(100% - ${width}px)` : "100%";
+}
+
+/** A field needs room for its label and for what is typed; anything else can be squeezed. */
+function leastWidth(component: Component): number {
+  if (!(component.constructor as ComponentClass).isFormField) return 0;
+  const hasLabelBeside = component.get("fieldLabel") && component.get("labelAlign") === "left";
+  return ROOM_TO_TYPE + (hasLabelBeside ? Math.abs(Number(component.get("labelWidth"))) : 0);
 }
 
 /** Without a height of its own a component fills its line, where lines have one. */
