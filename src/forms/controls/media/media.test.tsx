@@ -168,6 +168,42 @@ test("a read-only drawing is only shown, with the texts of its notes where the t
   expect(page.getByRole("toolbar").getByRole("button").elements()).toHaveLength(1);
 });
 
+test("the texts of notes that stand close together cover neither each other nor a pin", async () => {
+  const places = [
+    [0.1, 0.1],
+    [0.15, 0.2],
+    [0.2, 0.3],
+    [0.1, 0.8],
+  ];
+  const notes = places.map(([x, y], at) => ({
+    title: at + 1,
+    value: `Seam ${at} is open`,
+    x,
+    y,
+    h: 0,
+    w: 0,
+  }));
+  const size = { width: 400, height: 300 };
+  const settings = {
+    ...size,
+    xtype: "canvas",
+    notesVisibilityMode: "front",
+    src: picture(400, 300).toDataURL(),
+  };
+  await show(settings, { mode: "disabled", data: { "it-notes": JSON.stringify(notes) } });
+  await expect.element(page.getByText("Seam 3 is open")).toBeVisible();
+  const boxesOf = (part: string) =>
+    Array.from(document.querySelectorAll(part), (one) => one.getBoundingClientRect());
+  const covers = (a: DOMRect, b: DOMRect) =>
+    a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+  await expect
+    .poll(() => {
+      const all = boxesOf("[data-note-pin], [data-note-text]");
+      return boxesOf("[data-note-text]").map((text) => all.filter((other) => covers(text, other)).length);
+    })
+    .toEqual([1, 1, 1, 1]);
+});
+
 test("a video gets its first frame as a picture; what can't be played gets none", async () => {
   const { form, find, stored } = await show({ xtype: "video" });
   const field = find<VideoField>("it");

@@ -6,6 +6,7 @@ import type { NoteEditing } from "./NoteEditing";
 import type { DrawingNote } from "./noteList";
 import { pinStyle, textStyle } from "./notePlace";
 import "./notes.css";
+import { useTextsApart } from "./useTextsApart";
 
 interface NoteProps {
   note: DrawingNote;
@@ -13,9 +14,17 @@ interface NoteProps {
 }
 
 /** The notes on the picture that they stand in: pins to drag, with texts to read or type. */
-export const NotePins = observer(({ editing }: { editing: NoteEditing }) =>
-  editing.notes.map((note) => <Note key={note.title} note={note} editing={editing} />),
-);
+export const NotePins = observer(({ editing }: { editing: NoteEditing }) => {
+  const pins = useRef<HTMLDivElement>(null);
+  useTextsApart(pins);
+  return (
+    <div ref={pins} className="vexo-notes" data-open={editing.open}>
+      {editing.notes.map((note) => (
+        <Note key={note.title} note={note} editing={editing} />
+      ))}
+    </div>
+  );
+});
 
 const Note = observer(({ note, editing }: NoteProps) => {
   const isOpen = editing.open === note.title;
@@ -37,6 +46,7 @@ const Pin = observer(({ note, editing }: NoteProps) => {
     <button
       ref={pin}
       type="button"
+      data-note-pin
       className={editing.isReadOnly ? "vexo-note-handle vexo-note-handle__no-move" : "vexo-note-handle"}
       style={pinStyle(note)}
       aria-label={`Note ${title}`}
@@ -70,7 +80,7 @@ const NoteText = observer(({ note, editing }: NoteProps) => {
   const { title, value } = note;
   const { isReadOnly } = editing;
   return (
-    <div className="vexo-note-text-wrap" style={textStyle(note)}>
+    <div className="vexo-note-text-wrap" data-note-text style={textStyle(note)}>
       {/* As large as its text, which stands in it a second time. */}
       <div className="vexo-note-size" data-text={value}>
         <textarea
