@@ -1,12 +1,16 @@
-import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
+import type { RecordGrid } from "../ui/grid/RecordGrid";
 import { UI } from "../ui/UI";
 
-/** Asks before a window of rows that save themselves closes while changes in it are unsent. They are given up then. */
-export async function mayLeave<R extends Entity>(...collections: Collection<R>[]): Promise<boolean> {
-  const changed = collections.filter((rows) => rows.unsent.length);
-  if (!changed.length) return true;
+/** Asks before a window of rows that save themselves closes while something in it is unsent, which is given up then. */
+export async function mayLeave<R extends Entity>(...grids: RecordGrid<R>[]): Promise<boolean> {
+  const isDrafting = ({ rows }: RecordGrid<R>) => rows.draft?.isChanged;
+  if (!grids.some((grid) => grid.settings.source.unsent.length || isDrafting(grid))) return true;
   const agreed = await UI.confirm("Discard changes", "Do you want to discard the unsaved changes?");
-  if (agreed) for (const rows of changed) rows.discardUnsent();
-  return agreed;
+  if (!agreed) return false;
+  for (const { settings, rows } of grids) {
+    settings.source.discardUnsent();
+    rows.draft?.reject();
+  }
+  return true;
 }

@@ -39,7 +39,7 @@ export class FormGroupsController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(this.#groups);
+    return mayLeave(this.grid);
   }
 
   get isAdminUser(): boolean {
@@ -48,7 +48,7 @@ export class FormGroupsController extends ViewController {
 
   toggleAdminView = async () => {
     await this.underMask(() => this.#groups.savedRecords()); // their writes belong to the present address
-    if (!(await mayLeave(this.#groups))) return;
+    if (!(await mayLeave(this.grid))) return;
     await this.loadOrClose(() => {
       this.#switchView();
       return this.#groups.load();

@@ -40,7 +40,7 @@ export class AccessController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(this.#rows);
+    return mayLeave(this.grid);
   }
 
   addAccess = () => this.grid.addEmpty();

@@ -40,7 +40,7 @@ export class RolesController extends ViewController<RolesInputs> {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(Roles);
+    return mayLeave(this.grid);
   }
 
   addRole = () => this.grid.addEmpty();

@@ -51,7 +51,7 @@ export class UsersController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(this.users);
+    return mayLeave(this.grid);
   }
 
   openRoles = () => this.open("vexo-manage-roles", { userStore: this.users });

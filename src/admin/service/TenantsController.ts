@@ -39,7 +39,7 @@ export class TenantsController extends ViewController<TenantsInputs> {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(this.tenants);
+    return mayLeave(this.grid);
   }
 
   search = (term: string) => {

@@ -37,7 +37,7 @@ export class TagsController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(Tags);
+    return mayLeave(this.grid);
   }
 
   addTag = () => this.grid.addEmpty();

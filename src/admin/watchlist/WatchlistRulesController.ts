@@ -57,7 +57,7 @@ export class WatchlistRulesController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(this.#rules);
+    return mayLeave(this.grid);
   }
 
   async removeRow(rule: WatchlistRule): Promise<void> {

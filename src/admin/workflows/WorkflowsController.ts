@@ -26,7 +26,7 @@ export class WorkflowsController extends ViewController {
   }
 
   override mayClose(): Promise<boolean> {
-    return mayLeave(...Array.from(this.#grids.values(), (grid) => grid.settings.source));
+    return mayLeave(...this.#grids.values());
   }
 
   get types(): TypeName[] {
