@@ -86,3 +86,20 @@ test("neither another company's template nor its relations can be used", async (
   await admin.put(`template/${shared.templateId}/merge/settings`, { action: 4, target: 2 });
   expect((await admin.post("form/merge/", { formIds: [shared.formId], templateId })).status).toBe(400);
 });
+
+test("a new document starts with the chosen set, and keeps no text of an item that is replaced", async () => {
+  const { admin } = examples;
+  const [{ formId, templateId }] = (await admin.get("form/?search=open seam")).json.forms;
+  const template = (await admin.get(`template/${templateId}`)).json;
+  const set = (place: string) => ({ name: "Silk", data: [{ k: "place", v: place }] });
+  await admin.put(`template/${templateId}`, { ...template, defaultData: [set("first"), set("second")] });
+  const map = [{ sourceKey: "supplier", targetKey: "supplier" }];
+  await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });
+  const make = async (...prefillData: object[]) => {
+    const merge = { formIds: [formId], templateId, action: 4, defaultDataSetName: "Silk (2)", prefillData };
+    return (await admin.post("form/merge/", merge)).json.form.data;
+  };
+  const place = { k: "place", v: "second" };
+  expect(await make()).toContainEqual({ k: "supplier-display", v: "Lotus Garment Works" });
+  expect(await make({ k: "supplier", v: "NOR" })).toEqual([place, { k: "supplier", v: "NOR" }]);
+});

@@ -1,5 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
+import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { chooseRelation } from "../forms/chooseRelation.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
@@ -72,7 +74,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const contents = sources.map((source) => access.shown(source));
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
-    const data = withEntries(withEntries(defaults, merged.data), prefillData);
+    const endOf = detailEnds(target.keyMap);
+    const data = withEntries(withEntries(defaults, merged.data, endOf), prefillData, endOf);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
@@ -108,18 +111,19 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const found = new Map<string, Item>();
     for (const { templateId, values = [] } of request.body)
       for (const pattern of store.templates.get(templateId)?.primaryKeyStringTemplates ?? [])
-        await access.readInTurns(await idsLike(pattern, templateId, values.map(String), access), (form) => {
-          const names = expandTemplate(pattern, access.shown(form).data);
-          if (names.some((name) => values.map(String).includes(name)))
-            found.set(form.formId, views.listed(form));
-        });
+        for await (const portion of called(values.map(String), pattern, templateId, access))
+          for (const form of portion) found.set(form.formId, views.listed(form));
     return [...found.values()];
   });
 
-  /** The documents whose values are parts of the names. */
-  async function idsLike(pattern: string, templateId: string, names: string[], access: FormAccess) {
+  /** The documents of a template that one of the names stands for. */
+  async function* called(names: string[], pattern: string, templateId: string, access: FormAccess) {
     const isLike = keysOf(pattern).map((key) => store.forms.hasValueWithin(key, names));
-    return (await access.select(store.forms.has("template", [templateId]), ...isLike).page()).ids;
+    const { ids } = await access.select(store.forms.has("template", [templateId]), ...isLike).page();
+    yield* access.readInPortions(ids, (form) => {
+      const own = expandTemplate(pattern, access.shown(form).data);
+      return own.some((name) => names.includes(name)) ? [form] : [];
+    });
   }
 
   function handOver(form: Form, partnerId: string, access: FormAccess): Form {
@@ -147,11 +151,14 @@ function defaultsFor(
   if (skipDefaultData) return [];
   const name = chosenName ?? source.data.find((entry) => entry.k === defaultDataSetKey)?.v;
   const only = defaultData.length === 1 ? defaultData[0] : undefined;
-  return (defaultData.find((set) => set.name === name) ?? only)?.data ?? [];
+  return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
 }
 
-/** Entries with those of the second list in the place of what had their keys. */
-function withEntries(entries: DataEntry[], others: DataEntry[]): DataEntry[] {
+/** Entries with those of the second list in the place of what had their keys, and of the details of what has changed. */
+function withEntries(entries: DataEntry[], others: DataEntry[], endOf: DetailEnds): DataEntry[] {
   const replaced = new Set(others.map((entry) => entry.k));
-  return [...entries.filter((entry) => !replaced.has(entry.k)), ...others];
+  const before = new Map(entries.map(({ k, v }) => [k, v]));
+  const changed = new Set(others.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k));
+  const isStale = (key: string) => changed.has(key.slice(0, key.length - (endOf(key)?.length ?? 0)));
+  return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...others];
 }
