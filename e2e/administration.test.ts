@@ -76,6 +76,21 @@ test("a tag whose first answer was lost is there once", async () => {
   await press(page, "Close");
 });
 
+test("a change that met a restarting server is sent as soon as it answers again, and closing asks before", async () => {
+  await administrate(page, "Manage Tags");
+  await vexo.order({ method: "PUT", path: "tag/*", status: 503 });
+  await type("Urgent", "group", "Time");
+  await expect.poll(() => page.locator(".grid-cell.dirty").count()).toBe(1);
+  await press(page, "Close");
+  await press(page, "No");
+  await type("In Review", "group", "Time"); // any answer will do
+  await saved(page);
+  await page.reload();
+  await administrate(page, "Manage Tags");
+  await expect.poll(() => cell("Urgent", "group").textContent()).toBe("Time");
+  await press(page, "Close");
+});
+
 test("a workflow's mistyped filter is refused, and the right one is there when the window opens again", async () => {
   await administrate(page, "Manage Workflows");
   await type("Final Inspection", "restrictor", "a:1 AND nonsense", "Tab");
