@@ -3,6 +3,7 @@ import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { count, list, MEGABYTE, object, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -53,9 +54,11 @@ export function templateRoutes(app: Api, { store }: Server): void {
   app.put("/template/sort", takes(sentOrder), async ({ caller, body }) => {
     caller.mustHave("TemplateDesign");
     const visible = new Map(visibleTemplates(store, caller).map((each) => [each.templateId, each]));
-    for (const { templateId, group = "", index } of body) {
-      const template = visible.get(templateId);
-      if (template) place(template, caller.tenantId, { group, index });
+    for (const sent of body) {
+      const template = visible.get(sent.templateId);
+      if (!template) continue;
+      const { group = "", index } = onTopOf(viewTemplate(store, caller, template), sent);
+      place(template, caller.tenantId, { group, index });
     }
     return {};
   });

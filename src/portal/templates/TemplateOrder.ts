@@ -15,6 +15,8 @@ interface TemplateMove {
 /** The order of the templates. One request at a time carries it to the server, and the last order always goes out. */
 class TemplateOrder {
   #waiting: readonly Place[] | undefined;
+  /** Templates that have changed their group since the server got an order. Others may have regrouped the rest. */
+  #regrouped: ReadonlySet<string | undefined> = new Set();
   #isSending = false;
 
   /** Puts a template beside another one, into its group, and numbers all that are listed anew, as one change. */
@@ -26,6 +28,7 @@ class TemplateOrder {
       for (const [index, each] of order.entries()) if (each.index !== index) each.set({ index });
     });
     if (template.phantom) return;
+    this.#regrouped = new Set([...this.#regrouped, template.templateId]);
     this.#waiting = order
       .filter(({ templateId }) => templateId)
       .map(({ templateId, group, index }) => ({ templateId, group, index }));
@@ -39,9 +42,16 @@ class TemplateOrder {
     try {
       while (this.#waiting) {
         await Account.ensureLogin();
-        const jsonData = this.#waiting;
+        const regrouped = this.#regrouped;
+        const jsonData = this.#waiting.map((place) =>
+          regrouped.has(place.templateId) ? place : { ...place, changedFrom: { index: null } },
+        );
         this.#waiting = undefined;
-        await Request.send("PUT", { url: "template/sort/", jsonData }).catch(reportFailure);
+        this.#regrouped = new Set();
+        await Request.send("PUT", { url: "template/sort/", jsonData }).catch((error) => {
+          this.#regrouped = new Set([...regrouped, ...this.#regrouped]);
+          reportFailure(error);
+        });
       }
     } finally {
       this.#isSending = false;

@@ -61,6 +61,17 @@ test("of three quick drops the first and the last are sent, and the server ends 
   expect(server.requests).toEqual(["PUT template/sort/", "PUT template/sort/"]);
 });
 
+test("a drop leaves templates in the groups that a colleague has put them into", async () => {
+  const { templateId } = named("Supplier Audit");
+  await server.client.put("template/sort/", [{ templateId, group: "Theirs", index: 50 }]);
+  drop("Order Book", "before", "Final Inspection");
+  await vi.waitFor(async () => {
+    const { json } = await server.client.get("template/status/");
+    const place = { templateId, group: "Theirs", index: listed().indexOf(named("Supplier Audit")) };
+    expect(json).toEqual(expect.arrayContaining([expect.objectContaining(place)]));
+  });
+});
+
 test("a copy stays on the device: it is ordered, edited and deleted without the server", async () => {
   const opened = vi.fn();
   app.on("opendesigner", opened, tab.ended);
