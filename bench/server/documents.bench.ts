@@ -1,20 +1,13 @@
 import { execFileSync } from "node:child_process";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { rm } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { DataEntry } from "../../server/forms/Form.ts";
-import { newId } from "../../server/store/newId.ts";
-import { openStore } from "../../server/store/openStore.ts";
 import { spawnServer } from "../../server/testing/spawnServer.ts";
-import { startTestServer, TestClient } from "../../server/testing/TestClient.ts";
+import { TestClient } from "../../server/testing/TestClient.ts";
 import { compare } from "../compare.ts";
+import { entriesOf, folderWith } from "./folderWith.ts";
 
 const sizes = [100, 10_000];
 const ENTRIES = 500;
-const words = "open seam stain shade zipper label collar sleeve hem loose thread uneven pocket lining".split(
-  " ",
-);
 
 interface Company {
   title: string;
@@ -27,7 +20,7 @@ const companies: Company[] = [];
 
 beforeAll(async () => {
   for (const size of sizes) {
-    const folder = await folderWith(size);
+    const folder = await folderWith(size, ENTRIES);
     const server = await spawnServer(folder);
     const client = await TestClient.signedIn(server.address, "inspector@vexo.example");
     companies.push({ title: `${size} documents`, folder, server, client });
@@ -50,7 +43,7 @@ test("one PUT with the request after it", async () => {
     const document = documents.get(company);
     const answer = await company.client.put(`form/${document?.formId}`, {
       ...document,
-      data: entriesOf(--round),
+      data: entriesOf(--round, ENTRIES),
     });
     expect(answer.status).toBe(200);
     documents.set(company, answer.json);
@@ -114,43 +107,4 @@ function compareSizes(
     Object.fromEntries(companies.map((company) => [company.title, () => work(company)])),
     rounds,
   );
-}
-
-/** A data folder with the examples and so many more inspections, each with one version. */
-async function folderWith(size: number): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), "vexo-bench-"));
-  await (await startTestServer(folder)).stop();
-  const store = await openStore(folder);
-  const { userId, tenantId } = store.users.find(({ email }) => email === "inspector@vexo.example")!;
-  const model = store.forms.first("owner", userId)!;
-  await store.transaction(() => {
-    for (let number = 0; number < size; number++) {
-      const formId = newId();
-      const timestamp = new Date(Date.UTC(2024, 0, 1, number)).toISOString();
-      const members = {
-        title: `Inspection ${number}`,
-        sortDate: timestamp,
-        data: entriesOf(number),
-        parentIds: [],
-        tags: [],
-      };
-      const content = { ...model.content, ...members };
-      store.forms.put({ ...model, formId, content, link: undefined });
-      store.formVersions.put({ versionId: newId(), formId, tenantId, userId, timestamp, content });
-    }
-  });
-  await store.close();
-  return folder;
-}
-
-function entriesOf(number: number): DataEntry[] {
-  const word = (seed: number) => words[Math.abs(seed) % words.length];
-  const findings = Array.from({ length: ENTRIES - 1 }, (_, index) => {
-    const row = `findings.${Math.floor(index / 2)}`;
-    const seed = number * 31 + index * 7919;
-    return index % 2
-      ? { k: `${row}.pieces`, v: (seed % 9973) / 10 }
-      : { k: `${row}.remark`, v: `${word(seed >> 1)} ${word(seed >> 4)} ${word(seed >> 7)}` };
-  });
-  return [{ k: "order", v: `PO-${String(number).padStart(6, "0")}` }, ...findings];
 }

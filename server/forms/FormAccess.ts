@@ -45,11 +45,11 @@ export class FormAccess {
     );
   }
 
-  /** What is made of documents that were just found, as far as they still are there and visible. Others get their turn. */
-  readInTurns<R>(formIds: readonly string[], make: (form: Form) => R): Promise<R[]> {
+  /** Yields, in portions, what is made of documents that were just found, if they are still there and visible. */
+  readInPortions<R>(formIds: readonly string[], make: (form: Form) => R[]): AsyncGenerator<R[]> {
     return inPortions(this.store, formIds, (formId) => {
       const form = this.store.forms.get(formId);
-      return form && this.may("view", form) ? [make(form)] : [];
+      return form && this.may("view", form) ? make(form) : [];
     });
   }
 

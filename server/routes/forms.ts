@@ -25,9 +25,12 @@ export function formRoutes(app: Api, { store }: Server): void {
     const { access, views } = formServicesFor(store, request);
     const limit = Math.min(request.query.limit || USUAL_LIMIT, MOST_LISTED);
     const { ids, total } = await selectForms(access, request.query).page(limit);
-    // Each becomes JSON in its turn, as a long list takes long to write, too.
-    const forms = await access.readInTurns(ids, (form) => JSON.stringify(views.listed(form)));
-    return reply.type("application/json; charset=utf-8").send(`{"forms":[${forms.join()}],"total":${total}}`);
+    // A long list takes long to write, too, and its texts would keep the garbage collector busy.
+    const pieces: Buffer[] = [];
+    for await (const portion of access.readInPortions(ids, (form) => [JSON.stringify(views.listed(form))]))
+      if (portion.length) pieces.push(Buffer.from((pieces.length ? "," : "") + portion.join()));
+    const answer = [Buffer.from('{"forms":['), ...pieces, Buffer.from(`],"total":${total}}`)];
+    return reply.type("application/json; charset=utf-8").send(Buffer.concat(answer));
   });
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));
