@@ -5,7 +5,7 @@ import { present } from "./checks";
 import { text } from "./fields";
 import { RestStorage } from "./RestStorage";
 import { record } from "./record";
-import { hasUnsent, sendUnsent } from "./UnsentRecords";
+import { isUnsentWaiting, sendUnsent } from "./UnsentRecords";
 
 class Tag extends record({ id: text(), name: text(undefined, { checks: [present()] }), group: text() }) {}
 
@@ -39,7 +39,7 @@ beforeEach(async () => {
 
 afterEach(() => {
   tags.discardUnsent();
-  expect(hasUnsent()).toBe(false);
+  expect(isUnsentWaiting()).toBe(false);
   vi.unstubAllGlobals();
 });
 
@@ -55,13 +55,13 @@ test.each([0, 401, 503])(
     await vi.waitFor(() => expect(tags.unsent).toHaveLength(2));
     tags.reset(); // as at the end of a session
     await tags.load();
-    expect([shown(), hasUnsent()]).toEqual([["A mine", "B", "New"], true]);
+    expect([shown(), isUnsentWaiting()]).toEqual([["A mine", "B", "New"], true]);
 
     status = 200;
     writes = [];
     sendUnsent();
     sendUnsent();
-    await vi.waitFor(() => expect(hasUnsent()).toBe(false));
+    await vi.waitFor(() => expect(isUnsentWaiting()).toBe(false));
     expect(writes).toEqual(['PUT {"id":"1","group":"mine"}', expect.stringMatching(/^POST .*New/)]);
     expect([shown(), tags.unsent]).toEqual([["A mine", "B", "New"], []]);
   },

@@ -10,7 +10,7 @@ interface Unsent {
 }
 
 /** The lists of all collections that aren't empty. */
-const holding = new Set<{ sendAgain(): void }>();
+const holding = new Set<{ waiting: readonly unknown[]; sendAgain(): void }>();
 
 /** Records of one collection whose changes were to be written at once and have not arrived. */
 export class UnsentRecords<R extends Entity> implements RecordHolder {
@@ -48,9 +48,13 @@ export class UnsentRecords<R extends Entity> implements RecordHolder {
     if (!this.#unsent.size) holding.delete(this);
   }
 
+  /** Those that can be sent as they are. */
+  get waiting(): R[] {
+    return this.records.filter((record) => !this.#unsent.get(record)?.isRefused && record.isValid);
+  }
+
   sendAgain(): void {
-    for (const record of this.records)
-      if (!this.#unsent.get(record)?.isRefused && record.isValid) this.write(record);
+    for (const record of this.waiting) this.write(record);
   }
 
   recordChanged(record: Entity): void {
@@ -58,9 +62,9 @@ export class UnsentRecords<R extends Entity> implements RecordHolder {
   }
 }
 
-/** Whether changes wait for the line, the server or a session. */
-export function hasUnsent(): boolean {
-  return holding.size > 0;
+/** Whether changes of the present user wait for the line, the server or a session. */
+export function isUnsentWaiting(): boolean {
+  return [...holding].some(({ waiting }) => waiting.length > 0);
 }
 
 /** To be called when line, server and session are back. */
@@ -68,4 +72,4 @@ export function sendUnsent(): void {
   for (const unsent of [...holding]) unsent.sendAgain();
 }
 
-askBeforeLeaving(hasUnsent);
+askBeforeLeaving(() => holding.size > 0);

@@ -1,5 +1,5 @@
 import { Delay } from "../../base/dates/Delay";
-import { hasUnsent, sendUnsent } from "../../base/records/UnsentRecords";
+import { isUnsentWaiting, sendUnsent } from "../../base/records/UnsentRecords";
 import { app } from "../app";
 import { Account } from "../session/Account";
 import { isNewOwner } from "../session/presentOwner";
@@ -13,7 +13,7 @@ const PAUSE = 500;
 export function sendWhenBack(): void {
   const sending = new Delay();
   const asking = new Delay();
-  const maySend = () => hasUnsent() && Account.isLoggedIn() && !isNewOwner();
+  const maySend = () => isUnsentWaiting() && Account.isLoggedIn() && !isNewOwner();
   const send = () => {
     if (maySend() && !sending.isPending) sending.start(() => maySend() && sendUnsent(), PAUSE);
   };

@@ -8,6 +8,8 @@ interface StoreName {
   database?: string;
 }
 
+const NOT_SAVED = "Can't save item";
+
 const databases = new Map<string, Database>();
 const views = new Map<string, IndexedDB>();
 
@@ -65,13 +67,18 @@ export class IndexedDB {
 
   async setItem(key: unknown, value: unknown): Promise<string> {
     if (isBlank(key)) throw new Error(`Can't save item without key: ${value}`);
-    return this.#run("readwrite", async (store) => {
-      const counting = store.count(String(key));
-      const putting = store.put(value, String(key));
-      store.transaction.commit(); // a page that is being left gets no more answers to wait for
-      const isKnown = await answerOf(counting, "Can't list keys.");
-      return String(await answerOf(putting, isKnown ? "Can't update item" : "Can't save item"));
-    });
+    try {
+      return await this.#run("readwrite", async (store) => {
+        // WebKit never ends a transaction in which it refuses a file beside another request: the key is looked up later.
+        const putting = store.put(value, String(key));
+        store.transaction.commit(); // a page that is being left gets no more answers to wait for
+        return String(await answerOf(putting, NOT_SAVED));
+      });
+    } catch (error) {
+      const isRefused = error instanceof Error && error.message.startsWith(NOT_SAVED);
+      if (!isRefused || !(await this.hasKey(key))) throw error;
+      throw new Error(error.message.replace(NOT_SAVED, "Can't update item"), { cause: error.cause });
+    }
   }
 
   async removeItem(key: unknown): Promise<void> {
