@@ -97,6 +97,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
                 FROM (SELECT key, value, count(*) AS number FROM hits CROSS JOIN ${this.keys} AS entry USING (seq)
                       WHERE key IN ('template', 'tag', 'owner') GROUP BY key, value)
                 GROUP BY key)`,
+      true,
     );
   }
 
@@ -173,13 +174,13 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.write(sql`INSERT OR REPLACE INTO formChanges (seq) VALUES (${seq})`);
   }
 
-  /** What reads documents or their texts takes a second where no index narrows them. */
-  async #askAside<Answer>(query: Sql): Promise<Answer> {
+  /** What searches texts takes a second where no index narrows it. */
+  async #askAside<Answer>(query: Sql, isSlow = /formTexts|formSearch/.test(query.text)): Promise<Answer> {
     const { readers } = this.database;
     const isOpen = query.values.some((value) => typeof value === "object" && value !== null);
     const json = isOpen
       ? await readers.run<string>(new URL("./readFiltered.ts", import.meta.url), query)
-      : await readers.read<string>(query, /formTexts|formSearch/.test(query.text));
+      : await readers.read<string>(query, isSlow);
     return JSON.parse(json);
   }
 

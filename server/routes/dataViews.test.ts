@@ -84,6 +84,18 @@ test("the server sorts, filters and pages", async () => {
     const found = await rows({ filters: [{ field, op, value }] });
     expect(found.map(({ _id }) => _id).sort(), op).toEqual(expected.sort());
   }
+
+  const { admin } = examples;
+  const filters = [{ field: "order", op: "Eq", value: "FO-1" }];
+  expect(await rows({ filters })).toEqual([]);
+  const path = `form/${inspection.formId}`;
+  const form = (await admin.get(path)).json;
+  const changed = form.data.map((entry: { k: string }) =>
+    entry.k === "order" ? { k: "order", v: "FO-1" } : entry,
+  );
+  await admin.put(path, { ...form, data: changed });
+  expect(await rows({ filters })).toMatchObject([{ _id: inspection.formId, order: "FO-1" }]);
+  await admin.put(path, { ...form, lastChange: (await admin.get(path)).json.lastChange });
 });
 
 test("a view loses no value of a deeper list, and shows none that the form hides", async () => {
