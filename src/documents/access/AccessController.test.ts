@@ -92,3 +92,24 @@ test("revoking all asks first, can be reverted, and closing asks only while some
   const stored = (await server.client.get(`form/${forms[0].formId}`)).json.permitted;
   expect([forms[0].permitted, stored]).toEqual([[members.shown[1].userId], [members.shown[1].userId]]);
 });
+
+test("access that a colleague has changed meanwhile keeps that; taken away, it is given again after a question", async () => {
+  const { access, members, change } = await open();
+  const { userId } = members.shown[0];
+  const [kept, gone] = forms.map(({ formId }) => `form/${formId}/authorizations/${userId}`);
+  await server.client.put(kept, { view: true, endCount: 3 });
+  await server.client.delete(gone);
+  change(0, "edit", true);
+  const log = vi.spyOn(access, "open").mockResolvedValue(true as never);
+  await access.save();
+  expect(log.mock.calls).toMatchObject([["vexo-access-errorlog", { failures: [{ action: "create" }] }]]);
+  const grants = await Promise.all(
+    forms.map(async ({ formId }) => (await server.client.get(`form/${formId}/authorizations`)).json),
+  );
+  expect(grants.map((all) => all.find((grant: { userId: string }) => grant.userId === userId))).toMatchObject(
+    [
+      { edit: true, endCount: 3 },
+      { edit: true, endCount: null },
+    ],
+  );
+});

@@ -1,7 +1,7 @@
 import { runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
-import { naming, type RequestOptions } from "../../base/transfer/http";
+import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { formPath } from "../../data/documents/formPath";
@@ -81,7 +81,10 @@ export class AccessController extends ViewController<AccessInputs> {
     return this.underMask(async () => {
       const outcomes = await Request.batch(changes.map(requestFor));
       this.#note(changes.filter((_, index) => outcomes[index].status === "fulfilled"));
-      return changes.filter((_, index) => outcomes[index].status === "rejected");
+      return changes.flatMap((change, index) => {
+        const outcome = outcomes[index];
+        return outcome.status === "rejected" ? nextAttempt(change, outcome.reason) : [];
+      });
     }, this.savingText);
   }
 
@@ -119,6 +122,13 @@ export class AccessController extends ViewController<AccessInputs> {
     }));
     return this.open("vexo-access-errorlog", { failures });
   }
+}
+
+/** Access that somebody else has taken away meanwhile can't be changed any more, but given again. */
+function nextAttempt(change: AccessChange, reason: unknown): AccessChange {
+  const isGone = reason instanceof RequestError && reason.status === 404;
+  if (!isGone || !change.grant) return change;
+  return { ...change, action: "create", grant: { ...change.grant, changedFrom: undefined } };
 }
 
 function requestFor({ formId, userId, grant }: AccessChange): RequestOptions {
