@@ -55,16 +55,23 @@ function keyOf(entry: unknown): unknown {
   return JSON.stringify(idName ? entry[idName] : entry);
 }
 
+/** Precedes all entries. */
+const start = Symbol();
+
 function mergeLists(present: Entries, before: Entries, after: Entries): unknown[] {
   const isReordered = !isSameData(common(before, after), common(after, before));
   const [ordering, other] = isReordered ? [after, present] : [present, after];
-  const keys = [...ordering.keys()].filter((key) => other.has(key) || !before.has(key));
-  let place = 0;
+  const kept = new Set([...ordering.keys()].filter((key) => other.has(key) || !before.has(key)));
+  // What the other one has added stays behind the entry that precedes it there.
+  let added: unknown[] = [];
+  const addedBehind = new Map<unknown, unknown[]>([[start, added]]);
   for (const key of other.keys()) {
-    const known = keys.indexOf(key);
-    if (known >= 0) place = known + 1;
-    else if (!ordering.has(key) && !before.has(key)) keys.splice(place++, 0, key);
+    if (kept.has(key)) {
+      added = [];
+      addedBehind.set(key, added);
+    } else if (!ordering.has(key) && !before.has(key)) added.push(key);
   }
+  const keys = [start, ...kept].flatMap((key) => [key, ...(addedBehind.get(key) ?? [])]).slice(1);
   const isMine = (key: unknown) => after.has(key) && !isSameData(after.get(key), before.get(key));
   return keys.map((key) => (isMine(key) || !present.has(key) ? after : present).get(key));
 }
