@@ -22,7 +22,13 @@ import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
 import type { FormSwitch } from "./FormSwitch";
 import { recallOwnWork } from "./recallOwnWork";
-import { clearIdbStores, getIdbStores, handDeviceOver, resetGlobalStores } from "./userStores";
+import {
+  clearIdbStores,
+  getIdbStores,
+  handDeviceOver,
+  reloadGlobalStores,
+  resetGlobalStores,
+} from "./userStores";
 
 /** The one screen that fills the page. */
 type Content = { id: number } & {
@@ -158,7 +164,7 @@ export class ViewportController extends ViewController {
     if (!before.userId && !this.#isListening) await clearIdbStores();
     if (hasChanged || user.hasLeft) await forgetOfflineAnswers();
     if (hasChanged || !signedIn) {
-      resetGlobalStores();
+      resetGlobalStores({ isSameUser: !hasChanged && !user.hasLeft });
       await ZaduVoz.resetStore();
     }
     (await ZaduVoz.getAppService()).getCurrentUserService().setUser(user.getData());
@@ -167,6 +173,7 @@ export class ViewportController extends ViewController {
       Config.saveToPhotoAlbum = user.saveToPhotoAlbum;
       this.model.applyUser(signedIn);
     });
+    if (signedIn) reloadGlobalStores();
   }
 
   #listen(): void {

@@ -7,7 +7,7 @@ import { Forms } from "../data/documents/Forms";
 import { Roles } from "../data/roles/Roles";
 import { Templates } from "../data/templates/Templates";
 import { connectToServer } from "../data/testing/connectToServer";
-import { clearIdbStores, resetGlobalStores } from "./userStores";
+import { clearIdbStores, reloadGlobalStores, resetGlobalStores } from "./userStores";
 
 let server: Awaited<ReturnType<typeof connectToServer>>;
 beforeAll(async () => {
@@ -25,6 +25,18 @@ test("the roles of the user before are forgotten, also those on their way, and n
   expect(server.requests).toEqual(["GET account/role/", "GET account/role/"]);
   await Roles.load();
   expect(Roles.records).toHaveLength(length);
+});
+
+test("when the same user signs in again, open windows get their lists back; the next user gets none", async () => {
+  await Roles.load();
+  resetGlobalStores({ isSameUser: true });
+  resetGlobalStores({ isSameUser: true }); // several requests have met the end of the session
+  reloadGlobalStores();
+  await vi.waitFor(() => expect(Roles.isLoaded).toBe(true));
+  resetGlobalStores({ isSameUser: true });
+  resetGlobalStores();
+  reloadGlobalStores();
+  expect([Roles.isLoaded, Roles.isLoading]).toEqual([false, false]);
 });
 
 test("the rows of a data view are not the next user's, nor are those on their way", async () => {

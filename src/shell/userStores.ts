@@ -1,7 +1,9 @@
+import { reportFailure } from "../base/events/reportFailure";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { viewState } from "../base/page/viewState";
 import type { Collection } from "../base/records/Collection";
 import type { Entity } from "../base/records/Entity";
+import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
 import { RestStorage } from "../base/records/RestStorage";
 import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
@@ -19,9 +21,22 @@ export function getIdbStores(): Collection<Entity>[] {
   return sharedCollections().filter(({ id }) => ids.includes(id));
 }
 
+/** The collections that open windows may show when a session ends. */
+const emptied = new Set<Collection<Entity>>();
+
 /** Forgets what the server has sent for the previous user. Nothing is deleted on the server. */
-export function resetGlobalStores(): void {
-  for (const store of sharedCollections()) if (store.storage instanceof RestStorage) store.reset();
+export function resetGlobalStores({ isSameUser = false } = {}): void {
+  if (!isSameUser) emptied.clear();
+  for (const store of sharedCollections().filter(({ storage }) => storage instanceof RestStorage)) {
+    if (isSameUser && store.isLoaded && !store.lastParams) emptied.add(store);
+    store.reset();
+  }
+}
+
+/** The same user has signed in again: the windows that have stayed open get their lists back. */
+export function reloadGlobalStores(): void {
+  ensureStoresLoaded(...emptied).catch(reportFailure);
+  emptied.clear();
 }
 
 /** Empties a device that remembers no user. What nobody but this device has stays: it would be lost. */
