@@ -50,12 +50,12 @@ class WindowStack {
     this.#arrange();
   }
 
-  /** Gives Escape to the topmost layer that takes it. Returns whether one did. */
+  /** Gives Escape to the topmost layer that takes it. Returns whether one did. No window closes beneath another. */
   escape(): boolean {
     for (const layer of this.#reachable()) {
-      const { close, modal, passive } = layer.settings;
+      const { close, modal, passive, takesFocus } = layer.settings;
       close?.("escape");
-      if ((close && !passive) || modal) return true;
+      if ((close && !passive) || modal || takesFocus) return true;
     }
     return false;
   }

@@ -57,6 +57,20 @@ test("Escape closes the topmost window, and the focus goes back to the one below
   await expect.element(button("Open Outer")).toHaveFocus();
 });
 
+test("Escape closes nothing beneath a floating window that can't be closed", async () => {
+  show(
+    <>
+      <Opener name="Chat" modal={false} takesFocus width={200} />
+      <Opener name="Call" modal={false} takesFocus width={200} onClose={undefined} />
+    </>,
+  );
+  for (const name of ["Chat", "Call"]) await button(`Open ${name}`).click();
+  await expect.element(page.getByRole("dialog", { name: "Call" })).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await userEvent.keyboard("{Escape}");
+  expect([...open]).toEqual(["Chat", "Call"]);
+});
+
 test("Enter in a field presses the main button with what was just typed, unless it picks from a list", async () => {
   const values = observable({ name: "", size: "" });
   const saved = vi.fn();
