@@ -60,6 +60,8 @@ export interface RowsSettings<R extends Entity> {
   source: RecordSource<R> | TreeSource<R>;
   /** Order and filters are the source's business: a server's, for example. */
   arrangedBySource?: boolean;
+  /** Rows that come above those in view don't move them. */
+  growsAtTop?: boolean;
 }
 
 const PART_SIZE = 100;

@@ -49,6 +49,7 @@ export function useRowWindow<R extends Entity>(grid: GridModel<R>) {
     observeElementOffset: fullHeight ? joinScrolling : observeOffset,
     scrollToFn: fullHeight ? scrollIfElsewhere : elementScroll,
     estimateSize: () => rowHeight,
+    anchorTo: grid.settings.growsAtTop ? "end" : "start",
     initialOffset: () => (fullHeight ? 0 : (grid.leftAtPlace?.index ?? 0) * rowHeight),
     // Only measured heights have to follow their rows.
     getItemKey: isMeasured ? identityAt : defaultKeyExtractor,
