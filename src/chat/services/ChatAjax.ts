@@ -16,7 +16,7 @@ import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 
 export interface ChannelQuery {
-  /** Anything but a type of channel asks for all. */
+  /** Anything but a type of channel stands for all types. */
   type?: string;
   skip?: number;
   take?: number;
@@ -35,8 +35,8 @@ const channelTypes: unknown[] = ["private", "public", "topic"];
 export class ChatAjax {
   constructor(readonly until?: AbortSignal) {}
 
-  getStatus(): Promise<ChatStatus> {
-    return this.#request("get", "status", "isEnabled");
+  getStatus(silentRefresh?: boolean): Promise<ChatStatus> {
+    return this.#request("get", "status", "isEnabled", { silentRefresh });
   }
 
   loadUserChannels({ type, ...page }: ChannelQuery = {}): Promise<{ channels: ChatUserChannel[] }> {
@@ -52,7 +52,7 @@ export class ChatAjax {
     return this.#channel("get", channelId);
   }
 
-  /** Whether the server withholds a channel from this user. It asks without a notice; no answer is no refusal. */
+  /** Whether the server withholds a channel from this user. The request gives no notice; no answer is no refusal. */
   isRefused(channelId: string): Promise<boolean> {
     const asked = this.#request("get", `channels/${channelId}`, undefined, { silentRefresh: true });
     return asked.then(() => false, isNotFound);
@@ -96,8 +96,8 @@ export class ChatAjax {
     return this.#request("get", `channels/${channelId}/messages`, "messages", { params });
   }
 
-  getVideoRoomAccess(channelId: string): Promise<Partial<RoomAccess> | undefined> {
-    return this.#request("get", `video/access/${channelId}`);
+  getVideoRoomAccess(channelId: string, silentRefresh?: boolean): Promise<Partial<RoomAccess> | undefined> {
+    return this.#request("get", `video/access/${channelId}`, undefined, { silentRefresh });
   }
 
   loadPartners(): Promise<{ partners: ChatPartner[] }> {
@@ -128,7 +128,7 @@ export class ChatAjax {
 }
 
 export function isNotFound(error: unknown): boolean {
-  return error instanceof RequestError && error.response.status === 404;
+  return error instanceof RequestError && error.status === 404;
 }
 
 function signedInAs(): string {

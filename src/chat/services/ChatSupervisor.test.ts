@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { answerRequests, type SentRequest } from "../../core/testing/answerRequests";
 import { ChatState } from "../state/ChatState";
@@ -7,11 +8,13 @@ import { ChatFacade } from "./ChatFacade";
 import { ChatHub } from "./ChatHub";
 import { ChatSupervisor } from "./ChatSupervisor";
 
+const status = { body: { isEnabled: true, isVideoCallEnabled: true, hasUnread: true } };
 /** What the hub has seen, in order. */
 let log: string[];
 let attemptTimes: number[];
 let isReachable: boolean;
 let socket: StandInSocket;
+let replies: Parameters<typeof answerRequests>[0];
 let sent: SentRequest[];
 let state: ChatState;
 let supervisor: ChatSupervisor;
@@ -70,9 +73,8 @@ beforeEach(async () => {
   [attemptTimes, isReachable] = [[], true];
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "Date"] });
   vi.spyOn(Account, "ensureLogin").mockResolvedValue(undefined as never);
-  sent = answerRequests({
-    "chat/status": { body: { isEnabled: true, isVideoCallEnabled: true, hasUnread: true } },
-  });
+  replies = { "chat/status": status };
+  sent = answerRequests(replies);
   state = new ChatState();
   supervisor = new ChatSupervisor(state, new ChatFacade(hub));
 });
@@ -91,11 +93,30 @@ test("signing in joins the groups; signing out leaves them before the hub stops"
   expect([log, isReady()]).toEqual([["JoinUserHubGroups", "LeaveUserHubGroups", "stop"], false]);
 });
 
-test("a hub that can't be reached is tried four times", async () => {
+test("a hub out of reach is tried four times, then at long, uneven intervals, and once the server answers", async () => {
   isReachable = false;
   await signIn();
-  await pass(300_000);
-  expect([secondsBetweenAttempts(), isReady()]).toEqual([[2, 10, 30], false]);
+  await pass(400_000);
+  const pauses = secondsBetweenAttempts();
+  expect([pauses.slice(0, 3), isReady()]).toEqual([[2, 10, 30], false]);
+  expect(pauses.length).toBeGreaterThan(6);
+  for (const pause of pauses.slice(3)) expect(Math.abs(pause - 60)).toBeLessThanOrEqual(30);
+
+  isReachable = true;
+  app.fire("serveranswer");
+  await pass(50);
+  expect(isReady()).toBe(true);
+});
+
+test("a page that was opened without the server gets its chat when the server answers", async () => {
+  replies["chat/status"] = "offline";
+  await expect(supervisor.onLoggedInStateChanged(true, "me", "own")).rejects.toThrow();
+  await pass(200);
+  replies["chat/status"] = status;
+  app.fire("serveranswer");
+  await vi.waitUntil(() => sent.length === 2);
+  await pass(150);
+  expect(isReady()).toBe(true);
 });
 
 test("a sign-out calls the waiting attempt off", async () => {

@@ -2,14 +2,20 @@ import { action, observable, when } from "mobx";
 import { wait } from "../../base/dates/clock";
 import { Delay } from "../../base/dates/Delay";
 import { reportFailure } from "../../base/events/reportFailure";
+import type { ChatStatus } from "../../base/transfer/chatProtocol";
+import { RequestError } from "../../base/transfer/http";
+import { app } from "../../core/app";
 import type { ChatState } from "../state/ChatState";
 import type { ChatFacade } from "./ChatFacade";
 import { StatefulService } from "./StatefulService";
+import { uneven } from "./uneven";
 
 type SignInChange = [signedIn: boolean, userId: string, tenantId: string];
 
 /** Milliseconds before each attempt to connect, counted from the failure before. */
 const timeoutPolicy = [0, 2000, 10_000, 30_000];
+/** After these attempts, one more follows each time that about so long has passed. */
+const LONG_PAUSE = 60_000;
 const FOLD_CHANGES_FOR = 100;
 
 /** Decides whether the user has a chat, and keeps the hub connected while that is so. */
@@ -22,7 +28,11 @@ export class ChatSupervisor extends StatefulService {
   #changing: Promise<unknown> = Promise.resolve();
   /** The latest change, until it has been handled. */
   #unhandled: SignInChange | undefined;
+  /** The latest change for which the status was requested. */
+  #unanswered: SignInChange | undefined;
   readonly #folding = new Delay();
+  /** Pending while the server is taken to be out of reach. */
+  readonly #nextLook = new Delay();
 
   constructor(state?: ChatState, api?: ChatFacade) {
     super(state, api);
@@ -32,45 +42,44 @@ export class ChatSupervisor extends StatefulService {
     hub.lifecycle.on("reconnecting", () => this.#setReady(false));
     hub.lifecycle.on("reconnected", () => this.#connectAnew());
     hub.lifecycle.on("close", () => this.#connectAnew());
-    // The server has answered a request: the hub is worth another try, should the last run have given up.
-    this.changes.on("messages.add", () => {
-      if (this.state.getItem("chatIsReady") === false) this.connectSignal().catch(reportFailure);
+    app.on("serveranswer", () => {
+      if (this.#nextLook.isPending) this.#lookAgain();
     });
     for (const name of ["online", "offline"])
       globalThis.addEventListener?.(name, () => this.setOnline(navigator.onLine));
   }
 
-  /** Asks for the chat's status, one change after the other. Offline, the latest change waits for the connection. */
+  /** Requests the chat's status, one change after the other. Offline, the latest change waits for the connection. */
   onLoggedInStateChanged(...change: SignInChange): Promise<void> {
     this.#unhandled = change;
-    if (!this.isOnline) return Promise.resolve();
-    const handled = this.#changing.then(() => this.#handle(change));
-    this.#changing = handled.catch(() => undefined);
-    return handled;
+    return this.isOnline ? this.#follow(change) : Promise.resolve();
   }
 
   @action
   setOnline(isOnline: boolean): void {
     this.isOnline = isOnline;
-    if (!isOnline) this.disconnectSignal().catch(reportFailure);
-    else if (this.#unhandled)
-      this.onLoggedInStateChanged(...this.#unhandled)
-        .then(() => this.connectSignal())
-        .catch(reportFailure);
-    else this.connectSignal().catch(reportFailure);
+    if (isOnline) this.#lookAgain();
+    else this.disconnectSignal().catch(reportFailure);
   }
 
-  /** Joins the user's groups, in up to four attempts. Returns at once when a run is under way or the chat is ready. */
-  async connectSignal(): Promise<void> {
+  /**
+   * Joins the user's groups, in up to four attempts; others follow at long intervals. Returns at once when a run is
+   * under way or the chat is ready.
+   */
+  async connectSignal(delays: readonly number[] = timeoutPolicy): Promise<void> {
     if (this.#run || !this.#chatAvailable.value || this.api.signal.getState() === "reconnecting") return;
     const run = new AbortController();
     this.#run = run;
+    this.#nextLook.cancel();
     await this.#stopping;
-    for (const delay of timeoutPolicy) {
+    for (const delay of delays) {
       if (run.signal.aborted || this.state.getItem("chatIsReady")) break;
       await this.#attempt(delay, run.signal);
     }
-    if (this.#run === run) this.#run = undefined;
+    if (this.#run !== run) return;
+    this.#run = undefined;
+    if (!this.state.getItem("chatIsReady"))
+      this.#nextLook.start(() => this.connectSignal([0]).catch(reportFailure), uneven(LONG_PAUSE));
   }
 
   /** Calls a connect run off, and stops the hub. */
@@ -79,6 +88,19 @@ export class ChatSupervisor extends StatefulService {
     const stopped = this.#stopping.then(() => this.api.signal.stop()).then(() => this.#setReady(false));
     this.#stopping = stopped.catch(() => undefined);
     return stopped;
+  }
+
+  /** Takes up what has failed: the question whether there is a chat, or the connection. */
+  #lookAgain(): void {
+    this.#nextLook.cancel();
+    const handled = this.#unhandled ? this.#follow(this.#unhandled) : Promise.resolve();
+    handled.then(() => this.connectSignal()).catch(reportFailure);
+  }
+
+  #follow(change: SignInChange): Promise<void> {
+    const handled = this.#changing.then(() => this.#handle(change));
+    this.#changing = handled.catch(() => undefined);
+    return handled;
   }
 
   async #handle(change: SignInChange): Promise<void> {
@@ -101,7 +123,7 @@ export class ChatSupervisor extends StatefulService {
   }
 
   async #askForStatus(change: SignInChange): Promise<void> {
-    const { isEnabled, isVideoCallEnabled, hasUnread } = await this.api.ajax().getStatus();
+    const { isEnabled, isVideoCallEnabled, hasUnread } = await this.#getStatus(change);
     if (this.#unhandled !== change) return;
     this.state.doOperation((operation) => {
       operation.setItem("chatAvailable", isEnabled);
@@ -111,6 +133,19 @@ export class ChatSupervisor extends StatefulService {
       );
       if (isEnabled) operation.setItem("unreadMessages", hasUnread);
     });
+  }
+
+  /** Without an answer, the question is put again later. Only its first failure gives a notice. */
+  async #getStatus(change: SignInChange): Promise<ChatStatus> {
+    const isRepeated = this.#unanswered === change;
+    this.#unanswered = change;
+    try {
+      return await this.api.ajax().getStatus(isRepeated);
+    } catch (error) {
+      const isOutOfReach = error instanceof RequestError && (!error.status || error.status >= 500);
+      if (isOutOfReach) this.#nextLook.start(() => this.#lookAgain(), uneven(LONG_PAUSE));
+      throw error;
+    }
   }
 
   #followAvailability(): void {
