@@ -100,7 +100,7 @@ async function answer<Events>(
     const result = await connection.store.transaction(() => {
       const { caller, socket } = connection;
       if (!caller || socket.readyState !== socket.OPEN) throw new Refusal(401, "The session has ended.");
-      return methods[method](connection, caller, ...args.slice(0, 2));
+      return methods[method](connection, caller, ...args.slice(0, 3));
     });
     if (streams && typeof id === "number") {
       for (const item of [result ?? []].flat()) connection.send({ type: "item", id, item });

@@ -39,7 +39,11 @@ export class VideoRooms {
   serve(app: Api): void {
     serveHub<RoomHubEvents>(app, this.store, "/videohub", {
       methods: {
-        JoinRoom: (guest, caller, roomId, token) => this.#join(guest, caller, roomId, token),
+        JoinRoom: (guest, caller, roomId, token, earlierId) => {
+          const ticket = this.#admit(guest, caller, roomId, token);
+          this.#dismissEarlier(ticket, earlierId);
+          return this.#enter(guest, ticket);
+        },
         Signal: (guest, _caller, to, signal) => {
           const receiver = this.#guestsIn(this.#guests.get(guest)?.roomId).find(({ id }) => id === to);
           if (receiver && this.#mayStay(guest) && this.#mayStay(receiver))
@@ -90,7 +94,7 @@ export class VideoRooms {
     return Boolean(caller && channel && new ChatAccess(this.store, caller).accessTo(channel).canVideoCall);
   }
 
-  #join(guest: Guest, caller: Caller, roomId: unknown, token: unknown): RoomEntry {
+  #admit(guest: Guest, caller: Caller, roomId: unknown, token: unknown): Ticket {
     const ticket = typeof token === "string" ? this.#tickets.get(token) : undefined;
     const fits = ticket && ticket.roomId === roomId && memberKey(ticket) === memberKey(caller);
     if (!fits || ticket.expiry <= clock.now() || this.#guests.has(guest))
@@ -98,8 +102,20 @@ export class VideoRooms {
     mustCall(new ChatAccess(this.store, caller), ticket.roomId);
     this.#tickets.delete(String(token));
     this.dismissStrangers({ channelId: ticket.roomId });
+    return ticket;
+  }
 
-    const others = [...this.#guests].filter(([, other]) => other.roomId === roomId);
+  /** Of a browser that comes back, the connection that it has lost may still seem to be there. */
+  #dismissEarlier({ roomId, ...user }: Ticket, earlierId: unknown): void {
+    const earlier = this.#guestsIn(roomId).find(({ id }) => id === earlierId);
+    const holder = earlier && this.#guests.get(earlier);
+    if (!holder || memberKey(holder) !== memberKey(user)) return;
+    this.#leave(earlier);
+    this.store.afterCommit(() => earlier.socket.terminate());
+  }
+
+  #enter(guest: Guest, ticket: Ticket): RoomEntry {
+    const others = [...this.#guests].filter(([, other]) => other.roomId === ticket.roomId);
     this.#guests.set(guest, ticket);
     this.#announce(ticket.roomId);
     for (const [other] of others) other.tell("ParticipantJoined", memberOf(guest, ticket));

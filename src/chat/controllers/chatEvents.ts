@@ -11,5 +11,7 @@ declare module "../../core/app" {
     vexo_unjoin_user_from_channel: [membership: Membership];
     vexo_chat_open_topic_event: [topic: TopicReference];
     vexo_chat_videocall_start: [channelId: string, channelName: string];
+    /** Brings the window of the call to the front. */
+    vexo_chat_videocall_show: [];
   }
 }

@@ -17,6 +17,8 @@ export class InputDevice {
   constructor(
     readonly kind: TrackKind,
     readonly events: VideoCallEvents,
+    /** Called when the browser has taken the device away. */
+    readonly onLoss: (track: LocalTrack) => void,
   ) {}
 
   /** Returns whether that device is used now. If not, the one before goes on. */
@@ -25,7 +27,7 @@ export class InputDevice {
     return this.#choosing;
   }
 
-  /** It counts for a track that is made later, too. */
+  /** Counts for a track that is made later, too. */
   enable(isEnabled: boolean): void {
     this.#isEnabled = isEnabled;
     this.track?.enable(isEnabled);
@@ -72,7 +74,22 @@ export class InputDevice {
     track.enable(this.#isEnabled);
     this.track = track;
     this.#deviceId = deviceId;
+    this.#watch(track);
     this.events.fire("localTrackCreated", { ...this.#change, track: track.attach() });
+  }
+
+  /** A medium that is stopped here ends without this event. */
+  #watch(track: LocalTrack): void {
+    const { media } = track;
+    media.addEventListener("ended", () => track.media === media && this.#lose(track));
+  }
+
+  #lose(track: LocalTrack): void {
+    if (this.track !== track) return;
+    this.track = undefined;
+    this.onLoss(track);
+    track.stop();
+    this.events.fire("localTrackCancelled", { ...this.#change, isEnabled: false });
   }
 
   async #restart(track: LocalTrack, deviceId: string): Promise<void> {
@@ -81,9 +98,12 @@ export class InputDevice {
     } catch (error) {
       if (this.#deviceId !== undefined && this.#deviceId !== deviceId)
         await track.restart(this.#deviceId).catch(reportFailure);
+      if (track.media.readyState === "ended") this.#lose(track);
+      else this.#watch(track);
       throw error;
     }
     this.#deviceId = deviceId;
+    this.#watch(track);
     if (!this.#isReleased) this.events.fire("localTrackUpdated", this.#change);
   }
 }

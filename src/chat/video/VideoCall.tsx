@@ -3,6 +3,7 @@ import { type CSSProperties, useRef, useState } from "react";
 import { browserFacts } from "../../platform/browser";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
+import { classNames } from "../../ui/classNames";
 import type { BaseField } from "../../ui/fields/BaseField";
 import { Field } from "../../ui/fields/Field";
 import { view } from "../../ui/screens";
@@ -26,11 +27,21 @@ export default view(
   (call: VideoCallController) => (
     <Window
       title={call.inputs.title}
-      className="vexo-videocall"
-      {...floatingFrame()}
+      className={classNames("vexo-videocall", call.isBesideChat && "vexo-chat-right")}
+      {...floatingFrame(call.isBesideChat)}
       onClose={call.state === "onboarding" ? () => call.close() : undefined}
     >
       <Tiles call={call} />
+      {call.isRejoining && (
+        <p className="vexo-videocall-notice" role="status">
+          The connection was lost. Joining the video room again...
+        </p>
+      )}
+      {call.refusal && (
+        <p className="vexo-videocall-notice" role="status">
+          {call.refusal}
+        </p>
+      )}
       {call.lead && !isPhone && <Thumbnails call={call} />}
       {call.audioSettingsVisible && (
         <div className="vexo-videocall-devices">
@@ -107,7 +118,8 @@ const DeviceField = observer(({ choice }: { choice: DeviceChoice }) => {
 });
 
 const ControlBar = observer(({ call }: Props) => {
-  const { state, isMicrophoneOff, isCameraOff, isSharing } = call;
+  const { state, isSharing } = call;
+  const [isMicrophoneOff, isCameraOff] = [call.isOff("audio"), call.isOff("video")];
   if (state === "joining")
     return (
       <div className="vexo-videocall-controls">
@@ -134,6 +146,7 @@ const ControlBar = observer(({ call }: Props) => {
             glyph={isSharing ? "power-off" : "desktop"}
             label="Share screen"
             pressed={isSharing}
+            disabled={call.isRejoining}
             onClick={call.toggleScreenShare}
           />
         )}

@@ -20,6 +20,8 @@ interface Events {
   localTrackCancelled: TrackChange;
   connected: { roomId: string };
   disconnected: { roomId: string };
+  /** The line has broken off. The devices go on, and `connect` enters the room again. */
+  connectionLost: { roomId: string };
   participantConnected: { sid: string; user: UserIdentity };
   participantDisconnected: { sid: string; user: UserIdentity };
   dominantSpeakerChanged: { sid: string | undefined };
@@ -29,7 +31,7 @@ interface Events {
   videoServiceError: { error: unknown; errorMessage: string };
 }
 
-/** The events of a call. Unlike with an `Emitter`, a listener that throws is reported, and the others still hear. */
+/** The events of a call. Unlike with an `Emitter`, a listener that throws is reported, and the others still run. */
 export class VideoCallEvents {
   readonly #listeners = new Map<keyof Events, Set<(data: never) => void>>();
 

@@ -3,7 +3,7 @@ import { Config } from "../../core/settings/Config";
 import { browserFacts } from "../../platform/browser";
 import type { Peer } from "../../platform/videoRoom/Peer";
 import { Room } from "../../platform/videoRoom/Room";
-import { LocalTrack, type Track } from "../../platform/videoRoom/Track";
+import { LocalTrack, type Track, type TrackKind } from "../../platform/videoRoom/Track";
 import { InputDevice } from "./InputDevice";
 import { type TrackChange, VideoCallEvents } from "./VideoCallEvents";
 
@@ -14,12 +14,14 @@ const SCREEN_IS_FORBIDDEN = "You need to allow screen recording in your system p
 /** Owns the user's camera, microphone and shared screen, and the room of the one call that runs. */
 export class VideoCallService {
   readonly events = new VideoCallEvents();
-  #microphone = new InputDevice("audio", this.events);
-  #camera = new InputDevice("video", this.events);
+  #microphone = this.#createInput("audio");
+  #camera = this.#createInput("video");
   #speakerId: string | undefined;
   #screen: { track: LocalTrack; capture: MediaStream } | undefined;
   #room: Room | undefined;
   #joining: Room | undefined;
+  /** By which the others knew this browser before the line broke off. */
+  #earlierSid: string | undefined;
 
   constructor() {
     navigator.mediaDevices?.addEventListener("devicechange", () =>
@@ -31,7 +33,7 @@ export class VideoCallService {
       document.addEventListener("visibilitychange", () => this.#followVisibility().catch(reportFailure));
   }
 
-  /** Devices have names only once the user has allowed them: it asks for that, if need be. */
+  /** Devices have names only once the user has allowed them: the browser asks for that, if need be. */
   async getInputOutputDeviceOptions(): Promise<DeviceOptions> {
     const { mediaDevices } = navigator;
     if (!mediaDevices) return { audioinput: [], audiooutput: [], videoinput: [] };
@@ -88,10 +90,11 @@ export class VideoCallService {
     if (!navigator.mediaDevices) return;
     const room = this.#createRoom(roomId);
     const inputs = [...(withMicrophone ? [this.#microphone] : []), ...(withCamera ? [this.#camera] : [])];
-    const tracks = () => inputs.flatMap(({ track }) => track ?? []);
+    const tracks = () =>
+      [...inputs, ...(this.#screen ? [this.#screen] : [])].flatMap(({ track }) => track ?? []);
     this.#joining = room;
     try {
-      await room.connect(token, tracks());
+      await room.connect(token, tracks(), this.#earlierSid);
     } catch (error) {
       room.disconnect();
       throw error;
@@ -110,10 +113,15 @@ export class VideoCallService {
     this.#joining?.disconnect();
     this.#joining = undefined;
     this.#room = undefined;
+    this.#earlierSid = undefined;
     this.#microphone.release();
     this.#camera.release();
-    this.#microphone = new InputDevice("audio", this.events);
-    this.#camera = new InputDevice("video", this.events);
+    this.#microphone = this.#createInput("audio");
+    this.#camera = this.#createInput("video");
+  }
+
+  #createInput(kind: TrackKind): InputDevice {
+    return new InputDevice(kind, this.events, (track) => this.#room?.unpublish(track));
   }
 
   async #choose(input: InputDevice, deviceId: string): Promise<boolean> {
@@ -152,12 +160,21 @@ export class VideoCallService {
   }
 
   #createRoom(roomId: string): Room {
-    return new Room(`${Config.apiUrl}videohub`, roomId, {
+    const room: Room = new Room(`${Config.apiUrl}videohub`, roomId, {
+      connectionLost: () => this.#lose(room),
       participantConnected: (peer) => this.#welcome(peer),
       participantDisconnected: ({ sid, identity }) =>
         this.events.fire("participantDisconnected", { sid, user: JSON.parse(identity) }),
       dominantSpeakerChanged: (peer) => this.events.fire("dominantSpeakerChanged", { sid: peer?.sid }),
     });
+    return room;
+  }
+
+  #lose(room: Room): void {
+    if (this.#room !== room) return; // not joined yet: `connect` fails
+    this.#room = undefined;
+    this.#earlierSid = room.sid;
+    this.events.fire("connectionLost", { roomId: room.name });
   }
 
   #welcome(peer: Peer): void {

@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { app } from "../../core/app";
+import { Button } from "../../ui/buttons/Button";
 import { ToggleGroup } from "../../ui/buttons/ToggleGroup";
 import { classNames } from "../../ui/classNames";
 import type { IconName } from "../../ui/icons";
@@ -33,9 +35,18 @@ export default view(
           </>
         }
         icon={photoUrl ? <img className="vexo-chat-avatar" src={photoUrl} alt="" /> : "circle-user"}
-        tools={!chatIsReady && <span className="vexo-chat-status">Connecting...</span>}
-        className="vexo-chat"
-        {...floatingFrame()}
+        tools={
+          <>
+            {!chatIsReady && <span className="vexo-chat-status">Connecting...</span>}
+            {window.hidesCall && (
+              <Button look="primary" glyph="video" onClick={() => app.fire("vexo_chat_videocall_show")}>
+                Back to Call
+              </Button>
+            )}
+          </>
+        }
+        className={classNames("vexo-chat", window.isBesideCall && "vexo-chat-left")}
+        {...floatingFrame(window.isBesideCall)}
         onClose={() => window.close()}
       >
         <Content window={window} />
@@ -47,7 +58,7 @@ export default view(
 
 const Content = observer(({ window }: { window: ChatWindowController }) => {
   const { cards, channelList, chat } = window;
-  const showsBar = !isNarrow() || !window.visibleChannel;
+  const showsBar = !window.hasOnePane || !window.visibleChannel;
   return (
     <div className={classNames("vexo-chat-content", isNarrow() && "narrow")} inert={!window.isReadyChatView}>
       <nav className="vexo-chat-targets" hidden={!showsBar}>

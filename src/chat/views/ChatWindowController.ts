@@ -6,13 +6,15 @@ import type { ChatViewModel } from "../bridges/ChatViewModel";
 import type { UserChannel } from "../records/Channel";
 import type { Target } from "../state/ChatPaths";
 import { ChannelCard } from "./channels/ChannelCard";
-import { isNarrow, windowSize } from "./windowSize";
+import { hasRoomForTwo, isNarrow, windowWidth } from "./windowSize";
 
 export interface ChatWindowInputs {
   chat: ChatViewModel;
 }
 
 const CONTROL_BAR_WIDTH = 52;
+/** A window needs so many pixels to show a list and a conversation beside each other. */
+const WIDTH_FOR_BOTH = 700;
 
 /** Shows what the chat's state has selected. Every choice in the window goes through that state. */
 export class ChatWindowController extends ViewController<ChatWindowInputs> {
@@ -23,7 +25,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   readonly selectedUserChannel = observable.map<Target, UserChannel>({}, { deep: false });
   /** The lists of all cards have one width. */
   readonly channelList = new Region({
-    size: (windowSize().width - CONTROL_BAR_WIDTH) * 0.4,
+    size: (windowWidth(false) - CONTROL_BAR_WIDTH) * 0.4,
     min: 160,
     max: 500,
   });
@@ -45,6 +47,19 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
     );
     // Filling the page, it would hide the document that it has opened.
     app.on("openform", () => void (isNarrow() && this.end()), this.ended);
+  }
+
+  get isBesideCall(): boolean {
+    return Boolean(this.inherited("isActiveVideoCall")) && hasRoomForTwo();
+  }
+
+  get hidesCall(): boolean {
+    return Boolean(this.inherited("isActiveVideoCall")) && !hasRoomForTwo();
+  }
+
+  /** Either the list or a conversation shows. */
+  @computed get hasOnePane(): boolean {
+    return isNarrow() || (this.isBesideCall && windowWidth(true) < WIDTH_FOR_BOTH);
   }
 
   /** The channel on screen. */

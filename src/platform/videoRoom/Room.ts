@@ -7,6 +7,8 @@ interface RoomListeners {
   participantConnected(participant: Peer): void;
   participantDisconnected(participant: Peer): void;
   dominantSpeakerChanged(participant: Peer | undefined): void;
+  /** The line to the server has been lost, and every participant with it. Another `Room` can join again. */
+  connectionLost(): void;
 }
 
 const LISTEN_EVERY = 500;
@@ -16,6 +18,8 @@ const LEAST_SPEECH = 0.02;
 /** A video room for a few people: each browser connects to every other, and the server passes their offers on. */
 export class Room {
   readonly participants = new Map<string, Peer>();
+  /** By which the others know this browser. */
+  sid: string | undefined;
   readonly #localTracks = new Map<TrackName, LocalTrack>();
   readonly #hub: HubConnection;
   #iceServers: RTCIceServer[] = [];
@@ -36,19 +40,26 @@ export class Room {
       { url, reconnectPolicy: [] },
       {
         onEvent: (event, data) => heard[event as keyof RoomHubEvents]?.(data as never),
-        // The line is lost, and the others were notified that this browser has left.
+        // Without attempts to reconnect, the only change is the end: a token is good for one entry.
         onChange: () => {
+          clearTimeout(this.#listening);
           for (const sid of [...this.participants.keys()]) this.#part(sid);
+          listeners.connectionLost();
         },
       },
     );
   }
 
-  /** Those who were there before are in `participants` then; no listener is notified of them. */
-  async connect(token: string, tracks: readonly LocalTrack[]): Promise<void> {
+  /**
+   * Those who were there before are in `participants` then; no listener is notified of them. The server may not have
+   * noticed yet that an earlier connection is lost: its sid keeps the user from meeting themselves.
+   */
+  async connect(token: string, tracks: readonly LocalTrack[], earlierSid?: string): Promise<void> {
     for (const track of tracks) this.publish(track);
     await this.#hub.start();
-    const { members, iceServers } = await this.#hub.invoke<RoomEntry>("JoinRoom", this.name, token);
+    this.sid = this.#hub.connectionId;
+    const entry = await this.#hub.invoke<RoomEntry>("JoinRoom", this.name, token, earlierSid);
+    const { members, iceServers } = entry;
     this.#iceServers = iceServers;
     for (const member of members) this.#meet(member, true);
     this.#listen();

@@ -80,6 +80,8 @@ export class LocalTrack extends Track {
 }
 
 async function capture(kind: TrackKind, deviceId: string): Promise<MediaStreamTrack> {
-  const stream = await navigator.mediaDevices.getUserMedia({ [kind]: { deviceId: { exact: deviceId } } });
+  // As long as the user has allowed none, devices have no ids.
+  const wanted = deviceId ? { deviceId: { exact: deviceId } } : true;
+  const stream = await navigator.mediaDevices.getUserMedia({ [kind]: wanted });
   return stream.getTracks()[0];
 }

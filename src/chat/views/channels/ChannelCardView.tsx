@@ -7,7 +7,6 @@ import { Region } from "../../../ui/layouts/Region";
 import { Split } from "../../../ui/layouts/Split";
 import { Mask } from "../../../ui/windows/Mask";
 import { ConversationView } from "../conversation/ConversationView";
-import { isNarrow } from "../windowSize";
 import type { ChannelCard } from "./ChannelCard";
 
 interface CardProps {
@@ -15,11 +14,11 @@ interface CardProps {
   title: string;
 }
 
-/** A list of channels beside the conversation of the selected one; on a narrow page, one of the two. */
+/** A list of channels beside the conversation of the selected one; where there is no room, one of the two. */
 export const ChannelCardView = observer(({ card, title }: CardProps) => {
   const list = <ChannelList card={card} title={title} />;
   const conversations = <Conversations card={card} />;
-  if (!isNarrow())
+  if (!card.frame.hasOnePane)
     return (
       <Split region={card.frame.channelList} side="left" label={`Width of ${title}`} panel={list}>
         {conversations}

@@ -9,6 +9,7 @@ import type { Target } from "../../state/ChatPaths";
 export interface ChatFrame extends AnyController {
   readonly chat: ChatViewModel;
   readonly isReadyChatView: boolean;
+  readonly hasOnePane: boolean;
   readonly selectedUserChannel: ObservableMap<Target, UserChannel>;
   readonly visibleChannel: UserChannel | undefined;
   readonly channelList: Region;
