@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { hashSecret } from "../session/secrets.ts";
 import { newId } from "../store/newId.ts";
@@ -47,10 +48,12 @@ export class MessageWriter {
       createdAt,
       copyId,
     });
+    const hadReadAll = this.#hasReadAll(channel, caller);
     store.channels.change(channel, { latestMessageId: message.messageId, lastActivity: createdAt });
     this.hub.tellMembers(channel, "ReceiveMessage", authored(store, message));
     this.#notifyAbsent(channel, message);
-    this.markSeen(channel, message);
+    // An answer to the first of many messages doesn't mean that the others were seen.
+    if (hadReadAll) this.markSeen(channel, message);
     return message;
   }
 
@@ -69,6 +72,11 @@ export class MessageWriter {
     this.hub.tellUser(caller, "ReceiveLastSeenMessageUpdated", { channelId: channel.channelId, messageId });
   }
 
+  #hasReadAll(channel: Channel, reader: UserIdentity): boolean {
+    const marker = this.access.store.readMarkers.get(markerId(channel, reader));
+    return marker?.messageId === channel.latestMessageId;
+  }
+
   /** Members who are away find the first unread message about a document in their inbox. */
   #notifyAbsent(channel: Channel, { messageId, body, createdAt }: Message): void {
     const { store, caller } = this.access;
@@ -76,9 +84,12 @@ export class MessageWriter {
     const form = topic && store.forms.get(topic.topicId);
     if (!form) return;
     for (const member of channel.members) {
-      const hadReadAll =
-        store.readMarkers.get(markerId(channel, member))?.messageId === channel.latestMessageId;
-      if (!hadReadAll || member.userId === caller.userId || this.hub.isListening(member)) continue;
+      if (
+        !this.#hasReadAll(channel, member) ||
+        member.userId === caller.userId ||
+        this.hub.isListening(member)
+      )
+        continue;
       if (!this.access.of(member)?.hears(channel)) continue;
       store.notifications.put({
         ...member,

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { RoomMember } from "../../src/platform/hub/hubProtocol.ts";
 import { HubTestClient } from "../testing/HubTestClient.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
 
@@ -59,13 +60,20 @@ test("two people write to each other; nobody else hears or reads it, and each ke
   expect((await minh.get(path)).json.readMessageId).toBe(second.messageId);
   expect([await names(ofMinh), await names(ofIngrid)]).toEqual([["ReceiveLastSeenMessageUpdated"], []]);
 
+  const third = (await minh.post(`${path}/messages`, { body: "Three" })).json.message;
+  await ingrid.post(`${path}/messages`, { body: "Four, while three is unread" });
+  expect([await hasUnread(ingrid), (await minh.get(path)).json.readMessageId]).toEqual([
+    true,
+    third.messageId,
+  ]);
+
   const texts = async (query: string) =>
     (await minh.get(`${path}/messages?${query}`)).json.messages.map(({ body }: typeof first) => body);
-  expect([await texts(""), await texts("take=1"), await texts(`startFrom=${second.createdAt}`)]).toEqual([
-    ["One", "Two"],
-    ["Two"],
-    ["One"],
-  ]);
+  expect([
+    await texts("skip=1"),
+    await texts("skip=2&take=1"),
+    await texts(`startFrom=${second.createdAt}`),
+  ]).toEqual([["One", "Two", "Three"], ["Two"], ["One"]]);
 
   const attempts = [
     clara.get(path),
@@ -245,6 +253,22 @@ test("a room lets in whom its token names, once, and passes signals on within it
   await expect
     .poll(async () => (await minh.get(`chat/channels/${room.roomId}`)).json.videoRoomParticipants)
     .toBe(0);
+});
+
+test("whoever comes back to a room takes the place of their lost connection, never anybody else's", async () => {
+  const accessPath = (await pathBetween(ingrid, minh)).replace("channels", "video/access");
+  const enter = async (person: Person, earlierSid?: string) => {
+    const hub = await HubTestClient.connect(person, "videohub");
+    const { token, room } = (await person.get(accessPath)).json;
+    const { members } = (await hub.call("JoinRoom", room.roomId, token, earlierSid)).result;
+    return { hub, members };
+  };
+  await enter(ingrid);
+  const ofMinh = await enter(minh);
+  const [{ sid }] = ofMinh.members;
+  expect((await enter(minh, sid)).members).toHaveLength(2);
+  expect((await enter(ingrid, sid)).members.map(({ sid }: RoomMember) => sid)).not.toContain(sid);
+  expect(await names(ofMinh.hub)).toEqual(["ParticipantJoined", "ParticipantLeft", "ParticipantJoined"]);
 });
 
 test("whoever loses the right to call in the middle of it gets no signal, and meets no newcomer", async () => {

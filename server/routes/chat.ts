@@ -1,5 +1,6 @@
 import type { FastifyRequest } from "fastify";
 import { Type } from "typebox";
+import { MOST_MESSAGE_LENGTH } from "../../src/base/transfer/chatProtocol.ts";
 import type { Channel } from "../chat/Channel.ts";
 import { ChannelWriter } from "../chat/ChannelWriter.ts";
 import { worksFor } from "../chat/ChatAccess.ts";
@@ -39,7 +40,7 @@ const newTopicChannel = object({ topics: list(topic, { minItems: 1, maxItems: 20
 const membership = object({ tenantId: text, userId: text }, { channelId: text });
 const roleMembership = object({ tenantId: text, userRoleId: text }, { channelId: text });
 const newMessage = object(
-  { body: Type.String({ maxLength: 20_000, pattern: "\\S" }) },
+  { body: Type.String({ maxLength: MOST_MESSAGE_LENGTH, pattern: "\\S" }) },
   {
     channelId: text,
     createdAt: moment,

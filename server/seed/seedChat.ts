@@ -97,10 +97,13 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
     write(writer(founder, minutesAgo).createBetween({ type: "private" }, members), lines);
   }
 
+  /** Everybody has read what they answer. */
   function write({ channelId }: Channel, lines: Line[]): void {
-    for (const [author, minutesAgo, body] of lines)
-      new MessageWriter(author, hub, () => clock.now() - minutesAgo * 60_000).send(author.get(channelId), {
-        body,
-      });
+    for (const [author, minutesAgo, body] of lines) {
+      const messages = new MessageWriter(author, hub, () => clock.now() - minutesAgo * 60_000);
+      const channel = author.get(channelId);
+      if (channel.latestMessageId) messages.markSeen(channel, messages.get(channel, channel.latestMessageId));
+      messages.send(channel, { body });
+    }
   }
 }

@@ -24,6 +24,9 @@ export interface ChatPartner {
   canInitiateWith: boolean;
 }
 
+/** In characters. */
+export const MOST_MESSAGE_LENGTH = 20_000;
+
 export interface ChatMessage {
   messageId: string;
   channelId: string;

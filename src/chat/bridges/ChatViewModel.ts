@@ -1,4 +1,4 @@
-import { computed, observable, reaction } from "mobx";
+import { compareShallow, computed, observable, reaction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import type { ChannelType, TopicReference } from "../../base/transfer/chatProtocol";
@@ -145,12 +145,22 @@ class MessageApi {
     return told;
   }
 
-  /** Lets the first page of a channel's messages pass the batch: somebody is waiting for it. */
+  /** Loads the page before the messages that are there. */
+  async loadOlderMessages(channelId: string): Promise<void> {
+    await this.service.loadOlderMessages(channelId);
+    this.bridge.flush();
+  }
+
+  /** Lets what a conversation opens with pass the batch: somebody is waiting for it. */
   showAtOnce(channelId: string, until: AbortSignal): void {
+    const { service } = this;
     reaction(
-      () => this.service.state.getItem("userChannels", channelId)?.areMessagesLoaded,
+      () => [
+        service.state.getItem("userChannels", channelId)?.areMessagesLoaded,
+        service.isSearching(channelId),
+      ],
       () => this.bridge.flush(),
-      { signal: until },
+      { signal: until, equals: compareShallow },
     );
   }
 }

@@ -27,13 +27,18 @@ export class ChatPart {
   /** Resolves when the window has closed, or when none opens. */
   onOpenChat({ channelId, highlightMessageId, defaultTarget }: OpenChatOptions = {}): Promise<void> {
     const { viewData } = this;
+    const { service } = viewData;
     return viewData.use(async (chat) => {
+      service.highlightedMessage = undefined;
       if (!channelId) return this.#doOpenChat(chat, defaultTarget);
       // Of a channel that the user only looks into, no news have arrived.
       const force = !chat.userChannelStore.find(channelId)?.isChannelMember;
       const userChannel = await viewData.masked(() => chat.channelApi.getUserChannel({ channelId, force }));
       if (!userChannel) return;
-      if (highlightMessageId) viewData.service.highlightedMessages.add(highlightMessageId);
+      if (highlightMessageId) {
+        service.highlightedMessage = highlightMessageId;
+        service.loadBackTo(channelId, highlightMessageId).catch(reportFailure);
+      }
       await this.#doOpenChat(chat, userChannel.channel?.type, channelId);
     });
   }

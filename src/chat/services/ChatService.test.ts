@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
 import { me, message, minh, userChannel } from "../testing/examples";
-import { serveChat } from "../testing/serveChat";
+import { serveChat, serveHistory } from "../testing/serveChat";
 
 const latest = (number: number) => ({ latestMessage: { message: message(number), user: minh } });
 
@@ -171,14 +171,35 @@ test.each([
 test("a gap is filled even behind a message of one's own, and however long it is", async () => {
   const { state, service } = serveChat([userChannel(latest(1))]);
   const stored = [message(1)];
-  vi.stubGlobal("fetch", async (url: string) => {
-    const end = stored.length - Number(/skip=(\d+)/.exec(url)?.[1]);
-    return Response.json({ channels: [], messages: stored.slice(Math.max(0, end - 40), end) });
-  });
+  serveHistory(stored);
   await service.loadChannelMessages("c");
   state.setItem("chatIsReady", false);
   stored.push(...Array.from({ length: 99 }, (_, index) => message(index + 2)));
   service.keepMessage({ message: message(100, { userId: "me" }) });
   state.setItem("chatIsReady", true);
   await expect.poll(() => state.getItem("messages").length).toBe(100);
+});
+
+test("older messages come page by page to the first, though many were written within a second", async () => {
+  const { state, service } = serveChat([userChannel(latest(130))]);
+  const writtenAt = (number: number) => new Date(Date.UTC(2026, 0, 1) + 7 * number).toISOString();
+  serveHistory(
+    Array.from({ length: 130 }, (_, index) => message(index + 1, { createdAt: writtenAt(index + 1) })),
+  );
+  await service.loadChannelMessages("c");
+  const counts = [];
+  while (await service.loadOlderMessages("c")) counts.push(state.getItem("messages").length);
+  expect([counts, service.isWhole("c")]).toEqual([[80, 120, 130], true]);
+});
+
+test("a selected channel is loaded as far back as it was read, and an answer doesn't skip what is unread", async () => {
+  const { state, service } = serveChat([userChannel(latest(3000), { readMessageId: "m70" })]);
+  serveHistory(Array.from({ length: 3000 }, (_, index) => message(index + 1)));
+  service.updateChannelSelection("private", "c");
+  expect(service.isSearching("c")).toBe(true);
+  await vi.waitUntil(() => !service.isSearching("c"));
+  expect([state.hasItem("messages", "m70"), service.isWhole("c")]).toEqual([true, false]);
+
+  service.keepMessage({ message: message(3001, { userId: "me" }) });
+  expect(state.getItem("userChannels", "c")?.readMessageId).toBe("m70");
 });

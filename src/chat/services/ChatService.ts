@@ -15,7 +15,7 @@ import {
   type NewChannel,
   type TopicReference,
 } from "../../base/transfer/chatProtocol";
-import { type ChannelEntry, isLater, processRawUserChannel } from "../state/ChannelEntry";
+import { type ChannelEntry, isLater, isUnread, processRawUserChannel } from "../state/ChannelEntry";
 import type { ChannelList, Target } from "../state/ChatPaths";
 import type { ChatState } from "../state/ChatState";
 import { changeEntry, keepMessages, moveReadMarker } from "../state/chatChanges";
@@ -42,6 +42,8 @@ interface ServiceEvents {
 
 const CHANNELS_PER_PAGE = 100;
 const MESSAGES_PER_PAGE = 40;
+/** Where a certain message is looked for, and nobody scrolls. */
+const MOST_MESSAGES_PER_PAGE = 1000;
 
 /**
  * Turns the server's answers and the hub's events into the chat's state. Requests wait until the chat is available;
@@ -49,11 +51,16 @@ const MESSAGES_PER_PAGE = 40;
  */
 export class ChatService extends StatefulService {
   readonly events = new Emitter<ServiceEvents>();
-  readonly highlightedMessages = observable.set<string>();
+  /** The message that the chat was last opened on. */
+  @observable accessor highlightedMessage: string | undefined;
   /** The channels whose messages failed to load at the last attempt. */
   readonly failedChannels = observable.set<string>();
   /** By channel, the message after which others may be missing. Without one, any may be. */
   readonly #gaps = new Map<string, ChatMessage | undefined>();
+  /** The channels of which the first message is there. */
+  readonly #wholeChannels = observable.set<string>();
+  /** The channels that are loaded as far back as a certain message. */
+  readonly #searches = observable.set<{ channelId: string }>([], { deep: false });
   readonly #channelLoads = observable.set<{ list?: ChannelList }>([], { deep: false });
   readonly #isLoadingChannel = new WatchedValue(() => this.#channelLoads.size > 0);
   readonly #chatAvailable = this.watch("chatAvailable");
@@ -133,6 +140,7 @@ export class ChatService extends StatefulService {
   async dropIfLost(channelId: string): Promise<void> {
     if (!this.#entry(channelId) || !(await this.#ask((ajax) => ajax.isRefused(channelId)))) return;
     this.#gaps.delete(channelId);
+    this.#wholeChannels.delete(channelId);
     this.state.doOperation((operation) => {
       operation.removeItem("userChannels", channelId);
       for (const message of operation.getItem("messages"))
@@ -197,6 +205,8 @@ export class ChatService extends StatefulService {
         this.state.doOperation((operation) => {
           keepMessages(operation, channelId, page.messages, page.users ?? []);
           changeEntry(operation, channelId, { areMessagesLoaded: true });
+          if (!start && !skip && page.messages.length < Math.min(take, MESSAGES_PER_PAGE))
+            this.#wholeChannels.add(channelId);
         });
         return page.messages;
       } catch (error) {
@@ -206,13 +216,65 @@ export class ChatService extends StatefulService {
     });
   }
 
+  /** Whether the first message of a channel is there, and every later one. */
+  isWhole(channelId: string): boolean {
+    return this.#wholeChannels.has(channelId);
+  }
+
+  /** Whether older messages are being loaded that the user is about to be shown. */
+  isSearching(channelId: string): boolean {
+    return [...this.#searches].some((search) => search.channelId === channelId);
+  }
+
+  /** Loads the messages before those that are there. Returns whether there were any. */
+  async loadOlderMessages(channelId: string, take?: number): Promise<boolean> {
+    const own = this.#messagesOf(channelId);
+    if (!own.length || this.isWhole(channelId)) return false;
+    const times = own.map(({ createdAt }) => Date.parse(createdAt));
+    const oldest = times.reduce((first, time) => Math.min(first, time));
+    // A request names whole seconds. What is there of the last one is skipped.
+    const start = Math.ceil(oldest / 1000) * 1000;
+    const skip = times.filter((time) => time < start).length;
+    const page = await this.loadChannelMessages(channelId, new Date(start), skip, take);
+    const hasOlder = page.some(({ createdAt }) => Date.parse(createdAt) < oldest);
+    if (!hasOlder) runInAction(() => this.#wholeChannels.add(channelId));
+    return hasOlder;
+  }
+
+  /** Loads a channel's messages as far back as the one before a given one, or else all. */
+  async loadBackTo(channelId: string, messageId: string): Promise<void> {
+    const isThere = () => {
+      const wanted = this.state.getItem("messages", messageId);
+      return this.isWhole(channelId) || this.#messagesOf(channelId).some((other) => isLater(wanted, other));
+    };
+    if (this.#entry(channelId)?.areMessagesLoaded && isThere()) return;
+    const search = { channelId };
+    runInAction(() => this.#searches.add(search));
+    try {
+      if (!this.#entry(channelId)?.areMessagesLoaded) await this.loadChannelMessages(channelId);
+      let goesOn = !isThere();
+      while (goesOn) goesOn = (await this.loadOlderMessages(channelId, MOST_MESSAGES_PER_PAGE)) && !isThere();
+    } finally {
+      runInAction(() => this.#searches.delete(search));
+    }
+  }
+
+  /** Loads a channel's messages as far back as the user has read them. */
+  async loadUnread(channelId: string): Promise<void> {
+    const entry = this.#entry(channelId);
+    if (entry) await this.loadBackTo(channelId, entry.readMessageId ?? "");
+  }
+
   /** Loads the newest messages, and older ones as far back as some were missed. */
   async refreshMessages(channelId: string): Promise<void> {
-    for (let skip = 0; ; skip += MESSAGES_PER_PAGE) {
-      const page = await this.loadChannelMessages(channelId, undefined, skip);
+    let [skip, take] = [0, MESSAGES_PER_PAGE];
+    for (;;) {
+      const page = await this.loadChannelMessages(channelId, undefined, skip, take);
       const heard = this.#gaps.get(channelId);
       const isClosed = !this.#gaps.has(channelId) || (heard && !isLater(page[0], heard));
       if (isClosed || page.length < MESSAGES_PER_PAGE) break;
+      skip += page.length;
+      take = MOST_MESSAGES_PER_PAGE;
     }
     if (this.state.getItem("chatIsReady")) this.#gaps.delete(channelId);
   }
@@ -223,11 +285,13 @@ export class ChatService extends StatefulService {
     return stored.message;
   }
 
-  /** What the user has written, here or in another window, counts as read. */
+  /** What the user has written, here or in another window, counts as read, unless something before it is unread. */
   keepMessage({ message, user }: AuthoredMessage): void {
+    const entry = this.#entry(message.channelId);
+    const hadReadAll = !entry || !isUnread(entry);
     this.state.doOperation((operation) => {
       keepMessages(operation, message.channelId, [message], user ? [user] : []);
-      if (message.userId === operation.getItem("currentUserId"))
+      if (hadReadAll && message.userId === operation.getItem("currentUserId"))
         moveReadMarker(operation, message.channelId, message.messageId);
     });
   }
@@ -269,6 +333,10 @@ export class ChatService extends StatefulService {
     return this.state.getItem("userChannels", channelId);
   }
 
+  #messagesOf(channelId: string): ChatMessage[] {
+    return this.state.getItem("messages").filter((message) => message.channelId === channelId);
+  }
+
   /** The selected channel's id, from the moment that its entry is there and may be read. */
   get #readableSelection(): string | undefined {
     const entry = this.#entry(this.state.getItem("selected.channelId") ?? "");
@@ -277,8 +345,7 @@ export class ChatService extends StatefulService {
 
   #loadSelection(): void {
     const channelId = this.#readableSelection;
-    if (channelId && !this.#entry(channelId)?.areMessagesLoaded)
-      this.loadChannelMessages(channelId).catch(reportFailure);
+    if (channelId) this.loadUnread(channelId).catch(reportFailure);
   }
 
   #noteGap({ channelId, latestMessage }: ChannelEntry): void {
@@ -312,8 +379,10 @@ export class ChatService extends StatefulService {
     this.#tasks = new TaskRunner(this.state.dropped);
     this.#channelLoads.clear();
     this.failedChannels.clear();
-    this.highlightedMessages.clear();
+    this.highlightedMessage = undefined;
     this.#gaps.clear();
+    this.#wholeChannels.clear();
+    this.#searches.clear();
     this.#loadTarget("feed");
     this.#loadTarget(this.state.getItem("selected.targetType"));
   }

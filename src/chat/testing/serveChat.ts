@@ -1,5 +1,5 @@
 import { onTestFinished, vi } from "vitest";
-import type { ChatUserChannel } from "../../base/transfer/chatProtocol";
+import type { ChatMessage, ChatUserChannel } from "../../base/transfer/chatProtocol";
 import { Account } from "../../core/session/Account";
 import { CurrentUser } from "../../core/session/CurrentUser";
 import { answerRequests } from "../../core/testing/answerRequests";
@@ -50,4 +50,16 @@ export function serveChat(channels: ChatUserChannel[], replies: Parameters<typeo
     hub: service.api.events,
     viewModel: (until = viewport.ended) => new ChatViewModel(service, viewport.model, until),
   };
+}
+
+/** Answers requests for messages as the server does, from a history that may grow. */
+export function serveHistory(stored: readonly ChatMessage[]): void {
+  vi.stubGlobal("fetch", async (address: string) => {
+    const { searchParams } = new URL(address);
+    const start = Date.parse(searchParams.get("startFrom") ?? "9999-01-01");
+    const before = stored.filter(({ createdAt }) => Date.parse(createdAt) < start);
+    const end = before.length - Number(searchParams.get("skip"));
+    const messages = before.slice(Math.max(0, end - Number(searchParams.get("take"))), Math.max(0, end));
+    return Response.json({ channels: [], messages });
+  });
 }

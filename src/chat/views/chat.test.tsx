@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { painted } from "../../ui/painted";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { me, message, minh, userChannel } from "../testing/examples";
-import { serveChat } from "../testing/serveChat";
+import { serveChat, serveHistory } from "../testing/serveChat";
 import ChatWindow from "./ChatWindow";
 import { Draft } from "./conversation/Draft";
 import CreateChannel from "./editor/CreateChannel";
@@ -13,7 +14,15 @@ const box = page.getByLabelText("Your message");
 const bubble = (text: string) =>
   page.getByRole("grid", { name: "Messages", exact: true }).getByText(text, { exact: true });
 
-async function openChat(changes: Parameters<typeof userChannel>[1] = {}, highlighted?: string) {
+function scrollTo(top: number): void {
+  page.getByRole("grid", { name: "Messages", exact: true }).element().scrollTop = top;
+}
+
+async function openChat(
+  changes: Parameters<typeof userChannel>[1] = {},
+  highlighted?: string,
+  prepare?: () => void,
+) {
   await page.viewport(1100, 700);
   await Draft.of({ ...me, channelId: "c" }).forget();
   const served = serveChat([userChannel({ latestMessage: { message: message(40) } }, changes)], {
@@ -25,13 +34,14 @@ async function openChat(changes: Parameters<typeof userChannel>[1] = {}, highlig
       ]),
     ),
   });
-  if (highlighted) served.service.highlightedMessages.add(highlighted);
+  prepare?.();
+  served.service.highlightedMessage = highlighted;
   served.service.updateChannelSelection("private", "c");
   drawScreen(ChatWindow, { chat: served.viewModel() }, { parent: served.viewport });
   return { ...served, marker: () => served.state.getItem("userChannels", "c")?.readMessageId };
 }
 
-test("a conversation opens on a highlighted message once, and counts as read only as far as it is seen", async () => {
+test("a conversation opens on a highlighted message, and counts as read only as far as it is seen", async () => {
   const { marker, hub } = await openChat({}, "m5");
   await expect
     .poll(() => document.querySelector(".vexo-chat-highlight-msg")?.textContent)
@@ -42,15 +52,31 @@ test("a conversation opens on a highlighted message once, and counts as read onl
   const seen = marker();
   hub.fire("ReceiveMessage", { message: message(41, { body: "<b>Bold</b> & more" }), user: minh });
   await expect.element(page.getByText("Select Topic Channel")).toBeVisible();
-  expect(marker()).toBe(seen);
   await button("Direct Messages").click();
-  await expect.element(bubble("<b>Bold</b> & more")).toBeInViewport();
-  await expect.poll(marker).toBe("m41");
+  await expect.element(bubble("Text 5")).toBeInViewport();
+  expect(marker()).toBe(seen);
+});
+
+test("a conversation opens where the user has stopped reading, and grows at the top without a jump", async () => {
+  const { marker, service } = await openChat({ readMessageId: "m70" }, undefined, () =>
+    serveHistory(Array.from({ length: 100 }, (_, index) => message(index + 1))),
+  );
+  await expect.element(bubble("Text 71")).toBeInViewport();
+  await expect.element(bubble("Text 100")).not.toBeInTheDocument();
+  await expect.poll(marker).toMatch(/^m[78]\d$/);
+
+  scrollTo(50);
+  const place = () => bubble("Text 65").element().getBoundingClientRect().top;
+  await expect.element(bubble("Text 65")).toBeInViewport();
+  const before = place();
+  await expect.poll(() => service.state.getItem("messages").length).toBe(80);
+  await painted();
+  expect(Math.abs(place() - before)).toBeLessThan(2);
 });
 
 test("a conversation that the user is taken out of leaves the window", async () => {
   const { hub } = await openChat();
-  await expect.element(bubble("Text 40")).toBeVisible();
+  await expect.element(bubble("Text 2")).toBeVisible();
   hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" });
   await expect.element(box).not.toBeInTheDocument();
   await expect.element(page.getByText(minh.name)).not.toBeInTheDocument();

@@ -1,7 +1,7 @@
 import { computed, observable, runInAction } from "mobx";
 import { clock } from "../../../base/dates/clock";
 import { reportFailure } from "../../../base/events/reportFailure";
-import { canReadMessages, canSendMessages } from "../../../base/transfer/chatProtocol";
+import { canReadMessages, canSendMessages, MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
 import { app } from "../../../core/app";
 import type { MenuItem } from "../../../ui/menus/MenuEntry";
 import { type AnyController, ViewController } from "../../../ui/screens";
@@ -61,11 +61,16 @@ export class Conversation extends ViewController<ConversationInputs> {
     return this.isMember && canSendMessages(this.userChannel.permission);
   }
 
+  @computed get isTooLong(): boolean {
+    return this.draft.body.trim().length > MOST_MESSAGE_LENGTH;
+  }
+
   @computed get loadState(): "loading" | "failed" | "loaded" {
     const { areMessagesLoaded, permission, channelId } = this.userChannel;
     if (!canReadMessages(permission)) return "loaded";
-    if (this.chat.service.failedChannels.has(channelId)) return "failed";
-    return areMessagesLoaded ? "loaded" : "loading";
+    const { service } = this.chat;
+    if (service.failedChannels.has(channelId)) return "failed";
+    return areMessagesLoaded && !service.isSearching(channelId) ? "loaded" : "loading";
   }
 
   @computed get allowVideoCallControls(): boolean {
@@ -87,14 +92,21 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   startVideoCall = () => app.fire("vexo_chat_videocall_start", this.userChannel.channelId, this.look.name);
 
-  reload = () => this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
+  reload = async (): Promise<void> => {
+    const { service } = this.chat;
+    const { channelId } = this.userChannel;
+    await service
+      .refreshMessages(channelId)
+      .then(() => service.loadUnread(channelId))
+      .catch(reportFailure);
+  };
 
   type = (body: string) => this.draft.keep(body).catch(reportFailure);
 
   async send(): Promise<void> {
     const { draft, userChannel } = this;
     const body = draft.body.trim();
-    if (!body || !this.mayWrite || this.sendingMessage) return;
+    if (!body || this.isTooLong || !this.mayWrite || this.sendingMessage) return;
     const createdAt = draft.createdAt ?? new Date(clock.now());
     draft.keep(body, createdAt).catch(reportFailure);
     this.sendingMessage = true;

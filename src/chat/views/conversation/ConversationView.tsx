@@ -1,12 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useSyncExternalStore } from "react";
 import { Button } from "../../../ui/buttons/Button";
 import { IconButton } from "../../../ui/buttons/IconButton";
 import { classNames } from "../../../ui/classNames";
 import { Grid } from "../../../ui/grid/view/Grid";
 import { Mask } from "../../../ui/windows/Mask";
 import { useSize } from "../useSize";
-import { isNarrow } from "../windowSize";
 import type { Conversation } from "./Conversation";
 import { MessageBox } from "./MessageBox";
 import { useReadMarker } from "./useReadMarker";
@@ -35,7 +34,7 @@ const Header = observer(({ conversation }: Props) => {
   const { name, hasParticipants } = conversation.look;
   return (
     <div className="vexo-chat-header">
-      {isNarrow() && (
+      {conversation.frame.hasOnePane && (
         <IconButton glyph="arrow-left" label="Back" onClick={() => conversation.frame.showList()} />
       )}
       <h3 className={classNames("vexo-chat-line", !hasParticipants && "-no-participants")} data-tip={name}>
@@ -60,7 +59,8 @@ const Messages = observer(({ conversation }: Props) => {
   const { list, loadState, isVisible } = conversation;
   const frame = useRef<HTMLDivElement>(null);
   // A hidden list measures nothing: it scrolls when it is shown again.
-  const isActive = isVisible && loadState === "loaded" && conversation.frame.isReadyChatView;
+  const isPageVisible = useSyncExternalStore(followPage, isPageShown);
+  const isActive = isPageVisible && isVisible && loadState === "loaded" && conversation.frame.isReadyChatView;
   const { messages, wanted } = list;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it runs when their rows have been drawn
   useEffect(() => {
@@ -72,7 +72,7 @@ const Messages = observer(({ conversation }: Props) => {
   const { height } = useSize(frame);
   const heightBefore = useRef(0);
   useEffect(() => {
-    if (height && height < heightBefore.current) list.scrollToEnd();
+    if (height && height < heightBefore.current && list.followsEnd) list.scrollToEnd();
     heightBefore.current = height;
   }, [list, height]);
 
@@ -87,7 +87,21 @@ const Messages = observer(({ conversation }: Props) => {
         </p>
       )}
       <Grid grid={list.grid} label="Messages" />
+      {list.isLoadingOlder && (
+        <p className="vexo-chat-older" role="status">
+          {conversation.loadingText}
+        </p>
+      )}
       <Mask text={isVisible && loadState === "loading" ? conversation.loadingText : undefined} />
     </div>
   );
 });
+
+function followPage(notify: () => void): () => void {
+  document.addEventListener("visibilitychange", notify);
+  return () => document.removeEventListener("visibilitychange", notify);
+}
+
+function isPageShown(): boolean {
+  return !document.hidden;
+}

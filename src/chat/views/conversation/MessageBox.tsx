@@ -1,5 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { formatNumber } from "../../../base/numbers/numberFormat";
+import { MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
 import { browserFacts } from "../../../platform/browser";
 import { IconButton } from "../../../ui/buttons/IconButton";
 import type { Conversation } from "./Conversation";
@@ -9,7 +11,8 @@ const MOST_HEIGHT = 180;
 /** Where the user writes. It grows with the text. */
 export const MessageBox = observer(({ conversation }: { conversation: Conversation }) => {
   const box = useRef<HTMLTextAreaElement>(null);
-  const { draft, mayWrite, sendingMessage, sendFailed, isVisible, loadState, frame } = conversation;
+  const { draft, mayWrite, isTooLong, sendingMessage, sendFailed, isVisible, loadState, frame } =
+    conversation;
   const { body } = draft;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the text is measured in the element
@@ -32,7 +35,14 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
   };
   return (
     <div className="vexo-chat-input">
-      {sendFailed && <p role="alert">Your message was not sent. Please try again.</p>}
+      {isTooLong ? (
+        <p role="alert">
+          Your message is longer than {formatNumber(MOST_MESSAGE_LENGTH, "0,000.#")} characters. Please
+          shorten it, or send it in parts.
+        </p>
+      ) : (
+        sendFailed && <p role="alert">Your message was not sent. Please try again.</p>
+      )}
       <textarea
         ref={box}
         rows={1}
@@ -49,7 +59,7 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
         glyph="paper-plane"
         label="Send"
         color="primary"
-        disabled={!mayWrite || sendingMessage || !body}
+        disabled={!mayWrite || isTooLong || sendingMessage || !body}
         onClick={() => conversation.send()}
       />
     </div>

@@ -7,7 +7,6 @@ import { RowSelection } from "../../../ui/grid/selection/RowSelection";
 import type { ChatViewModel } from "../../bridges/ChatViewModel";
 import type { UserChannel } from "../../records/Channel";
 import type { Message } from "../../records/Message";
-import { isUnread } from "../../state/ChannelEntry";
 import { MessageBubble } from "../markup/MessageBubble";
 import { placeInRun } from "../markup/placeInRun";
 import { ChannelMessages } from "./ChannelMessages";
@@ -17,8 +16,15 @@ export class MessageList {
   readonly grid: GridModel<Message>;
   readonly #messages: ChannelMessages;
   @observable accessor highlightedId: string | undefined;
-  /** The messages as they were when the list was last scrolled for them. */
-  #shown: readonly Message[] | undefined;
+  @observable accessor isLoadingOlder = false;
+  /** The end was in view when the user last scrolled: new messages may move the list. */
+  followsEnd = true;
+  /** The message that the chat was opened on, once the list has been scrolled to it. */
+  #reached: Message | undefined;
+  /** The latest message when the list was last scrolled for one. */
+  #latest: Message | undefined;
+  /** The ids of the messages that have been on screen. */
+  readonly #seen = new Set<string>();
 
   constructor(
     readonly userChannel: UserChannel,
@@ -27,7 +33,7 @@ export class MessageList {
   ) {
     this.#messages = new ChannelMessages(userChannel.channelId, chat.messageStore, until);
     this.grid = new GridModel({
-      source: this.#messages,
+      source: this,
       selection: new RowSelection({ mode: "none" }),
       columns: [
         {
@@ -39,6 +45,7 @@ export class MessageList {
       rowClass: (message) =>
         message.messageId === this.highlightedId ? "vexo-chat-highlight-msg" : undefined,
       rowHeight: "auto",
+      growsAtTop: true,
       hideHeaders: true,
     });
   }
@@ -47,38 +54,85 @@ export class MessageList {
     return this.#messages.records;
   }
 
-  /** The latest of its messages that the chat was opened on. */
-  @computed get wanted(): Message | undefined {
-    const { highlightedMessages } = this.chat.service;
-    if (!highlightedMessages.size) return undefined;
-    return this.messages.findLast(({ messageId = "" }) => highlightedMessages.has(messageId));
+  /**
+   * The messages that are shown. How the first looks depends on the one before it: it waits until that is loaded, and
+   * no row changes its height when older ones come.
+   */
+  @computed get records(): readonly Message[] {
+    return this.chat.service.isWhole(this.userChannel.channelId) ? this.messages : this.messages.slice(1);
   }
 
-  /** Scrolls to a message that is to be highlighted, once; else to the end, if messages have come. */
+  /** The message that the chat was opened on, if it is one of these. */
+  @computed get wanted(): Message | undefined {
+    const message = this.chat.messageStore.find(this.chat.service.highlightedMessage);
+    return message?.channelId === this.userChannel.channelId ? message : undefined;
+  }
+
+  /** Scrolls once to a message that is to be highlighted; else on to new messages, if the end was in view. */
   @action
   refresh(): void {
-    const { wanted, messages } = this;
-    if (wanted && wanted.messageId !== this.highlightedId) {
+    const { wanted } = this;
+    const before = this.#latest;
+    const latest = this.messages.at(-1);
+    const hasNews = latest !== before;
+    const isOwn = latest?.userId === this.chat.currentUserId;
+    this.#latest = latest;
+    if (wanted && wanted !== this.#reached) {
       this.highlightedId = wanted.messageId;
+      this.followsEnd = false;
       this.grid.reveal(wanted, "center");
-    } else if (messages !== this.#shown) this.scrollToEnd(messages.length - 1 === this.#shown?.length);
-    this.#shown = messages;
+    } else if (hasNews && before && isOwn) this.scrollToEnd();
+    else if (hasNews && this.followsEnd) this.#scrollToUnread();
+    this.#reached = wanted;
   }
 
   /** Animated only over a short way: rows that are measured in passing would move the goal. */
   scrollToEnd(animated = false): void {
     const last = this.messages.at(-1);
+    this.followsEnd = true;
     if (last) this.grid.reveal(last, "end", animated);
   }
 
-  /** Moves the read marker to a message that the user sees, unless it is there or beyond. */
-  markSeen(messageId: string | undefined): void {
-    const { messageStore, messageApi } = this.chat;
-    const seen = messageStore.find(messageId);
-    const read = messageStore.find(this.userChannel.readMessageId);
-    if (!seen || !isUnread(this.userChannel)) return;
-    if (!read || Number(seen.createdAt) > Number(read.createdAt))
-      messageApi.updateLastSeenMessageTo(seen).catch(reportFailure);
+  async loadOlder(): Promise<void> {
+    const { channelId } = this.userChannel;
+    if (this.isLoadingOlder || this.chat.service.isWhole(channelId)) return;
+    this.isLoadingOlder = true;
+    await this.chat.messageApi.loadOlderMessages(channelId).catch(reportFailure);
+    this.isLoadingOlder = false;
+  }
+
+  noteSeen(messageIds: readonly string[]): void {
+    for (const messageId of messageIds) this.#seen.add(messageId);
+  }
+
+  /** Moves the read marker as far as every message has been on screen, or is the user's own. */
+  markSeen(): void {
+    const { messages, chat } = this;
+    const read = this.#readIndex;
+    if (read === undefined) return;
+    const isRead = ({ messageId = "", userId }: Message) =>
+      userId === chat.currentUserId || this.#seen.has(messageId);
+    let last = read;
+    while (last + 1 < messages.length && isRead(messages[last + 1])) last += 1;
+    if (last > read) chat.messageApi.updateLastSeenMessageTo(messages[last]).catch(reportFailure);
+  }
+
+  /** The place of the last message that counts as read: -1 before the first, undefined where it isn't loaded. */
+  get #readIndex(): number | undefined {
+    const { readMessageId, channelId } = this.userChannel;
+    const index = this.messages.findLastIndex(({ messageId }) => messageId === readMessageId);
+    return index >= 0 || this.chat.service.isWhole(channelId) ? index : undefined;
+  }
+
+  /** What was read last stays at the top, unless all that is new has room. */
+  #scrollToUnread(): void {
+    const { messages } = this;
+    const read = this.#readIndex ?? messages.length - 1;
+    if (read >= messages.length - 2) this.scrollToEnd(read === messages.length - 2);
+    else {
+      this.followsEnd = false; // until the end turns out to be in view
+      this.grid.reveal(messages[Math.max(read, 0)], "start");
+    }
   }
 }
 

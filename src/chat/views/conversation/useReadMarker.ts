@@ -1,11 +1,17 @@
 import { type RefObject, useEffect } from "react";
 import { clock, type Timer } from "../../../base/dates/clock";
+import { reportFailure } from "../../../base/events/reportFailure";
 import type { MessageList } from "./MessageList";
 
 /** Scrolling has ended, and new rows have been measured, after so many milliseconds. */
 const REST_TIME = 120;
+/** So near the end, in pixels, the list is taken to be there. */
+const NEAR_END = 20;
 
-/** While a list is active, moves its read marker to the last bubble that the user can see. */
+/**
+ * While a list is active, notes which messages the user sees, also in passing, and moves the read marker when the list
+ * has come to rest. Near its top, older messages are loaded.
+ */
 export function useReadMarker(
   list: MessageList,
   frame: RefObject<HTMLElement | null>,
@@ -14,34 +20,53 @@ export function useReadMarker(
   const { messages } = list;
   useEffect(() => {
     const element = frame.current;
-    if (!isActive || !element || !messages.length) return;
+    const scroller = element?.querySelector(".vexo-grid");
+    if (!isActive || !element || !scroller || !messages.length) return;
     let timer: Timer | undefined;
+    let request = 0;
+    let topBefore = scroller.scrollTop;
+
+    const look = () => {
+      const { scrollTop, scrollHeight, clientHeight } = scroller;
+      if (scrollHeight - scrollTop - clientHeight < NEAR_END) list.followsEnd = true;
+      else if (scrollTop < topBefore) list.followsEnd = false;
+      topBefore = scrollTop;
+      list.noteSeen(seenIn(element));
+    };
+    const rest = () => {
+      look();
+      list.markSeen();
+      if (scroller.scrollTop < scroller.clientHeight) list.loadOlder().catch(reportFailure);
+    };
     const lookSoon = () => {
+      cancelAnimationFrame(request);
+      request = requestAnimationFrame(look); // the rows at the new place are drawn by then
       clock.clearTimeout(timer);
-      timer = clock.setTimeout(() => list.markSeen(lastSeenIn(element)), REST_TIME);
+      timer = clock.setTimeout(rest, REST_TIME);
     };
     const listening = new AbortController();
     const options = { signal: listening.signal, capture: true, passive: true };
     element.addEventListener("scroll", lookSoon, options);
     // After each of these, what lay over the list may be gone.
-    for (const name of ["visibilitychange", "focusin", "pointerup"])
-      document.addEventListener(name, lookSoon, options);
+    for (const name of ["focusin", "pointerup"]) document.addEventListener(name, lookSoon, options);
     lookSoon();
     return () => {
       listening.abort();
+      cancelAnimationFrame(request);
       clock.clearTimeout(timer);
     };
   }, [list, frame, isActive, messages]);
 }
 
-/** The id of the last message whose bubble is within the list, with nothing over it. */
-function lastSeenIn(list: HTMLElement): string | undefined {
-  if (document.hidden) return undefined;
+/** The ids of the messages whose bubbles are within the list, with nothing over them. */
+function seenIn(list: HTMLElement): string[] {
   const area = list.getBoundingClientRect();
   const isSeen = (bubble: Element) => {
     const { left, right, top, bottom } = bubble.getBoundingClientRect();
     const [from, to] = [Math.max(top, area.top), Math.min(bottom, area.bottom)];
-    return from < to && bubble.contains(document.elementFromPoint((left + right) / 2, (from + to) / 2));
+    const isInView = to - from > Math.min(bottom - top, area.height) / 2;
+    return isInView && bubble.contains(document.elementFromPoint((left + right) / 2, (from + to) / 2));
   };
-  return [...list.querySelectorAll<HTMLElement>(".vexo-chat-message-text")].findLast(isSeen)?.dataset.message;
+  const bubbles = [...list.querySelectorAll<HTMLElement>(".vexo-chat-message-text")];
+  return bubbles.filter(isSeen).flatMap(({ dataset }) => dataset.message ?? []);
 }

@@ -1,4 +1,6 @@
 import { observer } from "mobx-react-lite";
+import { clock } from "../../../base/dates/clock";
+import { isSameDay } from "../../../base/dates/dates";
 import { formatDate } from "../../../base/dates/formatDate";
 import { classNames } from "../../../ui/classNames";
 import { Glyph } from "../../../ui/Glyph";
@@ -23,7 +25,7 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
 
   const title = <span className="vexo-chat-line name">{name}</span>;
   const text = <span className="vexo-chat-line">{latest?.body}</span>;
-  const time = <time>{latest?.createdAt && formatDate(latest.createdAt, "G:i")}</time>;
+  const time = <time>{latest?.createdAt && timeText(latest.createdAt)}</time>;
   const icons = (
     <span className="icons">
       {unread && <span className="unread-dot" role="img" aria-label="Unread" />}
@@ -60,3 +62,10 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
     </div>
   );
 });
+
+/** Today's messages need no date, and those of this year no year. */
+export function timeText(date: Date): string {
+  const today = new Date(clock.now());
+  if (isSameDay(date, today)) return formatDate(date, "G:i");
+  return formatDate(date, date.getFullYear() === today.getFullYear() ? "j M, G:i" : "j M Y, G:i");
+}
