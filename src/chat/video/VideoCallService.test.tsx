@@ -58,3 +58,35 @@ test("a busy camera is told of and leaves the one before running; one that opens
   });
   expect([await service.setVideoInputDevice("back"), late.readyState]).toEqual([false, "ended"]);
 });
+
+test("a call that loses its line keeps its devices, and enters again in place of itself", async () => {
+  answerWith(picture());
+  const rooms: Room[] = [];
+  const connect = vi.spyOn(Room.prototype, "connect").mockImplementation(async function (this: Room) {
+    rooms.push(this);
+    this.sid = `sid${rooms.length}`;
+  });
+  const service = new VideoCallService();
+  const lost = vi.fn();
+  service.events.on("connectionLost", lost);
+  await service.setVideoInputDevice("front");
+  await service.connect("first", "room");
+  rooms[0].listeners.connectionLost();
+  expect(lost).toHaveBeenCalledExactlyOnceWith({ roomId: "room" });
+  await service.connect("second", "room");
+  const [, [token, tracks, earlierSid]] = connect.mock.calls;
+  expect([token, tracks.length, earlierSid]).toEqual(["second", 1, "sid1"]);
+});
+
+test("a device that the browser takes away counts as gone", async () => {
+  const camera = picture();
+  answerWith(camera);
+  const service = new VideoCallService();
+  const gone = vi.fn();
+  service.events.on("localTrackCancelled", gone);
+  await service.setVideoInputDevice("front");
+  camera.dispatchEvent(new Event("ended"));
+  expect(gone).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ trackName: "video", isEnabled: false }),
+  );
+});

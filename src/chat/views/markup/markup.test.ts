@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
+import { ManualClock, setClock } from "../../../base/dates/clock";
 import { loaded } from "../../../base/records/records";
 import { Channel } from "../../records/Channel";
 import { Message } from "../../records/Message";
 import { me, message, minh } from "../../testing/examples";
+import { timeText } from "./ChannelRow";
 import { describeChannel } from "./describeChannel";
 import { placeInRun } from "./placeInRun";
 
@@ -47,4 +49,14 @@ test("a run of one author starts once, and shows one time for each minute", () =
     [false, true],
     [true, true],
   ]);
+});
+
+test.each([
+  [new Date(2026, 5, 10, 0, 15), "0:15"],
+  [new Date(2026, 5, 1, 0, 15), "1 Jun, 0:15"],
+  [new Date(2025, 11, 31, 23, 5), "31 Dec 2025, 23:05"],
+])("the time of a channel's latest message names the day, unless it is today: %s", (date, text) => {
+  setClock(new ManualClock(new Date(2026, 5, 10, 12).getTime()));
+  expect(timeText(date)).toBe(text);
+  setClock();
 });
