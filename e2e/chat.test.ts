@@ -152,6 +152,16 @@ test("two people see and hear each other, share a screen, and every device is re
   await plays(tile(ingrid, "Minh Tran").locator("video"));
   await tile(minh, "Ingrid Solberg").locator(".-dominant").waitFor(); // her voice arrives
 
+  // A lost line: each of them leaves for the others, and comes back by itself.
+  const before = await tile(ingrid, "Minh Tran").elementHandle();
+  await fetch(`${vexo.address}/api/test/hubs/cut`, { method: "POST" });
+  await expect.poll(() => before?.evaluate(({ isConnected }) => isConnected)).toBe(false);
+  for (const [page, other] of [
+    [ingrid, "Minh Tran"],
+    [minh, "Ingrid Solberg"],
+  ] as const)
+    await plays(tile(page, other).locator("video"));
+
   await button(minh, "Mute microphone").click();
   await tile(ingrid, "Minh Tran").getByRole("img", { name: "Muted" }).waitFor();
   await button(ingrid, "Share screen").click();
