@@ -23,10 +23,11 @@ export function boxStyle(component: Component, ofRules = component.conditionalSt
   return { ...style, ...sharesOfCell(component) };
 }
 
-/** In a grid of columns, a share of the width or height is one with the margins. */
+/** In columns and side by side, a share of the width or height is one with the margins. */
 function sharesOfCell(component: Component): CSSProperties {
   const { width, height } = component;
-  if (!(isShare(width) || isShare(height)) || readLayout(component.owner).type !== "grid") return {};
+  if (!(isShare(width) || isShare(height))) return {};
+  if (!["grid", "hbox"].includes(readLayout(component.owner).type)) return {};
   const margins = marginsOf(component);
   return {
     ...(isShare(width) && { width: `calc(${readSpacing(width)} - ${margins.width}px)` }),

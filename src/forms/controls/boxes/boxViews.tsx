@@ -40,7 +40,7 @@ export function titledBox(
   return (
     <section
       ref={box.drawnAs}
-      className={classNames("panel", box.cls)}
+      className={classNames("panel", Boolean(box.height) && "has-height", box.cls)}
       style={boxStyle(box)}
       aria-label={box.title}
     >

@@ -2,6 +2,7 @@ import { observer } from "mobx-react-lite";
 import { type ClipboardEvent, useEffect, useState } from "react";
 import { Info } from "../../../core/settings/Info";
 import { IconButton } from "../../../ui/buttons/IconButton";
+import { classNames } from "../../../ui/classNames";
 import { drawComponents } from "../../../ui/components/ComponentView";
 import { boxOf } from "../../../ui/components/ContainerView";
 import { componentAt } from "../../../ui/components/componentAt";
@@ -32,7 +33,12 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
     element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
   return (
     <div ref={takePhotos} className={`rows rows-dock-${dock}`} onPaste={(event) => paste(panel, event)}>
-      {boxOf(panel, { ref: setBody, className: "panel-body rows-body", style: bodyStyle(panel), drawChild })}
+      {boxOf(panel, {
+        ref: setBody,
+        className: classNames("panel-body rows-body", isHorizontal && "across"),
+        style: bodyStyle(panel),
+        drawChild,
+      })}
       {panel.toolbar && !panel.isReadOnly && <RowBar panel={panel} />}
     </div>
   );
