@@ -41,7 +41,7 @@ export function deleteColumn<R extends Entity>(
   press: (record: R) => void,
   isHidden: (record: R) => boolean,
 ): ColumnSettings<R> {
-  return actionColumn([{ glyph: "trash-can", label, press, isHidden }], { locked: "right" });
+  return actionColumn([{ glyph: "trash-can", label, press, isHidden }]);
 }
 
 /** Goes with `askBeforeWithdrawing`. */

@@ -40,6 +40,7 @@ export function itemColumns(layout: ItemLayout, { tree, remove, menuFor }: ItemC
     actionColumn([{ glyph: "circle-minus", label: "Remove", press: remove }], {
       id: "remove",
       tooltip: "Remove",
+      locked: true,
       hidden: !isArranged || !layout.showsRemove,
     }),
     {

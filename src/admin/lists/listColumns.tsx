@@ -54,7 +54,7 @@ export function listColumns(mayEdit: boolean, upload: (list: List) => unknown): 
           press: upload,
         },
       ],
-      { id: "upload", text: "Upload", width: 68, locked: "right" },
+      { id: "upload", text: "Upload", width: 68 },
     ),
   ];
 }

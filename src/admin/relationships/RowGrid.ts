@@ -56,6 +56,7 @@ export class RowGrid extends GridModel {
       columns: [...columns(draft, operations), actionColumn([remove], { tooltip: "Delete" })],
       selection: new RowSelection({ mode: "multi" }),
       completesOnPick: true,
+      columnLines: true,
       emptyText,
     });
     // An input field keeps the key that it got first.

@@ -31,6 +31,7 @@ export class FilesController extends ViewController<FilesInputs> {
   readonly grid = new GridModel<FilesModel>({
     source: this.files,
     emptyText: "No files. Drop some here.",
+    columnLines: true,
     columns: [
       textColumn({ text: "Name", dataIndex: "fileName", flex: 1, render: (_, file) => drawName(file) }),
       actionColumn([{ glyph: "ellipsis", label: "File menu", menu: (file) => this.#menu(file) }]),

@@ -28,7 +28,6 @@ export class UsersController extends ViewController {
     columns: userColumns((user) => this.recoverUser(user)),
     selection: new CellSelection({ rowSelect: true, extensible: true }),
     hasClipboard: true,
-    columnLines: true,
     emptyText: "No users.",
     searchIn: (user) => [user.email, user.name],
     searchesIds: true,

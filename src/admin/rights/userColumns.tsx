@@ -25,6 +25,7 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       id: "del",
       glyph: "trash",
       tooltip: "Deleted",
+      locked: true,
       hidden: true,
       hideable: false,
     }),

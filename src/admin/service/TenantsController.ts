@@ -27,7 +27,6 @@ export class TenantsController extends ViewController<TenantsInputs> {
     selection: new CellSelection({ rowSelect: true }),
     clicksToEdit: 2,
     hasClipboard: true,
-    columnLines: true,
     emptyText: "No accounts found.",
     searchIn: (tenant) => [tenant.name, tenant.shortName],
     searchesIds: true,

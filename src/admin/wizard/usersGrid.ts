@@ -13,6 +13,7 @@ export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
     source: users,
     readOnly: lockUsers,
     emptyText: "No users.",
+    columnLines: true,
     newRow: lockUsers ? undefined : { create: () => new CreateTenantUser(), add: (user) => users.add(user) },
     columns: [
       textColumn({

@@ -23,7 +23,6 @@ export class WorkflowGrid extends RecordGrid<Workflow> {
     super({
       source: new Collection<Workflow>(Class, { storage: type.Class.storage(), writesAtOnce: true }),
       columns: [],
-      columnLines: true,
       emptyText: "No available workflows.",
       isForeign: (workflow) => workflow.syncInjectOriginId,
     });
@@ -53,8 +52,7 @@ export class WorkflowGrid extends RecordGrid<Workflow> {
       targetType,
       targetId: targetType === "client" ? "ALL" : "",
     });
-    await this.add(workflow);
-    this.editing.start(workflow, this.columns.shown[1]);
+    await this.addEmpty(workflow);
   }
 
   #takeColumns(target: TargetType): void {

@@ -30,7 +30,6 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
       hasClipboard: true,
       hideableColumns: false,
       markDirty: false,
-      columnLines: true,
       trackOver: true,
       ...settings,
       // Rows stand in the order in which they are stored.
@@ -94,7 +93,8 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
         const values = columns.map(
           (column, place) => [column, column.read(lines[at][place] ?? "", row)] as const,
         );
-        this.editing.changeRow(row, new Map(values), "paste");
+        const readable = values.filter(([, value]) => value !== undefined);
+        this.editing.changeRow(row, new Map(readable), "paste");
       });
     });
     return false;

@@ -46,7 +46,10 @@ function documentsGrid(sharing: BatchSharingController): GridModel<Row> {
     hideHeaders: true,
     rowClass: ({ isValidState }) => (isValidState ? undefined : "sharing-barred"),
     columns: [
-      actionColumn([{ glyph: "xmark", label: "Remove from list", press: (row) => sharing.rows.remove(row) }]),
+      actionColumn(
+        [{ glyph: "xmark", label: "Remove from list", press: (row) => sharing.rows.remove(row) }],
+        { locked: true },
+      ),
       { dataIndex: "title", flex: 1, minWidth: 110, cellWrap: true },
       partnerColumn(sharing),
       actionColumn([

@@ -108,7 +108,7 @@ function openColumn(press: (record: RowRecord) => unknown) {
         press,
       },
     ],
-    { id: "open", width: 50, locked: "right", hideable: false, isRowHeader: true },
+    { id: "open", width: 50, hideable: false, isRowHeader: true },
   );
 }
 

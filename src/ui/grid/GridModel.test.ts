@@ -179,10 +179,10 @@ const pasted: [title: string, text: string, expected: unknown[]][] = [
     ],
   ],
   [
-    "no number",
+    "no number, and the cell keeps its own",
     "x\t12 kg",
     [
-      ["x", null],
+      ["x", 0],
       ["b", 1],
       ["c", 2],
     ],

@@ -12,6 +12,7 @@ import { CellClipboard } from "./clipboard/CellClipboard";
 import type { Column } from "./columns/Column";
 import type { ColumnSettings } from "./columns/ColumnSettings";
 import { Columns } from "./columns/Columns";
+import { fitContent } from "./columns/fitContent";
 import { CellEditing, type Edit } from "./editing/CellEditing";
 import { ColumnFilters } from "./filters/ColumnFilters";
 import type { GridEvents } from "./GridEvents";
@@ -262,13 +263,14 @@ export class GridModel<R extends Entity = Entity> {
     newRow.add(draft);
   }
 
-  /** From now on, rows that go take their edit and selection with them. Returns a function that ends that. */
+  /** From now on, rows that go take their edit and selection with them, and columns fit their numbers. Returns a function that ends that. */
   follow(): () => void {
     const { stateId } = this.settings;
     const save = () => stateId && viewState.save(stateId, readState(this));
     const ends = [
       this.editing.follow(),
       this.selection.follow?.(),
+      fitContent(this),
       stateId && reaction(() => readState(this), save, { delay: 300 }),
     ];
     return () => {

@@ -21,10 +21,10 @@ export interface GridState {
 export function readState<R extends Entity>(grid: GridModel<R>): GridState {
   const { columns, rows, filters, view, leftAt } = grid;
   return {
-    columns: columns.every.map(({ id, hidden, width, flex }) => ({
+    columns: columns.every.map(({ id, hidden, fullWidth, flex }) => ({
       id,
       hidden,
-      width: flex ? undefined : width,
+      width: flex ? undefined : fullWidth,
     })),
     sorters: rows.sorters.map(({ id, descending = false }) => ({ id, descending })),
     filters: filters.values,

@@ -39,7 +39,8 @@ export class RecordGrid<R extends Entity> extends GridModel<R> {
 
   constructor(settings: RecordGridSettings<R>) {
     const rowClass = (record: R) => (settings.isForeign?.(record) ? "grid-row-disabled" : undefined);
-    super({ markDirty: true, completesOnPick: true, hideableColumns: true, rowClass, ...settings });
+    const usual = { markDirty: true, completesOnPick: true, hideableColumns: true, columnLines: true };
+    super({ ...usual, rowClass, ...settings });
     this.events.on("beforeedit", ({ record }) => !settings.isForeign?.(record));
     this.events.on("validateedit", (change) => this.#accepts(change));
   }

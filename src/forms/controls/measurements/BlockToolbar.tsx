@@ -48,8 +48,13 @@ export const BlockToolbar = observer(({ table, tools, blockTools, rowTools }: To
       {rowTools}
       {canEditRows && table.enableRowMove && (
         <>
-          <IconButton glyph="arrow-up" label="Move Up" onClick={() => table.moveRows(-1)} />
-          <IconButton glyph="arrow-down" label="Move Down" onClick={() => table.moveRows(1)} />
+          <IconButton color="primary" glyph="arrow-up" label="Move Up" onClick={() => table.moveRows(-1)} />
+          <IconButton
+            color="primary"
+            glyph="arrow-down"
+            label="Move Down"
+            onClick={() => table.moveRows(1)}
+          />
         </>
       )}
     </Toolbar>

@@ -73,6 +73,8 @@ export class Table extends settings(tableSettings, Component) {
   readonly source = new RecordList<TableRow>(TableRow);
   readonly rules = new CellRules(this);
   leafColumns: readonly TableColumn[] = [];
+  /** It is as wide as its columns. */
+  isFitted = false;
   #columns: readonly TableColumn[] = [];
   #leaves: ReadonlyMap<string, TableColumn> = new Map();
   #grid: GridModel<TableRow> | undefined;
@@ -272,7 +274,8 @@ export class Table extends settings(tableSettings, Component) {
       flex ? Number.NaN : hidden ? 0 : Number(width ?? 100),
     );
     const all = widths.reduce((sum, width) => sum + width, 2);
-    if (this.width === undefined && !this.get("flex") && all > 2) this.set({ width: all });
+    this.isFitted = this.width === undefined && !this.get("flex") && all > 2;
+    if (this.isFitted) this.set({ width: all });
   }
 
   /** The form moves the data of the other rows before anything else happens to a row. */

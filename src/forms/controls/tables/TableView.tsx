@@ -17,8 +17,15 @@ const TableBody = observer(({ table }: { table: Table }) => (
 
 const RowBar = observer(({ table }: { table: Table }) => (
   <div role="toolbar" className="form-table-bar">
-    <IconButton glyph="plus" label="Add Row" disabled={table.isRepeated} onClick={() => table.addRows()} />
     <IconButton
+      color="primary"
+      glyph="plus"
+      label="Add Row"
+      disabled={table.isRepeated}
+      onClick={() => table.addRows()}
+    />
+    <IconButton
+      color="primary"
       glyph="minus"
       label="Delete Row"
       disabled={table.isRepeated || table.rowCount === 0}

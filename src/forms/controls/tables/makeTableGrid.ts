@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { GridModel } from "../../../ui/grid/GridModel";
 import { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import { RowSelection } from "../../../ui/grid/selection/RowSelection";
@@ -26,6 +27,10 @@ export function makeTableGrid(table: Table, columns: readonly TableColumn[]): Gr
   });
   if (group) grid.groupBy(grid.columns.find(group), { collapsible: false });
   follow(table, grid);
+  if (table.isFitted) {
+    const widthOfAll = () => grid.columns.shown.reduce((sum, { fullWidth }) => sum + fullWidth, 2);
+    reaction(widthOfAll, (width) => table.set({ width }), { signal: table.ended });
+  }
   return grid;
 }
 

@@ -57,6 +57,24 @@ test("on a phone the usual columns are all in view; what is too much for it scro
   expect(grid().scrollWidth).toBeGreaterThan(400);
 });
 
+test("no column is narrower than its numbers or its sum, and a table as wide as its columns grows with them", async () => {
+  const mass = {
+    xtype: "numbercol",
+    key: "mass",
+    text: "g",
+    width: 60,
+    decimalPrecision: 3,
+    summaryType: "sum",
+  };
+  const data = { "tbl.0.mass": 987654.321, "tbl.1.mass": 98765432.123 };
+  show({ xtype: "table", key: "tbl", columns: [mass] }, 400, data);
+  const cells = () => [...document.querySelectorAll("[data-column=mass], .grid-foot .grid-cell")];
+  await expect.poll(() => cells().map(({ textContent }) => textContent)).toContain("99753086.444");
+  await expect.poll(() => cells().filter((cell) => cell.scrollWidth > cell.clientWidth)).toEqual([]);
+  const grid = document.querySelector(".vexo-grid") as HTMLElement;
+  expect(grid.scrollWidth).toBe(grid.clientWidth);
+});
+
 test("buttons in cells work in the place of their row", async () => {
   const shortcut = {
     xtype: "shortcutcol",

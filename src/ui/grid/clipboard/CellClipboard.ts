@@ -58,16 +58,19 @@ export class CellClipboard<R extends Entity> {
     }
   }
 
-  /** Returns the texts that are no values of their columns. */
+  /** A cell keeps its value where the text is none of its column's. Returns those texts. */
   #putRow(record: R, columns: readonly Column<R>[], texts: readonly string[]): string[] {
+    const { editing } = this.grid;
     const cells = columns
       .map((column, place) => ({ column, text: texts[place] ?? "" }))
       .filter(({ column }) => column.settings.dataIndex)
       .map(({ column, text }) => ({ column, text, value: column.read(text, record) }));
-    const values = new Map(cells.map(({ column, value }) => [column, value ?? null]));
-    const changed = this.grid.editing.changeRow(record, values, "paste").map(({ column }) => column);
+    const readable = cells.filter(({ value }) => value !== undefined);
+    editing.changeRow(record, new Map(readable.map(({ column, value }) => [column, value])), "paste");
     const misfits = cells.filter(({ column, value }) =>
-      changed.includes(column) ? value === undefined : column.settings.validate?.(value ?? null, record),
+      value === undefined
+        ? editing.mayEdit(record, column, "paste")
+        : column.settings.validate?.(value, record),
     );
     return misfits.map(({ text }) => text).filter(Boolean);
   }
@@ -109,7 +112,7 @@ export class CellClipboard<R extends Entity> {
   }
 }
 
-/** The cells of these texts are empty now, or unchanged: nobody must take that for what was pasted. */
+/** The cells of these texts are unchanged: nobody must take that for what was pasted. */
 function tellOfMisfits(texts: readonly string[]): void {
   const some = [...new Set(texts)].slice(0, 5).map((text) => `"${text}"`);
   if (some.length > 0)

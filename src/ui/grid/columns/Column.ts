@@ -14,6 +14,12 @@ export class Column<R extends Entity = Entity> {
   @observable accessor flex: number;
   @observable accessor hidden: boolean;
   @observable accessor locked: boolean | "right";
+  /** What its longest number needs, where `fitsContent` says that none may be cut. */
+  @observable accessor contentWidth = 0;
+  /** What its header needs beside the arrow of its menu. */
+  @observable accessor headerWidth = 0;
+  /** What the column may still grow by for that arrow; nothing once the user has chosen its width. */
+  #menuRoom: number | undefined;
 
   constructor(settings: ColumnSettings<R>, place = "0") {
     this.id = settings.id ?? settings.dataIndex ?? `column-${place}`;
@@ -23,6 +29,11 @@ export class Column<R extends Entity = Entity> {
     this.hidden = settings.hidden ?? false;
     this.locked = settings.locked ?? false;
     this.columns = settings.columns?.map((column, index) => new Column(column, `${place}-${index}`));
+  }
+
+  /** Its width where there is enough room, or where the grid scrolls. */
+  get fullWidth(): number {
+    return Math.max(this.width, this.contentWidth, this.headerWidth);
   }
 
   /** The columns that show something: itself, or those beneath it. */
@@ -58,13 +69,26 @@ export class Column<R extends Entity = Entity> {
   /** Sets the user's width: the column takes no share of the free room any more. */
   @action
   resize(width: number): void {
+    this.headerWidth = 0;
+    this.#menuRoom = 0;
     this.width = this.limit(width);
     this.flex = 0;
   }
 
+  /** At its present width, its header lacks some pixels. The column grows by no more than the arrow of its menu takes. */
+  @action
+  makeMenuRoom(width: number, missing: number, menuWidth: number): void {
+    const room = this.#menuRoom ?? menuWidth;
+    const more = Math.min(missing, room);
+    if (!more) return;
+    this.#menuRoom = room - more;
+    this.headerWidth = width + more;
+  }
+
   limit(width: number): number {
     const { minWidth = 32, maxWidth = Number.POSITIVE_INFINITY } = this.settings;
-    return Math.round(Math.min(Math.max(width, minWidth), maxWidth));
+    const least = Math.max(this.contentWidth, this.headerWidth);
+    return Math.round(Math.max(Math.min(Math.max(width, minWidth), maxWidth), least));
   }
 
   value(record: R): unknown {

@@ -47,6 +47,8 @@ export interface ColumnSettings<R extends Entity = Entity> {
   maxWidth?: number;
   /** Where the columns don't fit, this one gives way down to this width before the grid scrolls. */
   leastWidth?: number;
+  /** Never narrower than its numbers: one that is cut reads as another one. */
+  fitsContent?: boolean;
   /** Share of the room that the other columns leave. */
   flex?: number;
   align?: Align;

@@ -39,23 +39,37 @@ export class Columns<R extends Entity> {
     return headerCells(this.list, this.shown);
   }
 
+  /** Columns give way where that makes them fit. Otherwise each keeps its full width, and the grid scrolls. */
   @computed({ equals: compareShallow }) get widths(): readonly number[] {
-    const { shown, room } = this;
-    const least = shown.map(({ settings }) => settings.leastWidth);
+    const { shown, room, fullWidths } = this;
+    const least = shown.map(leastWidthOf);
     // Those that share the free room hold what is longest: they give way last.
     const leastOfOthers = least.map((width, place) => (shown[place].flex ? undefined : width));
-    return squeezeWidths(squeezeWidths(shareWidths(shown, room), leastOfOthers, room), least, room);
+    const squeezed = squeezeWidths(squeezeWidths(fullWidths, leastOfOthers, room), least, room);
+    return sumOf(squeezed) > room ? fullWidths : squeezed;
+  }
+
+  /** What the columns take when none gives way. */
+  @computed({ equals: compareShallow }) get fullWidths(): readonly number[] {
+    return shareWidths(this.shown, this.room);
   }
 
   /** Whether columns give way because there is not enough room. */
   get areSqueezed(): boolean {
-    return this.shown.some(({ settings, flex, width }, place) => {
-      return settings.leastWidth !== undefined && !flex && this.widths[place] < width;
+    return this.shown.some(({ settings, flex }, place) => {
+      return settings.leastWidth !== undefined && !flex && this.widths[place] < this.fullWidths[place];
     });
   }
 
   @computed get width(): number {
-    return this.widths.reduce((sum, width) => sum + width, 0);
+    return sumOf(this.widths);
+  }
+
+  /** What the columns frozen at the left and at the right take of the view. */
+  @computed({ equals: compareShallow }) get frozenWidths(): readonly [left: number, right: number] {
+    const widthOf = (side: boolean | "right") =>
+      sumOf(this.widths.filter((_, place) => this.shown[place].locked === side));
+    return [widthOf(true), widthOf("right")];
   }
 
   /** For a frozen column its distance from the edge that it stays at. */
@@ -125,15 +139,26 @@ function visibleLeaves<R extends Entity>(column: Column<R>): readonly Column<R>[
   return column.columns?.flatMap(visibleLeaves) ?? [column];
 }
 
+/** Cells of a squeezed grid have less space around their text. */
+const SPARED_PADDING = 8;
+
+function leastWidthOf<R extends Entity>({ settings, contentWidth }: Column<R>): number | undefined {
+  return settings.leastWidth && Math.max(settings.leastWidth, contentWidth - SPARED_PADDING);
+}
+
+function sumOf(widths: readonly number[]): number {
+  return widths.reduce((sum, width) => sum + width, 0);
+}
+
 interface Sized {
-  readonly width: number;
+  readonly fullWidth: number;
   readonly flex: number;
   limit(width: number): number;
 }
 
 /** The width of each column when those with a share divide what the others leave. */
 function shareWidths(columns: readonly Sized[], room: number): number[] {
-  const widths = columns.map(({ width }) => width);
+  const widths = columns.map(({ fullWidth }) => fullWidth);
   const open = new Set([...columns.keys()].filter((index) => columns[index].flex > 0));
   while (open.size) {
     const fixed = widths.reduce((sum, width, index) => (open.has(index) ? sum : sum + width), 0);
@@ -162,9 +187,9 @@ function squeezeWidths(
   least: readonly (number | undefined)[],
   room: number,
 ): readonly number[] {
-  const missing = widths.reduce((sum, width) => sum + width, 0) - room;
+  const missing = sumOf(widths) - room;
   const spare = widths.map((width, place) => Math.max(0, width - (least[place] ?? width)));
-  const all = spare.reduce((sum, width) => sum + width, 0);
+  const all = sumOf(spare);
   if (room <= 0 || missing <= 0 || all === 0) return widths;
   const share = Math.min(1, missing / all);
   let rest = 0; // what rounding has left so far: the last column ends where the room does

@@ -1,6 +1,6 @@
 import { autorun } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, type RefObject, useEffect, useLayoutEffect } from "react";
+import { type CSSProperties, type RefObject, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import type { GridModel } from "../GridModel";
@@ -11,6 +11,7 @@ import { handleClipboard } from "./handleClipboard";
 import { handleCellKey, handleKey } from "./handleKey";
 import { handlePointer, useLongPress } from "./handlePointer";
 import { SummaryCells } from "./SummaryCells";
+import { useColumnWindow } from "./useColumnWindow";
 import { useRowDrag } from "./useRowDrag";
 import { useRowWindow } from "./useRowWindow";
 
@@ -37,7 +38,7 @@ export const Grid = observer(function Grid<R extends Entity>({
 }: GridProps<R>) {
   // The scroller and its window live in one component: a child's effects run before the parent's ref is set.
   const { root, canvas, items, height, measure } = useRowWindow(grid);
-  useColumnWindow(grid, root);
+  useColumnWindow(grid, root, canvas);
   useRowDrag(grid, root);
   useLongPress(grid, root);
   useWheel(root, !grid.settings.fullHeight);
@@ -51,6 +52,8 @@ export const Grid = observer(function Grid<R extends Entity>({
     "--width": `${columns.width}px`,
     "--room": `${columns.room}px`,
     "--row-height": `${grid.rowHeight}px`,
+    "--frozen-left": `${columns.frozenWidths[0]}px`,
+    "--frozen-right": `${columns.frozenWidths[1]}px`,
   } as CSSProperties;
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles that it can have support them
@@ -87,6 +90,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       {...handlePointer(grid)}
       {...(settings.hasClipboard && handleClipboard(grid))}
     >
+      <div className="grid-edges" aria-hidden />
       {!settings.hideHeaders && <GridHead grid={grid} />}
       <div ref={canvas} className="grid-canvas" role="rowgroup" style={{ height }}>
         {items.map(({ index, key, top }) => (
@@ -108,26 +112,6 @@ export const Grid = observer(function Grid<R extends Entity>({
 function nameActiveCell<R extends Entity>({ focus }: GridModel<R>, element: HTMLElement | null): void {
   if (focus.row) element?.setAttribute("aria-activedescendant", focus.elementId);
   else element?.removeAttribute("aria-activedescendant");
-}
-
-/** Reports to the columns which part of them is in view. */
-function useColumnWindow<R extends Entity>(grid: GridModel<R>, root: RefObject<HTMLElement | null>) {
-  useLayoutEffect(() => {
-    const element = root.current;
-    if (!element) return;
-    const look = () => {
-      grid.columns.look(element.scrollLeft, element.clientWidth);
-      element.toggleAttribute("data-scrolled", element.scrollLeft > 0); // past React: no row is drawn anew
-    };
-    look();
-    const observer = new ResizeObserver(look);
-    observer.observe(element);
-    element.addEventListener("scroll", look, { passive: true });
-    return () => {
-      observer.disconnect();
-      element.removeEventListener("scroll", look);
-    };
-  }, [grid, root]);
 }
 
 /**

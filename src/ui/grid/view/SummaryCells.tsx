@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
 import type { GridModel } from "../GridModel";
+import { soon } from "../soon";
 
 interface SummaryProps<R extends Entity> {
   grid: GridModel<R>;
@@ -11,14 +12,11 @@ interface SummaryProps<R extends Entity> {
   className: string;
 }
 
-/** Summaries may follow a moment later: they must not stand between a key press and its character. */
-const DELAY = 50;
-
 /** A row of summaries, under a group or under the whole grid. */
 export function SummaryCells<R extends Entity>({ grid, records, className }: SummaryProps<R>) {
   const [contents, setContents] = useState<ReactNode>();
   useEffect(
-    () => autorun(() => setContents(drawSummaries(grid, records)), { scheduler: soon(DELAY) }),
+    () => autorun(() => setContents(drawSummaries(grid, records)), { scheduler: soon() }),
     [grid, records],
   );
   return (
@@ -26,16 +24,6 @@ export function SummaryCells<R extends Entity>({ grid, records, className }: Sum
       {contents}
     </div>
   );
-}
-
-/** Runs at once the first time, then a moment after each change. */
-function soon(milliseconds: number): (run: () => void) => void {
-  let isFirst = true;
-  return (run) => {
-    if (isFirst) run();
-    else setTimeout(run, milliseconds);
-    isFirst = false;
-  };
 }
 
 function drawSummaries<R extends Entity>(grid: GridModel<R>, records: readonly R[] | undefined): ReactNode {

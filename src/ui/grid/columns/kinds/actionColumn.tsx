@@ -19,7 +19,7 @@ export interface RowAction<R extends Entity> {
   menu?(record: R, cell: Cell<R>): MenuEntries;
 }
 
-/** Icons that do something with their row. */
+/** Icons that do something with their row. They stay in sight at the right while the other columns scroll. */
 export function actionColumn<R extends Entity>(
   actions: readonly RowAction<R>[],
   settings: ColumnSettings<R> = {},
@@ -31,6 +31,7 @@ export function actionColumn<R extends Entity>(
     resizable: false,
     filter: false,
     ignoreExport: true,
+    locked: "right",
     cellClass: () => "actions",
     render: (_value, record, cell) =>
       actions.map((action, index) => (

@@ -21,6 +21,7 @@ export function numberColumn<R extends Entity>({
   return {
     align: "right",
     filter: "number",
+    fitsContent: true,
     toText: show,
     parse: parsePastedNumber,
     ...settings,

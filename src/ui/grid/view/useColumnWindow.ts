@@ -1,0 +1,52 @@
+import { type RefObject, useLayoutEffect } from "react";
+import type { Entity } from "../../../base/records/Entity";
+import type { GridModel } from "../GridModel";
+
+/** In pixels: what keeps the arrow of a column's menu away from the header's text. */
+const AROUND_MENU = 8;
+
+/** Reports to the columns which part of them is in view, and marks the edges behind which there are more. */
+export function useColumnWindow<R extends Entity>(
+  grid: GridModel<R>,
+  root: RefObject<HTMLElement | null>,
+  canvas: RefObject<HTMLElement | null>,
+): void {
+  useLayoutEffect(() => {
+    const element = root.current;
+    if (!element || !canvas.current) return;
+    const look = () => {
+      const { scrollLeft, clientWidth, clientHeight, scrollWidth } = element;
+      grid.columns.look(scrollLeft, clientWidth);
+      // Past React: no row is drawn anew.
+      element.toggleAttribute("data-more-left", scrollLeft > 0);
+      element.toggleAttribute("data-more-right", scrollLeft + clientWidth < scrollWidth - 1);
+      element.style.setProperty("--height", `${clientHeight}px`);
+    };
+    look();
+    const observer = new ResizeObserver(() => {
+      look();
+      makeMenuRoom(grid, element);
+    });
+    observer.observe(element);
+    observer.observe(canvas.current);
+    element.addEventListener("scroll", look, { passive: true });
+    return () => {
+      observer.disconnect();
+      element.removeEventListener("scroll", look);
+    };
+  }, [grid, root, canvas]);
+}
+
+/** A column's width was chosen for its text: where the arrow of its menu cuts that, the column gets wider by the arrow. */
+function makeMenuRoom<R extends Entity>({ columns }: GridModel<R>, element: HTMLElement): void {
+  if (columns.areSqueezed) return;
+  const cut = columns.shown.flatMap((column, place) => {
+    const header = element.querySelector(`[data-header="${CSS.escape(column.id)}"]`);
+    const text = header?.querySelector(".grid-header-text");
+    const menu = header?.querySelector<HTMLElement>(".grid-header-menu");
+    const missing = text ? text.scrollWidth - text.clientWidth : 0;
+    if (!menu || missing <= 0) return [];
+    return [{ column, width: columns.widths[place], missing, menuWidth: menu.offsetWidth + AROUND_MENU }];
+  });
+  for (const { column, width, missing, menuWidth } of cut) column.makeMenuRoom(width, missing + 1, menuWidth); // what is measured is rounded
+}
