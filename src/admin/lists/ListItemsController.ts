@@ -2,6 +2,7 @@ import { action, compareStructural, computed, observableRef, reaction } from "mo
 import { Delay } from "../../base/dates/Delay";
 import { whenPageHides } from "../../base/page/whenPageHides";
 import { html } from "../../base/text/html";
+import { isSameData } from "../../base/values/isSameData";
 import { type LanguageSelection, localeMenu } from "../../data/languages/localeMenu";
 import type { List } from "../../data/lists/List";
 import type { ListItem } from "../../data/lists/ListItem";
@@ -62,8 +63,12 @@ export class ListItemsController extends ViewController<List> {
 
   /** Whether the list has got other items from elsewhere, or is filled in another way now. */
   get isOutdated(): boolean {
-    const { items, isPopulated } = this.list;
-    return items !== this.#storedItems || this.isArranged !== (this.mayEdit && !isPopulated);
+    return !this.#holdsStored || this.isArranged !== (this.mayEdit && !this.list.isPopulated);
+  }
+
+  /** An upload is answered with the same items. */
+  get #holdsStored(): boolean {
+    return isSameData(this.list.items, this.#storedItems);
   }
 
   readonly translationsMenu = localeMenu(
@@ -149,6 +154,7 @@ export class ListItemsController extends ViewController<List> {
       readOnly: !this.mayEdit,
       completesOnPick: true,
       treeLines: true,
+      columnLines: true,
       dragsRows: isArranged,
       takesRows: isArranged,
       holdsRows: (item) => !tree.isLeaf(item),
@@ -219,7 +225,7 @@ export class ListItemsController extends ViewController<List> {
   #store(items: StoredItem[], valid: boolean): void {
     const { list } = this;
     // With the newer time, the upload would silently undo what somebody else has changed.
-    if (list.items !== this.#storedItems) list.set({ lastChange: this.#loadedVersion });
+    if (!this.#holdsStored) list.set({ lastChange: this.#loadedVersion });
     this.#storedItems = items;
     list.set({ items, valid, dirty: true }, "edit");
     if (list.listId && !Lists.findBy("listId", list.listId)) Lists.add(list.copy());

@@ -75,7 +75,7 @@ async function choose(row: number, entry: string) {
 }
 
 test("looking at a list changes nothing; the last edit reaches its own list, and the upload", async () => {
-  const { lists, sent, list } = await open("Colors");
+  const { lists, list } = await open("Colors");
   await expand(1);
   await expect.element(cell(2, "cf-weight")).toHaveTextContent("1.125");
   await choose(1, "Insert Above");
@@ -90,10 +90,14 @@ test("looking at a list changes nothing; the last edit reaches its own list, and
   expect(Lists.records.filter(({ dirty }) => dirty)).toEqual([list]);
 
   await select("Colors");
-  lists.items?.importText("Green");
+  const editor = lists.items;
+  editor?.importText("Green");
+  editor?.savePending();
+  const sent = answerRequests({ "list/1": { body: { listId: "1", items: structuredClone(list.items) } } });
   await lists.upload(list);
   expect(sent.at(-1)?.body).toMatchObject({ items: [{ t: "Red" }, { t: "Blue" }, { t: "Green" }] });
   expect(list.dirty).toBe(false);
+  expect(lists.items).toBe(editor);
 });
 
 test("every level ends with an empty row, a parent stays one, and levels limit nesting and fields", async () => {
