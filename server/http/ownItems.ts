@@ -13,11 +13,15 @@ export function ownItem<T extends Owned>(items: Items<T>, { tenantId }: Caller, 
   return item;
 }
 
-/** The id for what a request creates. A request that comes again under its key, its answer lost, gets the same one. */
-export function idForNew({ caller, headers }: FastifyRequest): string {
+/**
+ * The id for what a request creates, or for one of several things. A request that comes again under its key, its answer
+ * lost, gets the same one.
+ */
+export function idForNew({ caller, headers }: FastifyRequest, index?: number): string {
   const key = headers["idempotency-key"];
   if (!key) return newId();
-  return createHash("sha256").update([caller.tenantId, caller.userId, key].join()).digest("hex").slice(0, 24);
+  const parts = [caller.tenantId, caller.userId, key, ...(index ? [index] : [])];
+  return createHash("sha256").update(parts.join()).digest("hex").slice(0, 24);
 }
 
 export function withoutTenant<T extends Owned>({ tenantId, ...item }: T) {

@@ -1,3 +1,5 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
@@ -12,12 +14,35 @@ afterAll(() => examples.server.end());
 
 /** Sends files as a browser does, which sets the content type with its own boundary. */
 async function attach(client: TestClient, path: string, ...names: string[]) {
+  return attachOnce(client, path, undefined, ...names);
+}
+
+async function attachOnce(client: TestClient, path: string, key: string | undefined, ...names: string[]) {
   const body = new FormData();
   for (const name of names) body.append("files", new Blob(["<svg/>"], { type: "image/svg+xml" }), name);
   const encoded = new Response(body);
   const type = encoded.headers.get("content-type") ?? "";
-  return client.send("POST", path, new Uint8Array(await encoded.arrayBuffer()), { "content-type": type });
+  const headers = { "content-type": type, ...(key && { "idempotency-key": key }) };
+  return client.send("POST", path, new Uint8Array(await encoded.arrayBuffer()), headers);
 }
+
+test("attachments that are sent again after a lost answer are there once", async () => {
+  const { inspector, server } = examples;
+  const { formId } = (await inspector.post("form/", { templateId, title: "Sent twice" })).json;
+  const path = `form/${formId}/attach`;
+  const send = () => attachOnce(inspector, `${path}/`, "once", "a.svg", "b.svg");
+  const filesNow = async () => (await readdir(join(server.dataFolder, "files"))).length;
+  const first = (await send()).json;
+  const files = await filesNow();
+  expect((await send()).json).toEqual(first);
+  expect([(await inspector.get(`${path}/`)).json.length, await filesNow()]).toEqual([2, files]);
+
+  const [waiting] = (await attach(inspector, "form/m1x2-other/attach/?phantom=true", "c.svg")).json;
+  const remove = () => inspector.delete(`form/m1x2-other/attach/${waiting.fileId}/phantom/`);
+  expect([(await remove()).status, (await remove()).status]).toEqual([200, 404]);
+  expect((await attach(inspector, "form/0123456789abcdef01234567/attach/", "d.svg")).status).toBe(404);
+  expect(await filesNow()).toBe(files);
+});
 
 test("attachments are added, typed, linked, fetched and softly deleted", async () => {
   const { admin, inspector, partner } = examples;

@@ -9,22 +9,25 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { readUploads } from "../http/readUploads.ts";
 import { asks, flag, takes, text } from "../http/schemas.ts";
+import { type StoredUpload, storesUploads, storeUploads } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
-import { newId } from "../store/newId.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import type { Template } from "../templates/Template.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
-const uploadOptions = asks({
-  key: text,
-  phantom: flag,
-  attachmentTypeId: text,
-  passToChildren: flag,
-  passToPartners: flag,
-});
+const uploadOptions = {
+  ...asks({
+    key: text,
+    phantom: flag,
+    attachmentTypeId: text,
+    passToChildren: flag,
+    passToPartners: flag,
+  }),
+  config: storesUploads,
+};
 const viewOptions = asks({ inline: flag });
 
 type UploadRequest = FastifyRequest<{ Querystring: Static<typeof uploadOptions.schema.querystring> }>;
@@ -39,15 +42,18 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
 
   /** Attachments of a document that is only on a device wait until the document arrives. */
   app.post("/form/:formId/attach", uploadOptions, async (request) => {
-    const access = new FormAccess(store, request.caller);
-    if (request.query.phantom) {
-      const waiting = await receive(request);
-      return waiting.map((attachment) => store.waitingAttachments.put(attachment));
-    }
-    const form = access.get(request.params.formId, "edit");
-    const added = (await receive(request)).map((attachment) => ({ ...attachment, attachmentId: newId() }));
-    store.forms.change(form, { attachments: [...form.attachments, ...added] });
-    return added.map((attachment) => describeAttachment(attachment, form, access));
+    const { caller, params, query } = request;
+    const access = new FormAccess(store, caller);
+    const form = () => access.get(params.formId, "edit");
+    if (!query.phantom) await store.transaction(form);
+    return storeUploads(app, files, request, (uploads) => {
+      if (query.phantom)
+        return uploads.map((upload) => store.waitingAttachments.put(attachmentFrom(request, upload)));
+      const present = form();
+      const [attachments, added] = withNew(present.attachments, request, uploads);
+      store.forms.change(present, { attachments });
+      return added.map((attachment) => describeAttachment(attachment, present, access));
+    });
   });
 
   app.put("/form/:formId/attach/:id", takes(sentAttachment), async (request) =>
@@ -112,10 +118,13 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   });
 
   app.post("/template/:templateId/attach", uploadOptions, async (request) => {
-    const template = designed(request);
-    const added = (await receive(request)).map((attachment) => ({ ...attachment, attachmentId: newId() }));
-    store.templates.change(template, { attachments: [...template.attachments, ...added] });
-    return added;
+    await store.transaction(() => designed(request));
+    return storeUploads(app, files, request, (uploads) => {
+      const template = designed(request);
+      const [attachments, added] = withNew(template.attachments as Attachment[], request, uploads);
+      store.templates.change(template, { attachments });
+      return added;
+    });
   });
 
   app.delete("/template/:templateId/attach/:id", async (request) => {
@@ -125,24 +134,21 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     return {};
   });
 
-  async function receive(request: UploadRequest): Promise<Attachment[]> {
-    const { caller, query } = request;
-    const uploads = readUploads(request);
-    return Promise.all(
-      uploads.map(async ({ name, type, bytes }) => ({
-        attachmentId: "",
-        fileId: (await files.add(bytes, type, caller)).fileId,
-        tenantId: caller.tenantId,
-        name,
-        keys: query.key ? [query.key] : [],
-        createdAt: new Date(clock.now()).toISOString(),
-        owner: caller.userId,
-        passToChildren: query.passToChildren === true,
-        passToPartners: query.passToPartners === true,
-        attachmentTypeId: query.attachmentTypeId || undefined,
-        customValues: {},
-      })),
+  /** All attachments, and those that the request adds. One that comes again has added its own already. */
+  function withNew(
+    present: Attachment[],
+    request: UploadRequest,
+    uploads: StoredUpload[],
+  ): [Attachment[], Attachment[]] {
+    const sent = uploads.map((upload, index) => ({
+      ...attachmentFrom(request, upload),
+      attachmentId: idForNew(request, index),
+    }));
+    const added = sent.map(
+      (each) => present.find(({ attachmentId }) => attachmentId === each.attachmentId) ?? each,
     );
+    for (const { fileId } of sent.filter((each) => !added.includes(each))) files.remove(fileId);
+    return [[...present, ...added.filter((each) => !present.includes(each))], added];
   }
 
   function change(request: ApiRequest, update: (attachment: Attachment) => Attachment) {
@@ -184,6 +190,22 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     mustBeFree(template, caller);
     return template;
   }
+}
+
+function attachmentFrom({ caller, query }: UploadRequest, { name, fileId }: StoredUpload): Attachment {
+  return {
+    attachmentId: "",
+    fileId,
+    tenantId: caller.tenantId,
+    name,
+    keys: query.key ? [query.key] : [],
+    createdAt: new Date(clock.now()).toISOString(),
+    owner: caller.userId,
+    passToChildren: query.passToChildren === true,
+    passToPartners: query.passToPartners === true,
+    attachmentTypeId: query.attachmentTypeId || undefined,
+    customValues: {},
+  };
 }
 
 /** The attachment with another type, or other values in the fields of its type: each of them is a value of its own. */

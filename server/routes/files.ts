@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { Readable } from "node:stream";
 import fastifyStatic from "@fastify/static";
 import type { Static } from "typebox";
 import { maySeeFile } from "../files/maySeeFile.ts";
@@ -29,16 +30,11 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
 
   await app.register(async (upload) => {
     upload.removeAllContentTypeParsers();
-    upload.addContentTypeParser("*", { parseAs: "buffer" }, async (_: unknown, bytes: Buffer) => bytes);
-    const options = { ...takes(anything, { bytes: mostFileBytes }), config: { slow: true } };
+    upload.addContentTypeParser("*", async (_: unknown, body: Readable) => body);
+    const options = { ...takes(anything), config: { slow: true } };
     upload.post("/file", options, async ({ caller, body, headers }, reply) => {
-      if (!(body instanceof Uint8Array) || body.length === 0) throw new Refusal(422, "The file is empty.");
-      const { fileId } = await files.add(
-        body,
-        headers["content-type"] ?? "application/octet-stream",
-        caller,
-        true,
-      );
+      const type = headers["content-type"] ?? "application/octet-stream";
+      const { fileId } = await files.add(wholeOf(body), type, caller, true);
       return jsonText(reply, fileId);
     });
   });
@@ -65,6 +61,18 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
       ? withFileHeaders(reply, picture.type, query.name).send(picture.bytes)
       : sendFile(reply, files, file, query.name);
   });
+
+  /** Files go to the disk as they come: ten videos at once would not fit into the memory. */
+  async function* wholeOf(body: unknown): AsyncIterable<Uint8Array> {
+    let length = 0;
+    if (body instanceof Readable)
+      for await (const bytes of body) {
+        length += bytes.length;
+        if (length > mostFileBytes) throw new Refusal(413, "This file is too large.");
+        yield bytes;
+      }
+    if (length === 0) throw new Refusal(422, "The file is empty.");
+  }
 
   function signedFile(query: Static<typeof signed.schema.querystring>): StoredFile {
     const file = isSigned(query) && store.files.get(query.fileId ?? "");

@@ -1,18 +1,17 @@
 import type { MultipartFile } from "@fastify/multipart";
-import type { FastifyRequest } from "fastify";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { refuseUnreadable } from "../http/readUploads.ts";
 import { asks, MEGABYTE, text } from "../http/schemas.ts";
+import { partsOf, storesUploads, wholeOf } from "../http/storeUploads.ts";
 import { REPORT_MANAGER, type Report, reportsOf } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 
-const limits = { fileSize: 1024 * MEGABYTE };
-const config = { slow: true, streamsFiles: true };
+const MOST_BYTES = 1024 * MEGABYTE;
+const config = storesUploads;
 
 /** The files that reports are made of. They are large, and go to the disk as they come. */
 export function reportFileRoutes(app: Api, { store, files }: Server): void {
@@ -36,8 +35,9 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
   /** Returns the files that were stored. One of another kind, or whose name is taken, is left out. */
   app.post("/ebi/file", { config }, async (request) => {
     const { caller } = request;
+    caller.mustHave(REPORT_MANAGER);
     const stored: Report[] = [];
-    for await (const part of partsOf(request)) {
+    for await (const part of partsOf(request, MOST_BYTES)) {
       const fileName = part.filename;
       const contentId = await receive(part, caller);
       await store.transaction(() => {
@@ -51,7 +51,8 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
 
   app.put("/ebi/file", { ...asks({ fileName: text }), config }, async (request) => {
     const { caller, query } = request;
-    const { value: part } = await partsOf(request).next();
+    caller.mustHave(REPORT_MANAGER);
+    const { value: part } = await partsOf(request, MOST_BYTES).next();
     if (!part) throw new Refusal(400, "The request holds no file.");
     const contentId = await receive(part, caller);
     const replaced = await store.transaction(() => {
@@ -75,26 +76,6 @@ export function reportFileRoutes(app: Api, { store, files }: Server): void {
   async function receive(part: MultipartFile, caller: Caller): Promise<string> {
     return (await files.add(wholeOf(part), "application/octet-stream", caller)).fileId;
   }
-}
-
-async function* partsOf(request: FastifyRequest): AsyncGenerator<MultipartFile> {
-  request.caller.mustHave(REPORT_MANAGER);
-  if (!request.isMultipart()) throw new Refusal(400, "The request holds no files.");
-  try {
-    yield* request.files({ limits });
-  } catch (error) {
-    refuseUnreadable(error);
-  }
-}
-
-/** A file that is too large just ends at the limit; it must not be taken for whole. */
-async function* wholeOf({ file }: MultipartFile): AsyncIterable<Uint8Array> {
-  try {
-    yield* file;
-  } catch {
-    throw new Refusal(400, "The file didn't arrive whole.");
-  }
-  if (file.truncated) throw new Refusal(413, "This file is too large.");
 }
 
 function shown({ fileId, fileName }: Report) {

@@ -1,4 +1,4 @@
-import { naming, RequestError } from "../../base/transfer/http";
+import { naming } from "../../base/transfer/http";
 import { withChanges } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 
@@ -75,12 +75,7 @@ export class RawList {
 
   async #delete(item: Item): Promise<void> {
     const id = item[this.idProperty];
-    try {
-      await Request.delete({ url: this.#urlOf(id), jsonData: item });
-    } catch (error) {
-      const isGoneAlready = error instanceof RequestError && error.status === 404;
-      if (!isGoneAlready) throw error;
-    }
+    await Request.delete({ url: this.#urlOf(id), jsonData: item, mayBeGone: true });
     this.#baseline.delete(id);
   }
 

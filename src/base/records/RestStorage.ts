@@ -1,4 +1,4 @@
-import { RequestError, type RequestOptions, sendForJson } from "../transfer/http";
+import { type RequestOptions, sendForJson } from "../transfer/http";
 import { isObject } from "../values/isObject";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
@@ -74,12 +74,8 @@ export class RestStorage<R extends Entity> implements Storage<R> {
 
   async erase(record: R): Promise<void> {
     const params = this.settings.eraseParams?.(record);
-    try {
-      await this.#send({ url: this.urlOf(record.getId()), method: "DELETE", params, mayBeEmpty: true });
-    } catch (error) {
-      const isGoneAlready = error instanceof RequestError && error.status === 404;
-      if (!isGoneAlready) throw error;
-    }
+    const url = this.urlOf(record.getId());
+    await this.#send({ url, method: "DELETE", params, mayBeEmpty: true, mayBeGone: true });
   }
 
   /** The address of one record, or of the list. */

@@ -28,6 +28,8 @@ export interface RequestOptions {
   isHeldBack?: () => boolean;
   /** Nothing is read from the answer, so that an empty one is a success too. */
   mayBeEmpty?: boolean;
+  /** For a deletion: what is gone already, by a colleague or by an attempt whose answer was lost, counts as deleted. */
+  mayBeGone?: boolean;
   /** Whether the answered JSON is what was asked for; anything else fails the request. */
   accepts?: (body: unknown, answer: Answer) => boolean;
   /**
@@ -108,6 +110,7 @@ export async function send(options: RequestOptions): Promise<Answer> {
     return sendPlain(options, headers);
   });
   if (!answer || !isSameSender()) return Promise.reject();
+  if (answer.status === 404 && options.mayBeGone) return emptyAnswer(204);
   if (answer.status < 200 || answer.status >= 300) throw failure(answer, options);
   hooks.succeeded?.(options);
   return answer;

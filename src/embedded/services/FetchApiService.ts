@@ -14,7 +14,8 @@ import { store } from "../store/store";
 
 type Method = NonNullable<RequestOptions["method"]>;
 
-export interface ApiRequest extends Pick<RequestOptions, "accepts" | "once" | "headers" | "priority"> {
+export interface ApiRequest
+  extends Pick<RequestOptions, "mayBeGone" | "accepts" | "once" | "headers" | "priority"> {
   /** Below the server's base address, with its first slash. */
   path: string;
   /** A list repeats its parameter; empty ones are left out. */

@@ -55,5 +55,6 @@ export function sendFiles(
 ): Promise<AttachmentEntry[]> {
   const rawData = new FormData();
   for (const file of files) rawData.append("files", file, file.name);
-  return Request.post({ url, params, rawData, timeout: TIMEOUT });
+  const once = files.map(({ name, size, lastModified }) => [name, size, lastModified].join()).join();
+  return Request.post({ url, params, rawData, once, timeout: TIMEOUT, accepts: Array.isArray });
 }

@@ -41,7 +41,7 @@ export class DocumentAttachments extends AttachmentOwner {
 
   async remove(attachment: Attachment): Promise<AttachmentEntry | undefined> {
     if (this.isPhantom) {
-      await Request.delete(this.#path(attachment.fileId, "phantom"));
+      await Request.delete({ url: this.#path(attachment.fileId, "phantom"), mayBeGone: true });
       this.drop(attachment);
       return undefined;
     }

@@ -1,4 +1,4 @@
-import { type Answer, RequestError } from "../../../base/transfer/http";
+import type { Answer } from "../../../base/transfer/http";
 import { changesBetween } from "../../../base/values/applyChange";
 import { isObject } from "../../../base/values/isObject";
 import type { FetchApiService } from "../FetchApiService";
@@ -36,13 +36,8 @@ export abstract class ApiClient {
     return this.api.put<T>({ path, data, accepts: hasId });
   }
 
-  /** A record that is gone already counts as removed: a colleague was faster, or the first answer was lost. */
   protected async remove(path: string): Promise<void> {
-    try {
-      await this.api.delete({ path, responseType: "none" });
-    } catch (error) {
-      if (!(error instanceof RequestError && error.status === 404)) throw error;
-    }
+    await this.api.delete({ path, responseType: "none", mayBeGone: true });
   }
 
   protected csv(path: string) {
