@@ -6,7 +6,8 @@ export interface PositionTags {
   GPSLongitudeRef?: string;
 }
 
-const tags = ["GPSLatitude", "GPSLatitudeRef", "GPSLongitude", "GPSLongitudeRef"];
+/** One object for all photos: the reader keeps for good what it makes of each that it is given. */
+const options = { pick: ["GPSLatitude", "GPSLatitudeRef", "GPSLongitude", "GPSLongitudeRef"] };
 
 /**
  * The tags of a photo, none when it has no position, or nothing when it can't be read.
@@ -17,7 +18,7 @@ export async function readPositionTags(
 ): Promise<PositionTags | undefined> {
   const { parse } = await import("exifr");
   try {
-    const found: PositionTags | undefined = await parse(image, { pick: tags });
+    const found: PositionTags | undefined = await parse(image, options);
     return found ?? {};
   } catch {
     return undefined;
