@@ -1,7 +1,7 @@
 import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
 import type { ApiRequest } from "../http/Api.ts";
-import { creationOf } from "../http/creationOf.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -126,10 +126,11 @@ async function createTenant(
   { origin, warnOfNamesake, knows }: Founding,
 ): Promise<Tenant> {
   const { store } = server;
-  const { creationKey, earlier } = creationOf(request, store.tenants);
+  const id = idForNew(request);
+  const earlier = store.tenants.get(id);
   if (earlier && !sent.existingTenantId) return earlier;
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);
-  const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, creationKey);
+  const tenant = sent.existingTenantId ? existing(store, sent) : register(store, sent, id);
   const roles = origin ? connect(store, origin, tenant, sent) : [];
 
   const news = `${origin?.name ?? "Customer service"} has invited ${tenant.name} to Vexo.`;
@@ -158,17 +159,16 @@ function existing(store: Store, { existingTenantId = "", users = [] }: NewTenant
   return tenant;
 }
 
-function register(store: Store, sent: NewTenant, creationKey?: string): Tenant {
+function register(store: Store, sent: NewTenant, tenantId: string): Tenant {
   const { shortName, address, phone, category, tier } = sent;
   const name = sent.name?.trim();
   if (!name) throw new Refusal(400, "A company needs a name.");
   const members = { name, shortName, address, country: countryCode(sent.country), phone, category, tier };
   return store.tenants.put({
-    tenantId: newId(),
+    tenantId,
     ...members,
     features: firstFeatures,
     dividers: {},
-    creationKey,
   });
 }
 

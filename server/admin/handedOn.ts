@@ -46,7 +46,7 @@ function copiesOf(store: Store, { roleId }: Role): Map<string, Role> {
 }
 
 function putCopy(store: Store, role: Role, partnerId: string, earlier?: Role): Role {
-  const { creationKey, syncInject, ...members } = role;
+  const { syncInject, ...members } = role;
   return store.roles.put({
     ...members,
     roleId: earlier?.roleId ?? newId(),

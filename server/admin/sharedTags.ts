@@ -15,7 +15,7 @@ export function sharedTags(store: Store, { tenantId, tenant }: Caller): Tag[] {
   const templates = store.templates.where((each) => receives(tenant, each, partnerships.get(each.tenantId)));
   const roles = store.roles.where((role) => role.tenantId === tenantId);
   return offered
-    .map(({ creationKey, syncInject, ...tag }) => ({
+    .map(({ syncInject, ...tag }) => ({
       ...tag,
       syncInjectOriginId: tag.tagId,
       templateIds: templates

@@ -3,11 +3,10 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import type { Collection, Item } from "../store/Collection.ts";
-import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
 import type { Api } from "./Api.ts";
-import { creationOf } from "./creationOf.ts";
 import { onTopOf } from "./onTopOf.ts";
+import { idForNew } from "./ownItems.ts";
 import { Refusal } from "./Refusal.ts";
 import { takes } from "./schemas.ts";
 import { withDefaults } from "./withDefaults.ts";
@@ -58,13 +57,13 @@ export function serveCollection<T extends Owned>(
   });
 
   app.post(path, takes(schema), async (request) => {
-    const { creationKey, earlier } = creationOf(request, collection);
-    return shown(store(request.caller, request.body, earlier, creationKey));
+    const id = idForNew(request);
+    return shown(store(request.caller, request.body, collection.get(id), id));
   });
 
   app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) => {
     const stored = find(caller, params.id);
-    return shown(store(caller, onTopOf(stored, body), stored));
+    return shown(store(caller, onTopOf(stored, body), stored, params.id));
   });
 
   app.delete(`${path}/:id`, async ({ caller, params }) => {
@@ -85,21 +84,20 @@ export function serveCollection<T extends Owned>(
     return item;
   }
 
-  function store(caller: Caller, body: object, stored?: T, creationKey = stored?.creationKey): T {
+  function store(caller: Caller, body: object, stored: T | undefined, id: string): T {
     if (writers) caller.mustHave(...writers);
     mustKnowIds(app.store, caller, withoutLocalFlags(body), stored);
     const item = {
       ...withDefaults({ ...stored, ...withoutLocalFlags(body) }, defaults),
-      [collection.idName]: stored ? collection.idOf(stored) : newId(),
+      [collection.idName]: id,
       tenantId: caller.tenantId,
-      creationKey,
       lastChange: new Date(clock.now()).toISOString(),
       // The schema and the defaults see to the members of a T.
     } as unknown as T;
     return collection.put(beforeStoring?.(item, caller, stored) ?? item);
   }
 
-  function shown({ tenantId, creationKey, ...item }: Owned): Item {
+  function shown({ tenantId, ...item }: Owned): Item {
     for (const member of hidden) delete item[member];
     return item;
   }

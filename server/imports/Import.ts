@@ -21,8 +21,6 @@ export interface ImportJob extends Owned {
   created: number;
   /** What was left out and why, in lines for people. */
   notes: string[];
-  /** Distinguishes an upload that is sent again from a new one. */
-  creationKey?: string;
   isCancelled?: boolean;
   isFinished?: boolean;
 }

@@ -7,7 +7,6 @@ import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import, ImportJob } from "./Import.ts";
@@ -35,20 +34,18 @@ export class ImportRunner {
   start(
     { importId, tenantId, divs, map }: Import,
     source: Omit<Source, "divs" | "map">,
-    creationKey?: string,
+    sessionId: string,
   ): ImportJob {
     const { store } = this;
     const job = store.importJobs.put({
-      sessionId: newId(),
+      sessionId,
       importId,
       tenantId,
       user: source.access.caller.user.name,
       timestamp: new Date(clock.now()).toISOString(),
       created: 0,
       notes: [],
-      creationKey,
     });
-    const { sessionId } = job;
     store.afterCommit(() => {
       const ended = this.#run(sessionId, { ...source, divs, map }).catch(console.error);
       this.running.set(

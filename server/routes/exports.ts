@@ -16,7 +16,7 @@ import { attachmentsOf } from "../forms/attachmentsOf.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
-import { creationKeyOf } from "../http/creationOf.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { list, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -129,8 +129,7 @@ export function exportRoutes(app: Api, server: Server): void {
   /** Returns false when the mail of this request has gone out before, and only the answer was lost. */
   function noteFirstAttempt(request: FastifyRequest): boolean {
     const { sentMails } = store;
-    const creationKey = creationKeyOf(request);
-    if (!creationKey) return true;
+    const creationKey = idForNew(request);
     if (sentMails.get(creationKey)) return false;
     for (const old of sentMails.by("all", "", { before: clock.now() })) sentMails.remove(old.creationKey);
     sentMails.put({ creationKey, tenantId: request.caller.tenantId, expiry: clock.now() + MAIL_KNOWN_FOR });

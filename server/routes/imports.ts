@@ -3,8 +3,7 @@ import { buildWorkbook, workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
-import { creationKeyOf } from "../http/creationOf.ts";
-import { ownItem } from "../http/ownItems.ts";
+import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { readUploads } from "../http/readUploads.ts";
 import { MEGABYTE } from "../http/schemas.ts";
@@ -42,9 +41,8 @@ export function importRoutes(app: Api, { store }: Server): void {
       template: templateOf(request),
       bytes: upload.bytes,
     };
-    const key = creationKeyOf(request);
-    const earlier = key && latestJobsOf(chosen).find(({ creationKey }) => creationKey === key);
-    const { sessionId, user, timestamp } = earlier || runner.start(chosen, source, key);
+    const id = idForNew(request);
+    const { sessionId, user, timestamp } = store.importJobs.get(id) ?? runner.start(chosen, source, id);
     return { sessionId, user, timestamp };
   });
 

@@ -1,8 +1,8 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
-import { creationOf } from "../http/creationOf.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anyObject, anything, flag, list, MEGABYTE, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -63,8 +63,9 @@ export function listRoutes(app: Api, { store }: Server): void {
   app.post("/list", takes(sentList, listLimits), async (request) => {
     const { caller, body } = request;
     caller.mustHave(...editors);
-    const { creationKey, earlier } = creationOf(request, store.lists);
-    const created = { ...blank, listId: newId(), tenantId: caller.tenantId, lastChange: "", creationKey };
+    const listId = idForNew(request);
+    const earlier = store.lists.get(listId);
+    const created = { ...blank, listId, tenantId: caller.tenantId, lastChange: "" };
     return save(caller, changed(earlier ?? created, body), earlier);
   });
 
@@ -131,15 +132,15 @@ export function listRoutes(app: Api, { store }: Server): void {
 
 /** A list with what a device has sent of it. */
 function changed(list: List, sent: Static<typeof sentList>): List {
-  const { listId, tenantId, lastChange, creationKey } = list;
+  const { listId, tenantId, lastChange } = list;
   const content = withDefaults({ ...list, ...withoutLocalFlags(sent) }, blank);
-  return { ...content, listId, tenantId, lastChange, creationKey };
+  return { ...content, listId, tenantId, lastChange };
 }
 
 function isFor({ divs, tenantId }: List, caller: Caller): boolean {
   return tenantId !== caller.tenantId || sharesDivider(divs, caller.user.divs);
 }
 
-function shown({ tenantId, creationKey, ...list }: List): Item {
+function shown({ tenantId, ...list }: List): Item {
   return list;
 }

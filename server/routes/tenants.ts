@@ -86,7 +86,7 @@ export function tenantRoutes(app: Api, server: Server): void {
     caller.mustServe();
     const tenant = find(params.clientId);
     const sent = onTopOf(clientOf(tenant), body);
-    const { clientId, tenantId, features, dividers, creationKey, ...members } = withoutLocalFlags(sent);
+    const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(sent);
     return clientOf(store.tenants.change(tenant, { ...members, ...nameAndCountry(tenant, sent) }));
   });
 
@@ -120,7 +120,7 @@ function nameAndCountry(tenant: Tenant, sent: { name?: string; country?: string 
   return { name: name.trim(), country: countryCode(country) };
 }
 
-function clientOf({ tenantId, features, dividers, creationKey, country, ...tenant }: Tenant): Item {
+function clientOf({ tenantId, features, dividers, country, ...tenant }: Tenant): Item {
   return { ...tenant, clientId: tenantId, country: countryName(country) };
 }
 

@@ -3,9 +3,9 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import type { Api } from "../http/Api.ts";
-import { creationOf } from "../http/creationOf.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
+import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
@@ -69,8 +69,9 @@ export function userRoutes(app: Api, server: Server): void {
   });
 
   app.post("/users", takes(sentUser), async (request) => {
-    const { creationKey, earlier } = creationOf(request, store.users);
-    const user = store.users.change(save(request.caller, request.body, earlier), { creationKey });
+    const id = idForNew(request);
+    const earlier = store.users.get(id);
+    const user = save(request.caller, request.body, earlier, id);
     if (!user.usesAD && user.email !== earlier?.email) await sendPasswordLink(server, user);
     return shown(user);
   });
@@ -127,7 +128,12 @@ export function userRoutes(app: Api, server: Server): void {
     return user;
   }
 
-  function save(caller: Caller, body: Static<typeof sentUser>, old?: User): User {
+  function save(
+    caller: Caller,
+    body: Static<typeof sentUser>,
+    old?: User,
+    userId = old?.userId ?? newId(),
+  ): User {
     caller.mustHave("UserAdmin");
     const sent = withDefaults({ ...old, ...withoutLocalFlags(body) }, blankUser);
     // Who signs in with the e-mail address does so with the corrected one, too.
@@ -144,13 +150,12 @@ export function userRoutes(app: Api, server: Server): void {
       ...sent,
       userName,
       email,
-      userId: old?.userId ?? newId(),
+      userId,
       tenantId: caller.tenantId,
       otherTenantIds: old?.otherTenantIds ?? [],
       serviceLevel: old?.serviceLevel,
       lastLogin: old?.lastLogin,
       photoUrl: old?.photoUrl,
-      creationKey: old?.creationKey,
       updatedAt: new Date(clock.now()).toISOString(),
     };
     mustHoldUser(store, caller, user, old);
@@ -198,6 +203,6 @@ const blankUser = {
   del: false,
 };
 
-function shown({ tenantId, otherTenantIds, serviceLevel, creationKey, ...user }: User): Item {
+function shown({ tenantId, otherTenantIds, serviceLevel, ...user }: User): Item {
   return user;
 }

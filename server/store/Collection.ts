@@ -99,6 +99,15 @@ export class Collection<T extends Item> extends Items<T> {
     }
   }
 
+  /** Takes a member that nothing uses any more out of every item. */
+  forget(member: string): void {
+    const path = `$.${member}`;
+    this.database.write(
+      sql`UPDATE ${this.rows} SET item = json_remove(item, ${path}) WHERE json_extract(item, ${path}) IS NOT NULL`,
+    );
+    this.#cache = undefined;
+  }
+
   get #items(): Map<string, T> {
     this.#cache ??= new Map(
       this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`).map((item) => [this.idOf(item), item]),

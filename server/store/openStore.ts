@@ -41,7 +41,11 @@ export async function openStore(folder: string): Promise<Store> {
   try {
     const store = declareStore(new Database(join(folder, "vexo.db")), release);
     await store.transaction(() => {
-      for (const part of Object.values(store)) if (part instanceof Table) part.updateIndex();
+      for (const part of Object.values(store)) {
+        if (part instanceof Table) part.updateIndex();
+        // Items once kept the key of the request that had created them.
+        if (part instanceof Collection) part.forget("creationKey");
+      }
     });
     return store;
   } catch (error) {
