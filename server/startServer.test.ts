@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startServer } from "./startServer.ts";
+import { openStore } from "./store/openStore.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "./testing/TestClient.ts";
 
 let server: Awaited<ReturnType<typeof startTestServer>>;
@@ -51,6 +52,21 @@ test("a restart keeps users, passwords and sessions", async () => {
   const second = await startTestServer(first.dataFolder);
   client.address = second.address;
   expect((await client.get("chat/status")).status).toBe(200);
+  await second.end();
+});
+
+test("a restart frees the documents of owners who are gone", async () => {
+  const { stop, dataFolder } = await startTestServer();
+  await stop();
+  const store = await openStore(dataFolder);
+  const { userId } = store.users.find(({ email }) => email === "inspector@vexo.example")!;
+  expect(store.forms.count("owner", userId)).toBeGreaterThan(0);
+  await store.transaction(() => store.users.remove(userId));
+  await store.close();
+
+  const second = await startTestServer(dataFolder);
+  const client = await TestClient.signedIn(second.address);
+  await expect.poll(async () => (await client.get(`form/?owner=${userId}`)).json.total).toBe(0);
   await second.end();
 });
 

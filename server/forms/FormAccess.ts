@@ -7,6 +7,8 @@ import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
+import { dividersOf, reaches } from "../templates/dividers.ts";
+import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Form, FormContent, Grant } from "./Form.ts";
 import { FormSelection } from "./FormSelection.ts";
@@ -74,6 +76,18 @@ export class FormAccess {
     if ((right === "view" || right === "edit") && form.grants.some((grant) => this.#isGranted(right, grant)))
       return true;
     return this.#levels(right, form).some((level) => this.#covers(level, form));
+  }
+
+  /** Whether the caller can create documents of a template. What roles ask of their values is judged when they come. */
+  mayCreateFrom({ templateId, tenantId, divs }: Template): boolean {
+    const { store, caller } = this;
+    const { user, userId, tenantId: own } = caller;
+    const dividers = tenantId === own ? divs : [];
+    if (caller.has()) return true;
+    if (user.isReadOnly || !reaches(store, caller, { tenantId: own, divs: dividers })) return false;
+    const roles = this.#roles.filter((role) => this.#isInside(role, templateId, dividers));
+    const levels = user.create ? [user.create] : roles.map((role) => role.create);
+    return levels.some((level) => this.#covers(level, { ownerId: userId }));
   }
 
   mustCreate(form: Form): void {
@@ -155,12 +169,12 @@ export class FormAccess {
     return forms.meets(this.caller.tenantId, isCovered, { restrictor, tagNames });
   }
 
-  /** What `#isWithinDividers` says, as a condition. */
+  /** What `reaches` says of documents, as a condition. */
   #isWithinReach(): Sql[] {
     const { forms } = this.store;
     const { user } = this.caller;
-    if (!user.divs.length) return [];
-    const reached = [...user.divs, ...this.#roles.flatMap((role) => role.divs)];
+    const reached = dividersOf(this.store, this.caller);
+    if (!reached.length) return [];
     const others = this.#templatesWhere(({ divs }) => !sharesDivider(divs, reached));
     const isGlobal = allOf([forms.has("divider", [""]), not(forms.has("template", others))]);
     return [anyOf([not(forms.has("tenant", [user.tenantId])), forms.has("divider", reached), isGlobal])];
@@ -205,28 +219,23 @@ export class FormAccess {
 
   /** The user's own level goes before those of the roles, of which the highest counts. */
   #levels(right: Right, form: Form): (Level | undefined)[] {
-    if (!this.#isWithinDividers(form)) return [];
+    if (!reaches(this.store, this.caller, { tenantId: form.tenantId, divs: this.#dividersOf(form) }))
+      return [];
     const own = this.caller.user[right];
     return own ? [own] : this.#roles.filter((role) => this.#appliesTo(role, form)).map((role) => role[right]);
   }
 
-  /** A user with dividers reaches these, those of their roles, and what is global. */
-  #isWithinDividers(form: Form): boolean {
-    const { user } = this.caller;
-    if (!user.divs.length || form.tenantId !== user.tenantId) return true;
-    const reached = [...user.divs, ...this.#roles.flatMap((role) => role.divs)];
-    return sharesDivider(this.#dividersOf(form), reached);
-  }
-
-  #appliesTo({ templateIds, divs, restrictor }: Role, form: Form): boolean {
+  #appliesTo(role: Role, form: Form): boolean {
     const { content } = form;
-    const isCovered = templateIds.length
-      ? templateIds.includes(content.templateId)
-      : sharesDivider(divs, this.#dividersOf(form));
-    return isCovered && meetsConditions(content, restrictor, (tagId) => this.store.tags.get(tagId)?.name);
+    const isInside = this.#isInside(role, content.templateId, this.#dividersOf(form));
+    return isInside && meetsConditions(content, role.restrictor, (tagId) => this.store.tags.get(tagId)?.name);
   }
 
-  #covers(level: Level | undefined, { ownerId = "" }: Form): boolean {
+  #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {
+    return templateIds.length ? templateIds.includes(templateId) : sharesDivider(divs, dividers);
+  }
+
+  #covers(level: Level | undefined, { ownerId = "" }: Pick<Form, "ownerId">): boolean {
     return level === "All" || ownersAt(level, this.caller.userId).includes(ownerId);
   }
 }

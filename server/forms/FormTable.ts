@@ -117,6 +117,21 @@ export class FormTable extends Table<Form, keyof typeof keys> {
              OR round(unixepoch(held.value ->> 'endDate', 'subsec') * 1000) > ${now}))`;
   }
 
+  /** Everybody who owns a document, and the empty text if some have no owner. */
+  owners(): string[] {
+    return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = 'owner'`);
+  }
+
+  /** The templates of the documents that a user was given the right to see, or that lie in these dividers themselves. */
+  templatesOpenTo(userId: string, now: number, dividers: readonly string[]): string[] {
+    const granted = sql`SELECT seq ${this.found("grantee", userId, { where: [this.isGranted(userId, now)] })}`;
+    const divided = sql`SELECT seq FROM ${this.keys} WHERE key = 'divider' AND value IN ${among(dividers)}`;
+    return this.database.read<string>(
+      sql`SELECT DISTINCT value FROM (${granted} UNION ${divided}) AS open CROSS JOIN ${this.keys} AS entry USING (seq)
+          WHERE entry.key = 'template'`,
+    );
+  }
+
   /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
   holds(word: string): Sql {
     const pattern = plain(word).replace(/^\*+|\*+$/g, "");

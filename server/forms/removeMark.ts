@@ -5,19 +5,31 @@ import type { Sql } from "../store/sql.ts";
 const PORTION = 20;
 
 /**
- * Takes a tag or a group off the documents that have it and meet the conditions. Thousands would take seconds, so all
+ * Takes a tag, a group or an owner off the documents that have it and meet the conditions. Thousands would take seconds, so all
  * but the first portion follow after the answer, taking turns with other requests.
  */
-export function removeMark(store: Store, kind: "tag" | "group", id: string, where: Sql[] = []): void {
+export function removeMark(
+  store: Store,
+  kind: "tag" | "group" | "owner",
+  id: string,
+  where: Sql[] = [],
+): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
   const forms = store.forms.by(kind, id, { where, descending: true, limit: PORTION });
   for (const form of forms) {
     const content = { ...form.content, tags: others(form.content.tags) };
-    store.forms.change(form, { content, groupIds: others(form.groupIds) });
+    const ownerId = form.ownerId === id ? undefined : form.ownerId;
+    store.forms.change(form, { content, groupIds: others(form.groupIds), ownerId });
   }
   if (forms.length < PORTION) return;
   store.afterCommit(async () => {
     await setImmediate();
     await store.transaction(() => removeMark(store, kind, id, where));
   });
+}
+
+/** Frees the documents of owners who were deleted for good, where a stop of the server had kept them. */
+export function removeLostOwners(store: Store): void {
+  for (const ownerId of store.forms.owners())
+    if (ownerId && !store.users.get(ownerId)) removeMark(store, "owner", ownerId);
 }

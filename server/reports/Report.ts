@@ -1,7 +1,7 @@
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
-import { sharesDivider } from "../templates/visibleTemplates.ts";
+import { reaches } from "../templates/dividers.ts";
 
 /** An uploaded report. It keeps its id and its name when its content is replaced. */
 export interface Report extends Owned {
@@ -35,13 +35,15 @@ export function nameOf({ fileName }: Report): string {
 /** Those who manage reports may open all of them; editing always takes a row that allows it. */
 export function rightsTo(store: Store, caller: Caller, { fileId, tenantId }: Report) {
   const rows = store.reportAccess.where(
-    (row) => row.tenantId === tenantId && row.resourceId === fileId && grants(row, caller),
+    (row) => row.tenantId === tenantId && row.resourceId === fileId && grants(store, caller, row),
   );
   return { canView: rows.length > 0 || caller.has(REPORT_MANAGER), canEdit: rows.some((row) => row.canEdit) };
 }
 
-function grants({ authorizeAll, userIds, userRoleIds, divs }: ReportAccess, { user }: Caller): boolean {
-  if (!sharesDivider(divs, user.divs)) return false;
+function grants(store: Store, caller: Caller, row: ReportAccess): boolean {
+  const { authorizeAll, userIds, userRoleIds } = row;
+  const { user } = caller;
+  if (!reaches(store, caller, row)) return false;
   return (
     authorizeAll || userIds.includes(user.userId) || userRoleIds.some((id) => user.userRoleIds.includes(id))
   );

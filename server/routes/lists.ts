@@ -14,7 +14,7 @@ import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
-import { sharesDivider } from "../templates/visibleTemplates.ts";
+import { reaches } from "../templates/dividers.ts";
 
 const listItem = Type.Cyclic(
   { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
@@ -52,7 +52,7 @@ export function listRoutes(app: Api, { store }: Server): void {
         .filter(({ listId }) => !limit || listId in timestamps)
         .map(populate)
         .map((list) => {
-          const hidden = !isFor(list, caller);
+          const hidden = !reaches(store, caller, list);
           const { listId, lastChange } = list;
           return lastChange <= (timestamps[listId] ?? "")
             ? { listId, unchanged: true, hidden }
@@ -135,10 +135,6 @@ function changed(list: List, sent: Static<typeof sentList>): List {
   const { listId, tenantId, lastChange } = list;
   const content = withDefaults({ ...list, ...withoutLocalFlags(sent) }, blank);
   return { ...content, listId, tenantId, lastChange };
-}
-
-function isFor({ divs, tenantId }: List, caller: Caller): boolean {
-  return tenantId !== caller.tenantId || sharesDivider(divs, caller.user.divs);
 }
 
 function shown({ tenantId, ...list }: List): Item {

@@ -75,6 +75,84 @@ test("a role with dividers covers the documents of the templates in them, unless
   await admin.put(`users/${userId}`, { userRoleIds });
 });
 
+test("whoever sees a document gets its template, lists and tags, whatever their own dividers", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const inSouth = { name: "Southern", divs: ["South"], published: true, pages: [] };
+  const { listId } = (await admin.post("list/", { ...inSouth, items: [] })).json;
+  const { tagId } = (await admin.post("tag/", { ...inSouth, authorizeAll: true })).json;
+  const { templateId } = (await admin.post("template/", inSouth)).json;
+  const seen = async () => {
+    const lists = (await inspector.post("list/sync/", { timestamps: {}, limit: false })).json;
+    const tags = (await inspector.get(`tag/authorized/?template=${templateId}`)).json;
+    return {
+      template: (await inspector.get(`template/${templateId}`)).status === 200,
+      list: lists.some((list: { listId: string; hidden: boolean }) => list.listId === listId && !list.hidden),
+      tag: tags.some((tag: { tagId: string }) => tag.tagId === tagId),
+    };
+  };
+
+  await admin.put(`users/${userId}`, { divs: ["North"] });
+  expect(await seen()).toEqual({ template: false, list: false, tag: false });
+  const { formId } = (await admin.post("form/", { templateId })).json;
+  await admin.put(`form/${formId}/authorizations/${userId}`, { view: true });
+  expect(await seen()).toEqual({ template: true, list: false, tag: false });
+  await admin.delete(`form/${formId}/authorizations/${userId}`);
+  await admin.post("form/", { templateId, divs: ["North"] });
+  expect(await seen()).toEqual({ template: true, list: false, tag: false });
+
+  const { roleId } = (await admin.post("account/role/", { name: "South", view: "All", divs: ["South"] }))
+    .json;
+  await admin.put(`users/${userId}`, { userRoleIds: [...userRoleIds, roleId] });
+  expect(await seen()).toEqual({ template: true, list: true, tag: true });
+  await admin.put(`users/${userId}`, { divs: [], userRoleIds });
+});
+
+test("templates of which a user can't create documents are marked as such, for that user only", async () => {
+  const { admin, inspector } = examples;
+  const { userId, userRoleIds } = await find("users/", { email: "inspector@vexo.example" });
+  const northern = { name: "New", published: true, pages: [], divs: ["North"] };
+  const { templateId } = (await admin.post("template/", northern)).json;
+  const offered = async (client: TestClient) => {
+    const listed: { templateId: string; readOnly: boolean }[] = (await client.get("template/status/")).json;
+    const { readOnly } = listed.find((template) => template.templateId === templateId)!;
+    expect((await client.get(`template/${templateId}`)).json.readOnly).toBe(readOnly);
+    expect((await client.post("form/", { templateId })).status).toBe(readOnly ? 403 : 200);
+    return !readOnly;
+  };
+  const role = { name: "Creator", view: "All", create: "All" };
+  const addRole = async (members: object) =>
+    (await admin.post("account/role/", { ...role, ...members })).json.roleId;
+  const cases = [
+    [{ userRoleIds }, true],
+    [{ userRoleIds: [] }, false],
+    [{ userRoleIds: [], create: "All" }, true],
+    [{ userRoleIds: [await addRole({ divs: ["South"] })] }, false],
+    [{ userRoleIds: [await addRole({ divs: ["North"] })] }, true],
+    [{ userRoleIds: [await addRole({ templateIds: [templateId] })] }, true],
+  ] as const;
+  for (const [rights, expected] of cases) {
+    await admin.put(`users/${userId}`, { create: "", ...rights });
+    expect(await offered(inspector), JSON.stringify(rights)).toBe(expected);
+  }
+  await admin.put(`users/${userId}`, { create: "", userRoleIds });
+  expect(await offered(admin)).toBe(true);
+});
+
+test("the documents of a user who is deleted for good have no owner any more", async () => {
+  const { admin, inspector, server } = examples;
+  const analyst = await TestClient.signedIn(server.address, "analyst@vexo.example");
+  const { templateId } = (await admin.post("template/", { name: "Left", pages: [] })).json;
+  for (let count = 0; count < 25; count++) await analyst.post("form/", { templateId });
+  const { userId } = await find("users/", { email: "inspector@vexo.example" });
+  await admin.put(`users/${userId}`, { view: "Ownerless" });
+  const found = async () => (await inspector.get(`form/?template=${templateId}`)).json.total;
+  expect(await found()).toBe(0);
+  await admin.delete(`users/${(await find("users/", { email: "analyst@vexo.example" })).userId}`);
+  await expect.poll(found).toBe(25);
+  await admin.put(`users/${userId}`, { view: "" });
+});
+
 test("what is deleted leaves everything that names it", async () => {
   const { admin } = examples;
   const { roleId } = (await admin.post("account/role/", { name: "Going" })).json;
@@ -97,7 +175,7 @@ test("what is deleted leaves everything that names it", async () => {
   expect((await admin.get("task/watchlist/?targetType=tag")).json).toEqual([]);
 });
 
-test("a user signs in with the corrected address, can be marked and recovered, and can't delete themselves", async () => {
+test("a user signs in with the corrected address, can be marked and recovered, and can't delete themselves or stop being an administrator", async () => {
   const { admin } = examples;
   const { userId } = await find("users/", { email: "designer@vexo.example" });
   await admin.put(`users/${userId}`, { email: "clara@vexo.example", del: true });
@@ -107,6 +185,7 @@ test("a user signs in with the corrected address, can be marked and recovered, a
   expect((await admin.put(`users/${userId}`, { email: "clara" })).status).toBe(400);
   const own = await find("users/", { email: "admin@vexo.example" });
   expect((await admin.delete(`users/${own.userId}`)).status).toBe(403);
+  expect((await admin.put(`users/${own.userId}`, { roles: ["UserAdmin"] })).status).toBe(403);
 });
 
 test("what a partner has shared can't be changed, and no workflow names what is another company's", async () => {

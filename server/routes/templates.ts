@@ -35,9 +35,19 @@ type Parts = Pick<Template, "files" | "attachments" | "lists">;
 export function templateRoutes(app: Api, { store }: Server): void {
   app.get("/template/status", async ({ caller }) =>
     visibleTemplates(store, caller).map((template) => {
-      const { templateId, lastChange, group, index, published, hidden, lockedBy, accessRestriction } =
-        viewTemplate(store, caller, template);
-      return { templateId, lastChange, group, index, published, hidden, lockedBy, accessRestriction };
+      const { templateId, lastChange, lockedBy, ...view } = viewTemplate(store, caller, template);
+      const { group, index, published, hidden, readOnly, accessRestriction } = view;
+      return {
+        templateId,
+        lastChange,
+        lockedBy,
+        group,
+        index,
+        published,
+        hidden,
+        readOnly,
+        accessRestriction,
+      };
     }),
   );
 

@@ -2,6 +2,7 @@ import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
+import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -88,6 +89,7 @@ export function userRoutes(app: Api, server: Server): void {
     for (const items of [store.users, store.passwords, store.passwordResets]) items.remove(user.userId);
     store.tags.dropFrom("authorizations", user.userId);
     store.workflows.dropFrom("userIds", user.userId);
+    removeMark(store, "owner", user.userId);
     return {};
   });
 
@@ -145,6 +147,9 @@ export function userRoutes(app: Api, server: Server): void {
     if (email !== old?.email && !regex.email.test(email))
       throw new Refusal(400, "This is no e-mail address.");
     if (sent.del && old?.userId === caller.userId) throw new Refusal(403, "You can't delete yourself.");
+    // The last one couldn't be made an administrator again by anybody.
+    if (old?.userId === caller.userId && old.roles.includes("Admin") && !sent.roles.includes("Admin"))
+      throw new Refusal(403, "You can't take your own Global Admin role away. Ask another administrator.");
     mustKnowIds(store, caller, body, old);
     const user: User = {
       ...sent,

@@ -2,21 +2,22 @@ import { appliesTo, sharedTags } from "../admin/sharedTags.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Tag } from "../store/records.ts";
-import { sharesDivider } from "./visibleTemplates.ts";
+import { reaches } from "./dividers.ts";
 
 /** The tags that a caller may set on documents of a template. */
 export function authorizedTags(store: Store, caller: Caller, templateId: string): Tag[] {
   const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
   return [...own, ...sharedTags(store, caller)].filter(
-    (tag) => appliesTo(tag, templateId) && maySet(tag, caller),
+    (tag) => appliesTo(tag, templateId) && maySet(store, caller, tag),
   );
 }
 
-function maySet({ tenantId, divs, authorizeAll, authorizations, userRoleIds }: Tag, caller: Caller): boolean {
+function maySet(store: Store, caller: Caller, tag: Tag): boolean {
+  const { tenantId, authorizeAll, authorizations, userRoleIds } = tag;
   const { user } = caller;
   // Of a partner's tags, administrators may set those for which they could give themselves a role.
   if (caller.has() && (tenantId === caller.tenantId || userRoleIds.length)) return true;
-  if (!sharesDivider(divs, user.divs)) return false;
+  if (!reaches(store, caller, tag)) return false;
   if (authorizeAll || authorizations.includes(user.userId)) return true;
   return userRoleIds.some((roleId) => user.userRoleIds.includes(roleId));
 }

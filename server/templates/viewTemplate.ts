@@ -1,3 +1,4 @@
+import { FormAccess } from "../forms/FormAccess.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
@@ -11,11 +12,12 @@ export function viewTemplate(
   { tenantId, partnerPlaces, lastUpload, ...template }: Template,
 ) {
   const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
-  if (tenantId === caller.tenantId) return { ...template, accessRestriction };
+  const hasRight = new FormAccess(store, caller).mayCreateFrom({ tenantId, ...template });
+  if (tenantId === caller.tenantId) return { ...template, accessRestriction, readOnly: !hasRight };
 
   const owner = store.tenants.get(tenantId);
   const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
-  const mayCreate = settingFor({ tenantId, ...template }, caller.tenant)?.published === true;
+  const mayCreate = hasRight && settingFor({ tenantId, ...template }, caller.tenant)?.published === true;
   return {
     ...template,
     ...partnerPlaces?.[caller.tenantId],

@@ -1,21 +1,30 @@
+import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
+import { dividersOf, reaches } from "./dividers.ts";
 import { receives, syncTargets } from "./syncTargets.ts";
 import type { Template } from "./Template.ts";
 
 /**
  * The templates that belong on a caller's devices: those of the tenant, drafts only for designers, and those
- * that its partners share. A template that documents are made of stays, published or not.
+ * that its partners share. A template that documents are made of stays, published or not, and one that lies beyond the
+ * caller's dividers comes with the documents that don't.
  */
 export function visibleTemplates(store: Store, caller: Caller): Template[] {
   const partnerships = partnershipsOf(store, caller.tenantId);
   const isUsed = ({ templateId }: Template) => store.forms.first("template", templateId) !== undefined;
+  let opened: string[] | undefined;
+  const openedTemplates = () => {
+    opened ??= store.forms.templatesOpenTo(caller.userId, clock.now(), dividersOf(store, caller));
+    return opened;
+  };
   return store.templates.where((template) => {
     if (template.tenantId !== caller.tenantId)
       return receives(caller.tenant, template, partnerships.get(template.tenantId));
     if (caller.has("TemplateDesign")) return true;
-    return (template.published || isUsed(template)) && sharesDivider(template.divs, caller.user.divs);
+    if (!reaches(store, caller, template)) return openedTemplates().includes(template.templateId);
+    return template.published || isUsed(template);
   });
 }
 
@@ -26,9 +35,4 @@ export function sharedTemplate(store: Store, caller: Caller, templateId: string)
   return syncTargets(store, template).some(({ tenantId }) => tenantId === caller.tenantId)
     ? template
     : undefined;
-}
-
-/** Without dividers, a thing is for all users, and a user reaches all things. */
-export function sharesDivider(divs: string[], own: string[]): boolean {
-  return divs.length === 0 || own.length === 0 || divs.some((name) => own.includes(name));
 }

@@ -23,6 +23,8 @@ interface Status {
   index: number;
   published: boolean;
   hidden: boolean;
+  /** Follows the user's rights, which change without the template. */
+  readOnly?: boolean;
   lockedBy?: string | null;
   accessRestriction?: AccessRestriction | null;
 }
