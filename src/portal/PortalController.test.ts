@@ -9,7 +9,8 @@ import { Notifications } from "../data/notifications/Notifications";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { found, id, setUpPortal } from "./testing/setUpPortal";
 
-const [PORTAL, LOCAL, TEMPLATES] = [
+const [TASKS, PORTAL, LOCAL, TEMPLATES] = [
+  "vexo-portal-taskmanagement",
   "vexo-portal-remoteforms",
   "vexo-portal-localforms",
   "vexo-portal-templates",
@@ -85,6 +86,19 @@ test("search and edit mode outlast a new sign-in, but not a sign-out", () => {
   };
   expect(after("login")).toEqual([["tag"], true]);
   expect(after("logout")).toEqual([[], false]);
+});
+
+test("a tab that may hold unsaved edits outlasts the end of the session, but not a sign-out", async () => {
+  const { open, clock, viewport } = setUpPortal(TASKS);
+  const portal = open();
+  portal.model.tabGuards.set(TASKS, async () => true);
+  portal.model.tabs.id = TASKS;
+  app.fire("logout");
+  await clock.advance(300);
+  expect(portal.model.activeTab).toBe(TASKS);
+  viewport.model.currentUser.set({ hasLeft: true });
+  app.fire("logout");
+  expect(portal.model.activeTab).toBe(PORTAL);
 });
 
 test("new documents are shown where they are", async () => {

@@ -114,9 +114,15 @@ export class PortalController extends ViewController<PortalInputs> {
     return { activeTab, focusedFormId: this.focusedFormId, editMode, refreshRemoteForms };
   }
 
-  /** The tab that is shown has no button. */
+  /** The tab that is shown has no button, and isn't kept for the user's return. */
   get #isOnHiddenTab(): boolean {
-    return !portalTabs(this)[this.model.activeTab as TabAlias]?.isShown;
+    const hasButton = portalTabs(this)[this.model.activeTab as TabAlias]?.isShown;
+    return !hasButton && (this.inherited("userIsLoggedIn") || !this.#holdsWork);
+  }
+
+  /** The tab that is shown may hold unsaved edits. */
+  get #holdsWork(): boolean {
+    return this.model.tabGuards.has(this.model.activeTab ?? "");
   }
 
   /** Lets all screens know how much room there is. */
@@ -198,9 +204,10 @@ export class PortalController extends ViewController<PortalInputs> {
     this.setInherited("mayLeavePortal", this.model.mayLeaveTab);
   }
 
+  /** When a session runs out, what its user has typed stays in view. */
   #onLogout(): void {
     runInAction(() => {
-      this.model.tabs.id = PORTAL_TAB;
+      if (Account.getUser()?.hasLeft || !this.#holdsWork) this.model.tabs.id = PORTAL_TAB;
       this.model.editMode = false;
     });
     this.browser.forgetUser();

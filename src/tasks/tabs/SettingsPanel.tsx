@@ -1,6 +1,5 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
-import { Account } from "../../core/session/Account";
 import { ResourceService } from "../../data/resources/ResourceService";
 import { type AnyController, view } from "../../ui/screens";
 import type { SettingsMenuKey } from "../screens";
@@ -30,9 +29,8 @@ class SettingsPanelController extends AbstractEmbeddedTabViewController {
     super.setHasPage(hasPage);
   }
 
-  /** When the session ends, the portal leaves without a question: what was typed waits for the user's return. */
   protected override deactivate(): void {
-    if (Account.isLoggedIn()) this.setHasPage(false);
+    this.setHasPage(false);
   }
 }
 
