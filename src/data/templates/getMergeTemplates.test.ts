@@ -41,7 +41,7 @@ test("without documents, every template for new ones is offered, or those that a
   expect(getMergeTemplates({ outputTemplateIds: ["a"] })).toEqual([
     { templateId: "a", name: "Audit", groupName: "Factories" },
   ]);
-  expect(idsOf({ outputTemplateIds: ["none"] })).toBeUndefined();
+  expect(idsOf({ outputTemplateIds: ["none", "r"] })).toBeUndefined();
 });
 
 const one = [{ templateId: "s" }];
@@ -86,6 +86,7 @@ test.each<
     { forms: one },
     ["a"],
   ],
+  ["nothing that the user can't create", [{ templateId: "r" }], {}, { forms: one }, undefined],
   ["its own template", [], { action: copy, target: 1 }, { forms: one }, ["s"]],
   ["both", [], { action: copy, target: 3 }, { forms: one }, ["a", "h", "s"]],
   ["switched off", [], { action: 0, target: 3 }, { forms: one }, undefined],

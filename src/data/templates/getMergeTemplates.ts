@@ -39,7 +39,9 @@ export function getMergeTemplates(request: MergeTemplatesRequest = {}): MergeTar
   if (forms.length) return targetsOf(request, forms);
   if (!outputTemplateIds.length)
     return Templates.shown.filter(({ readOnly, hidden }) => !readOnly && !hidden).map(plainTarget);
-  const wanted = Templates.shown.filter(({ templateId = "" }) => outputTemplateIds.includes(templateId));
+  const wanted = Templates.shown.filter(
+    ({ templateId = "", readOnly }) => !readOnly && outputTemplateIds.includes(templateId),
+  );
   return wanted.length ? wanted.map(plainTarget) : undefined;
 }
 
@@ -77,7 +79,7 @@ function decidesItself({ action = 0, filterKey }: MergeTemplateData): boolean {
 
 function chosenTarget(source: Template, relation: MergeTemplateData): MergeTarget[] {
   const template = Templates.findBy("templateId", relation.templateId);
-  if (!template) return [];
+  if (!template || template.readOnly) return [];
   const { targetId, name, targetRestrictions, prefillFields } = relation;
   const target = mergeTarget(source, relation, template);
   return [{ ...target, name: name || target.name, targetId, targetRestrictions, prefillFields }];

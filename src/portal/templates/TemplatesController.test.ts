@@ -10,6 +10,7 @@ import { RowLoad } from "../../ui/grid/drag/RowDrop";
 import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { TemplatesController } from "./TemplatesController";
+import { templateMenu } from "./templateMenus";
 
 const user = new CurrentUser({ userId: "me" });
 class Portal extends ViewController {
@@ -107,6 +108,20 @@ test("a name changed without the lock doesn't replace a colleague's work, and di
   await tab.toggleLock(named("Order Book"));
   expect(confirm).toHaveBeenLastCalledWith(expect.stringMatching(/^Locked by Clara/), expect.anything());
   expect(named("Order Book").lockedBy).toBeUndefined();
+});
+
+test("a partner's template can be copied, and nothing is offered that only its owner may do", async () => {
+  const template = named("Order Book");
+  template.set({ syncFrom: { clientId: "p", codeName: "", shortName: "" } });
+  const offered = () =>
+    templateMenu(tab, template).flatMap((entry) =>
+      typeof entry === "object" && "text" in entry && !entry.disabled ? entry.text : [],
+    );
+  expect(offered()).toEqual(["Copy", "Show Template ID"]);
+  expect(tab.grid.editing.mayEdit(template, tab.grid.columns.find("name")!)).toBe(false);
+  template.set({ dirty: true });
+  expect(offered()).toContain("Discard Changes");
+  template.set({ dirty: false, syncFrom: null });
 });
 
 test("the tab comes back with its search, its open groups and its selection", () => {

@@ -36,7 +36,7 @@ export class TemplatesController extends ViewController {
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
     const { events } = this.grid;
-    events.on("beforeedit", () => this.isEditMode);
+    events.on("beforeedit", ({ record }) => this.isEditMode && !record.syncFrom);
     events.on("click", ({ column }) => column?.id !== "upload"); // an upload leaves the selection alone
     events.on("dragover", ({ target }) => target !== undefined);
     events.on("beforedrop", (drop) => this.#move(drop));

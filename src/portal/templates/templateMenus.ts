@@ -9,17 +9,21 @@ import { templateEndpoints } from "./templateEndpoints";
 export function templateMenu(tab: TemplatesController, template: Template): MenuEntry[] {
   const { phantom, lockedBy, published } = template;
   const discards = template.dirty && !phantom;
+  /** Only its owner changes a template. */
+  const isForeign = Boolean(template.syncFrom);
   return [
     {
       text: "Edit",
       glyph: "pencil",
       hidden: Boolean(phoneShell()),
+      disabled: isForeign,
       run: () => tab.edit(template),
     },
     { text: "Copy", glyph: "clone", run: () => tab.copy(template) },
     {
       text: discards ? "Discard Changes" : "Delete",
       glyph: discards ? "arrow-rotate-left" : "trash",
+      disabled: isForeign && !discards,
       run: () => tab.remove(template),
     },
     "-",
@@ -27,13 +31,13 @@ export function templateMenu(tab: TemplatesController, template: Template): Menu
       text: lockedBy ? "Unlock" : "Lock",
       glyph: lockedBy ? "lock" : "unlock",
       className: lockedBy && "invalid-text",
-      disabled: phantom,
+      disabled: phantom || isForeign,
       run: () => tab.toggleLock(template),
     },
     {
       text: published ? "Unpublish For New" : "Publish For New",
       glyph: published ? "eye" : "eye-slash",
-      disabled: phantom,
+      disabled: phantom || isForeign,
       run: () => tab.publish(template),
     },
     {
@@ -46,6 +50,7 @@ export function templateMenu(tab: TemplatesController, template: Template): Menu
       text: "Raw Settings",
       glyph: "skull-crossbones",
       revealedBy: "A",
+      disabled: isForeign,
       run: () => tab.open("vexo-rawsettings", { entity: template, endpoints: templateEndpoints }),
     },
     "-",
