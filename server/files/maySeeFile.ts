@@ -18,9 +18,9 @@ export function maySeeFile(access: FormAccess, { fileId, userId }: StoredFile): 
     )
   )
     return true;
-  for (const { formId } of store.formVersions.each("file", fileId, { descending: true })) {
+  for (const { formId, timestamp } of store.formVersions.each("file", fileId, { descending: true })) {
     const form = store.forms.get(formId);
-    if (form && access.may("view", form)) return true;
+    if (form && access.may("view", form) && timestamp >= (access.firstVersion(form) ?? "")) return true;
   }
   return false;
 }

@@ -22,6 +22,8 @@ export interface Form extends Owned {
   /** The partners that may see the document, where a template allows several. */
   shares: Share[];
   link?: PartnerLink;
+  /** By a partner's id: the `timestamp` of the version that it got first. */
+  sharedFrom?: Record<string, string | undefined>;
 }
 
 /** A device's copy of a document, at one of its attempts to send it. */

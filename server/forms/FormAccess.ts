@@ -16,6 +16,9 @@ import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
+/** A document, as far as its tags matter. */
+type Tagged = Pick<Form, "tenantId" | "content">;
+
 /** Which documents a caller may see, and what may be done with them. */
 export class FormAccess {
   readonly #roles: Role[];
@@ -105,13 +108,20 @@ export class FormAccess {
     return this.#lockingTags(form).length > 0;
   }
 
-  /** Whoever may not remove a locking tag can't push it out with another one of its group either. */
-  mustKeepLocks(form: Form, tags: string[]): void {
-    const allowed = authorizedTags(this.store, this.caller, form.content.templateId).map(
-      ({ tagId }) => tagId,
-    );
-    if (this.#lockingTags(form).some((tagId) => !tags.includes(tagId) && !allowed.includes(tagId)))
-      throw new Refusal(423);
+  /** Whoever may not remove a locking tag can't get rid of it with the document either. */
+  mustUnlock(form: Form): void {
+    if (this.#withoutRemovable(this.#lockingTags(form), form).length) throw new Refusal(423);
+  }
+
+  /**
+   * The tags that lock or restrict a document, and that the caller may not remove. They can't be pushed out with another
+   * one of their group either.
+   */
+  fixedTags(form: Tagged): string[] {
+    const template = this.store.templates.get(form.content.templateId);
+    const restricting = template ? restrictingTags(template) : [];
+    const held = form.content.tags.filter((tagId) => restricting.includes(tagId));
+    return this.#withoutRemovable([...this.#lockingTags(form), ...held], form);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */
@@ -126,6 +136,16 @@ export class FormAccess {
   /** What a document of this template with these tags keeps from the caller. */
   restrictionUnder(templateId: string, tags: string[]): RestrictedValues {
     return RestrictedValues.for(this.store.templates.get(templateId), this.caller, tags);
+  }
+
+  /**
+   * The `timestamp` of the first version that the caller's company may read. Partners don't learn what was taken out
+   * before they got the document; where it isn't known when that was, they get the latest version only.
+   */
+  firstVersion({ formId, tenantId, sharedFrom }: Form): string | undefined {
+    const own = this.caller.tenantId;
+    if (tenantId === own) return undefined;
+    return sharedFrom?.[own] ?? this.store.formVersions.last("form", formId)?.timestamp;
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */
@@ -202,8 +222,14 @@ export class FormAccess {
     return template?.tenantId === this.caller.tenantId ? template.divs : [];
   }
 
+  #withoutRemovable(tagIds: string[], { content }: Tagged): string[] {
+    if (!tagIds.length) return [];
+    const removable = authorizedTags(this.store, this.caller, content.templateId).map(({ tagId }) => tagId);
+    return tagIds.filter((tagId) => !removable.includes(tagId));
+  }
+
   /** A partner's tag binds that partner alone: the owner couldn't remove it. */
-  #lockingTags({ tenantId, content }: Form): string[] {
+  #lockingTags({ tenantId, content }: Tagged): string[] {
     return content.tags.filter((tagId) => {
       const tag = this.store.tags.get(tagId);
       return tag?.lockForm && [tenantId, this.caller.tenantId].includes(tag.tenantId);

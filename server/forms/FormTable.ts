@@ -9,8 +9,7 @@ import type { Form } from "./Form.ts";
 
 const keys = {
   tenant: ({ tenantId }: Form) => tenantId,
-  /** The owner and the partners that have the document. */
-  company: (form: Form) => [form.tenantId, ...partnersOf(form)],
+  company: companiesOf,
   partner: partnersOf,
   template: ({ content }: Form) => content.templateId,
   owner: ({ ownerId }: Form) => ownerId ?? "",
@@ -205,8 +204,13 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 }
 
-function partnersOf({ link, shares }: Form): (string | undefined)[] {
-  return [link?.partnerId, ...shares.map((share) => share.tenantId)];
+/** The owner of a document and the partners that have it. */
+export function companiesOf(form: Form): string[] {
+  return [form.tenantId, ...partnersOf(form)];
+}
+
+function partnersOf({ link, shares }: Form): string[] {
+  return [...(link ? [link.partnerId] : []), ...shares.map((share) => share.tenantId)];
 }
 
 /** The values of each field, whatever their rows; under the empty key the id and the title. */

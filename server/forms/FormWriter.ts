@@ -12,9 +12,12 @@ import { settingFor } from "../templates/restrictionFor.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
+import { companiesOf } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { notify } from "./notify.ts";
 import { withTag } from "./withTag.ts";
+
+type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
@@ -28,10 +31,12 @@ export class FormWriter {
   create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}): Form {
     const { caller } = this.access;
     this.#mustBeOpen(content.templateId);
-    const tags = this.#changeTags(Object.keys(inherited), [], content);
+    const { tenantId } = caller;
+    const origin = { tenantId, content: { ...content, tags: Object.keys(inherited) } };
+    const tags = this.#changeTags(origin, [], content.tags);
     const form: Form = {
       formId,
-      tenantId: caller.tenantId,
+      tenantId,
       ownerId: caller.userId,
       content: { ...content, tags, lastChange: this.#now() },
       watchers: [],
@@ -50,7 +55,7 @@ export class FormWriter {
   update(form: Form, content: FormContent, repeats?: LastWrite): Form {
     const { caller, store } = this.access;
     const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
-    const tags = this.#changeTags(form.content.tags, taken, content);
+    const tags = this.#changeTags(form, taken, content.tags);
     const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     // Whoever uses a one-time edit uses it up for all who had one.
     const usesGrant =
@@ -73,7 +78,7 @@ export class FormWriter {
 
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
-    this.access.mustKeepLocks(form, tags);
+    if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
     const tagged = { ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } };
     return this.#store(this.access.isLockedByTag(tagged) ? { ...tagged, lastWrite: undefined } : tagged);
   }
@@ -82,7 +87,7 @@ export class FormWriter {
   remove(form: Form): void {
     const { store, caller } = this.access;
     const { formId, lockedBy } = form;
-    this.access.mustKeepLocks(form, []);
+    this.access.mustUnlock(form);
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     leaveTasks(store, formId);
@@ -103,12 +108,17 @@ export class FormWriter {
   }
 
   /** Makes the changes that the editor made since the document was taken, as far as they are allowed. */
-  #changeTags(present: string[], taken: string[], { tags, templateId }: FormContent): string[] {
+  #changeTags(form: Pick<Form, "tenantId" | "content">, taken: string[], tags: string[]): string[] {
     const { store, caller } = this.access;
+    const { templateId, tags: present } = form.content;
     const allowed = new Set(authorizedTags(store, caller, templateId).map((tag) => tag.tagId));
     const left = present.filter((id) => tags.includes(id) || !taken.includes(id) || !allowed.has(id));
     const added = tags.filter((id) => !taken.includes(id) && allowed.has(id));
-    return added.reduce((result, id) => withTag(store, result, id), left);
+    const fixed = this.access.fixedTags(form);
+    return added.reduce((result, id) => {
+      const changed = withTag(store, result, id);
+      return fixed.every((each) => changed.includes(each)) ? changed : result;
+    }, left);
   }
 
   /** Who has set each tag: the caller, where the document didn't have it. */
@@ -138,7 +148,7 @@ export class FormWriter {
   #tellWatchers(form: Form, news: string): void {
     const { store, caller } = this.access;
     const watchers = [
-      ...form.watchers.map((userId) => ({ userId, tenantId: form.tenantId })),
+      ...form.watchers.flatMap((userId) => watcherIn(store, form, userId) ?? []),
       ...ruleWatchers(store, form).filter(({ userId }) => !form.watchers.includes(userId)),
     ];
     for (const watcher of watchers.filter(({ userId }) => userId !== caller.userId))
@@ -151,17 +161,26 @@ export class FormWriter {
   }
 }
 
+/** A user who watches a document, with the company where it can be seen; nothing when it can't be seen any more. */
+function watcherIn(store: Store, form: Form, userId: string): Watcher | undefined {
+  const user = store.users.get(userId);
+  if (!user || user.del) return undefined;
+  const tenants = tenantsOf(user, store);
+  const tenantId = companiesOf(form).find((id) => {
+    const tenant = tenants.find((each) => each.tenantId === id);
+    return tenant && new FormAccess(store, Caller.of(user, tenant)).may("view", form);
+  });
+  return tenantId === undefined ? undefined : { userId, tenantId };
+}
+
 /** Who watches a document by a rule, each user once. A rule goes by what its user may see. */
-function ruleWatchers(store: Store, form: Form): Pick<WatchlistRule, "userId" | "tenantId">[] {
+function ruleWatchers(store: Store, form: Form): Watcher[] {
   const rules = store.watchlistRules.where(({ templateId, userId, tenantId, restrictor }) => {
     const user = templateId === form.content.templateId ? store.users.get(userId) : undefined;
     if (!user || user.del) return false;
     const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
     if (!tenant?.features.watchlist) return false;
-    const access = new FormAccess(
-      store,
-      new Caller({ sessionId: "", userId, tenantId, expiry: 0 }, user, tenant),
-    );
+    const access = new FormAccess(store, Caller.of(user, tenant));
     return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
   });
   return [...new Map(rules.map((rule) => [rule.userId, rule])).values()];

@@ -4,7 +4,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
-import type { FormContent } from "./Form.ts";
+import type { Attachment, FormContent } from "./Form.ts";
 
 /** A stored restriction belongs to one state of one template. */
 const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
@@ -47,6 +47,11 @@ export class RestrictedValues {
   isOutOfSight(key: string): boolean {
     if (this.shownLevels.size === 0) return false;
     return this.shownLevels.get(fieldOf(removeKeyIndices(key), this.shownLevels, ["-", "."])) === HIDDEN;
+  }
+
+  /** An attachment is out of sight with all of its fields; one that belongs to none never is. */
+  coversAttachment({ keys }: Pick<Attachment, "keys">): boolean {
+    return keys.length > 0 && keys.every((key) => this.isOutOfSight(key));
   }
 
   isHidden(key: string): boolean {

@@ -3,13 +3,13 @@ import type { FormAccess } from "./FormAccess.ts";
 
 /** The attachments that a caller finds on a document: its own, and what its parents pass down. */
 export function attachmentsOf(form: Form, access: FormAccess): Attachment[] {
-  const own = form.attachments.map((attachment) => describeAttachment(attachment, form, access));
+  const own = visibleIn(form, access).map((attachment) => describeAttachment(attachment, form, access));
   const inherited = ancestorsOf(form, access).flatMap((parent) =>
-    parent.attachments
+    visibleIn(parent, access)
       .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
       .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true })),
   );
-  return [...own, ...inherited].filter((attachment) => isFor(attachment, access));
+  return [...own, ...inherited];
 }
 
 export function describeAttachment(attachment: Attachment, form: Form, access: FormAccess) {
@@ -22,8 +22,14 @@ export function describeAttachment(attachment: Attachment, form: Form, access: F
   };
 }
 
-function isFor(attachment: Pick<Attachment, "tenantId" | "passToPartners">, { caller }: FormAccess): boolean {
-  return attachment.tenantId === caller.tenantId || attachment.passToPartners;
+/** A document's own attachments, without those that another company keeps to itself, and those of hidden fields. */
+export function visibleIn(form: Form, access: FormAccess): Attachment[] {
+  const hidden = access.restrictionOf(form);
+  return form.attachments.filter(
+    (attachment) =>
+      (attachment.tenantId === access.caller.tenantId || attachment.passToPartners) &&
+      !hidden.coversAttachment(attachment),
+  );
 }
 
 /** Every document that this one was made from, directly or not. */

@@ -30,7 +30,6 @@ export function tellOfSharing(store: Store, sender: Caller, tenantId: string, fo
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   for (const user of store.users.where((each) => each.tenantId === tenantId && !each.del)) {
-    const reader = new Caller({ sessionId: "", userId: user.userId, tenantId, expiry: 0 }, user, tenant);
-    if (new FormAccess(store, reader).may("view", form)) notify(store, user, form, news);
+    if (new FormAccess(store, Caller.of(user, tenant)).may("view", form)) notify(store, user, form, news);
   }
 }

@@ -7,6 +7,7 @@ import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { ListItem } from "../lists/List.ts";
+import { visibleLists } from "../lists/visibleLists.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import } from "./Import.ts";
 import { refusalOf } from "./refusalOf.ts";
@@ -30,6 +31,8 @@ export function importedFields({ keyMap }: Template): KeyMapRow[] {
 export class LineReader {
   readonly #columns: (KeyMapRow | undefined)[];
   readonly #components: ReadonlyMap<string, PageComponent | undefined>;
+  /** The caller's, whatever lists the template names. */
+  readonly #listIds: ReadonlySet<string>;
   readonly unknownHeads: string[];
 
   constructor(
@@ -38,6 +41,7 @@ export class LineReader {
     header: readonly unknown[],
     map: Import["map"] = [],
   ) {
+    this.#listIds = new Set(visibleLists(access.store, access.caller).map(({ listId }) => listId));
     const fields = importedFields(template);
     const keys = fields.map(({ key }) => key);
     const found = findPageComponents(template.pages ?? [], keys);
@@ -75,8 +79,9 @@ export class LineReader {
   }
 
   #entriesOf({ key, type, listReference }: KeyMapRow, text: string): DataEntry[] | undefined {
+    const { type: listType, listId = "" } = listReference ?? {};
     const list =
-      listReference?.type === "user" ? this.access.store.lists.get(listReference.listId) : undefined;
+      listType === "user" && this.#listIds.has(listId) ? this.access.store.lists.get(listId) : undefined;
     if (!list?.items.length) {
       const value = this.#valueOf(text, type);
       return value === undefined ? undefined : [{ k: key, v: value }];

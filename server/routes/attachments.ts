@@ -2,7 +2,7 @@ import type { FastifyRequest } from "fastify";
 import type { Static } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
-import { attachmentsOf, describeAttachment } from "../forms/attachmentsOf.ts";
+import { attachmentsOf, describeAttachment, visibleIn } from "../forms/attachmentsOf.ts";
 import { sentAttachment } from "../forms/contentFrom.ts";
 import type { Attachment, Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
@@ -97,6 +97,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
     const [form] = access.by("attachment", request.params.id);
     if (form) {
       access.get(form.formId, "edit");
+      if (!visibleIn(form, access).some(holds)) throw notFound();
       replace(form, request.params.id, (attachment) => described(attachment, request.body));
       return {};
     }
@@ -154,7 +155,7 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
   function change(request: ApiRequest, update: (attachment: Attachment) => Attachment) {
     const access = new FormAccess(store, request.caller);
     const form = access.get(request.params.formId, "edit");
-    const attachment = form.attachments.find((each) => each.attachmentId === request.params.id);
+    const attachment = visibleIn(form, access).find((each) => each.attachmentId === request.params.id);
     if (!attachment) throw notFound();
     if (attachment.tenantId !== request.caller.tenantId)
       throw new Refusal(403, "This attachment belongs to a partner.");

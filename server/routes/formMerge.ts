@@ -10,6 +10,7 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
 import { Succession } from "../forms/Succession.ts";
+import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -130,8 +131,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     access.get(form.formId, "permit");
     mustReceive(store, partnerId, form);
     if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
-      return store.forms.change(form, { shares: [{ tenantId: partnerId, locked: false }] });
-    return store.forms.change(form, { link: { partnerId, holderId: partnerId } });
+      return shareForm(access, form, partnerId, { shares: [{ tenantId: partnerId, locked: false }] });
+    return shareForm(access, form, partnerId, { link: { partnerId, holderId: partnerId } });
   }
 
   function adopt(child: Form, parents: Form[], access: FormAccess): void {

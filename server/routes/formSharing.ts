@@ -3,6 +3,7 @@ import type { Form, Grant } from "../forms/Form.ts";
 import { isOver } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
+import { shareForm } from "../forms/shareForm.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -50,7 +51,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   /** Hands the document to the partner. Without one named, it goes back to the other side. */
   const exchange = async (request: ApiRequest) => {
-    const form = permitted(request);
+    const { access } = formServicesFor(store, request);
+    const form = access.get(request.params.formId, "permit");
     if (form.lockedBy) throw new Refusal(423);
     const own = request.caller.tenantId;
     const partnerId = own === form.tenantId ? request.params.tenantId || form.link?.partnerId : own;
@@ -58,7 +60,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     mustReceive(store, partnerId, form);
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
-    const sent = store.forms.change(form, { content: { ...form.content, tags }, link });
+    const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
     return linkOf(request, sent);
   };
@@ -75,7 +77,9 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     mustReceive(store, tenantId, form);
     const share = { tenantId, locked };
     const others = sharesWithout(form, tenantId);
-    const shared = store.forms.change(form, { shares: [...others, share] });
+    const shared = shareForm(formServicesFor(store, request).access, form, tenantId, {
+      shares: [...others, share],
+    });
     if (others.length === form.shares.length) tellOfSharing(store, request.caller, tenantId, shared);
     return { ...share, name: store.tenants.get(tenantId)?.name };
   });

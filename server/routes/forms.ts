@@ -43,7 +43,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (applyLock) return views.whole(lock(form, access));
     if (!versionTimestamp) return views.whole(form);
     // Whoever took an old version for editing would get the latest one.
-    return { ...views.whole(form, contentAt(form, versionTimestamp)), editable: false };
+    return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };
   });
 
   app.post("/form", takes(newForm, documentLimits), async (request) => {
@@ -83,7 +83,7 @@ export function formRoutes(app: Api, { store }: Server): void {
     const form = access.get(request.params.formId);
     return historyOf(
       store.formVersions
-        .by("form", form.formId)
+        .by("form", form.formId, { from: access.firstVersion(form) })
         .map((version) => ({ ...version, content: access.shown(form, version.content) })),
       (userId) => store.users.get(userId)?.name ?? userId,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,
@@ -102,8 +102,8 @@ export function formRoutes(app: Api, { store }: Server): void {
     });
   }
 
-  function contentAt({ formId }: Form, timestamp: string): Form["content"] {
-    const version = store.formVersions.last("form", formId, { upTo: timestamp });
+  function contentAt(form: Form, upTo: string, access: FormAccess): Form["content"] {
+    const version = store.formVersions.last("form", form.formId, { from: access.firstVersion(form), upTo });
     if (!version) throw new Refusal(404, "This version doesn't exist any more.");
     return version.content;
   }

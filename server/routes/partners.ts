@@ -2,9 +2,12 @@ import { countryName } from "../admin/countries.ts";
 import { invitePartner, newTenant } from "../admin/createTenant.ts";
 import { supplyChain } from "../admin/supplyChain.ts";
 import type { Form } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
+import { companiesOf } from "../forms/FormTable.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
-import type { Api, ApiRequest } from "../http/Api.ts";
+import { shareForm } from "../forms/shareForm.ts";
+import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
@@ -117,9 +120,10 @@ export function partnerRoutes(app: Api, server: Server): void {
   /** Open to every user: documents invite, too. */
   app.post("/partner", takes(newTenant), async (request) => {
     const { caller, body } = request;
-    const form = body.originFormId ? ownForm(request, body.originFormId) : undefined;
+    const { access } = formServicesFor(store, request);
+    const form = body.originFormId ? ownForm(access, body.originFormId) : undefined;
     const { tenantId, name } = await invitePartner(server, request, body);
-    const shared = form && share(form, tenantId);
+    const shared = form && share(access, form, tenantId);
     if (shared) tellOfSharing(store, caller, tenantId, shared);
     return { clientId: tenantId, name };
   });
@@ -148,23 +152,24 @@ export function partnerRoutes(app: Api, server: Server): void {
     },
   );
 
-  function ownForm(request: ApiRequest, formId: string): Form {
-    const form = formServicesFor(store, request).access.get(formId, "permit");
-    if (form.tenantId !== request.caller.tenantId) throw new Refusal(403, "Only the owner can do this.");
+  function ownForm(access: FormAccess, formId: string): Form {
+    const form = access.get(formId, "permit");
+    if (form.tenantId !== access.caller.tenantId) throw new Refusal(403, "Only the owner can do this.");
     return form;
   }
 
   /** Returns the changed document, or nothing when the partner has it already. */
-  function share(form: Form, partnerId: string): Form | undefined {
+  function share(access: FormAccess, form: Form, partnerId: string): Form | undefined {
     mustReceive(store, partnerId, form);
-    if (form.link?.partnerId === partnerId || form.shares.some(({ tenantId }) => tenantId === partnerId))
-      return;
+    if (companiesOf(form).includes(partnerId)) return;
     if (store.templates.get(form.content.templateId)?.isMultiPartnerSharing)
-      return store.forms.change(form, { shares: [...form.shares, { tenantId: partnerId, locked: false }] });
+      return shareForm(access, form, partnerId, {
+        shares: [...form.shares, { tenantId: partnerId, locked: false }],
+      });
     if (form.lockedBy) throw new Refusal(423);
     if (form.link) throw new Refusal(409, "The document is shared with another partner already.");
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
-    return store.forms.change(form, {
+    return shareForm(access, form, partnerId, {
       content: { ...form.content, tags },
       link: { partnerId, holderId: partnerId },
     });

@@ -82,8 +82,7 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
 
   function person(userName: string, tenant = outfitter): ChatAccess {
     const user = store.users.find((each) => each.userName === userName)!;
-    const session = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
-    return new ChatAccess(store, new Caller(session, user, tenant));
+    return new ChatAccess(store, Caller.of(user, tenant));
   }
 
   function writer(author: ChatAccess, minutesAgo: number): ChannelWriter {

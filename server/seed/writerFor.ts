@@ -7,6 +7,5 @@ import type { Tenant, User } from "../store/records.ts";
 
 /** Writes example documents in a user's name, as if at the given time. */
 export function writerFor(store: Store, tenant: Tenant, user: User, time = clock.now()): FormWriter {
-  const session = { sessionId: "", userId: user.userId, tenantId: user.tenantId, expiry: 0 };
-  return new FormWriter(new FormAccess(store, new Caller(session, user, tenant)), () => time);
+  return new FormWriter(new FormAccess(store, Caller.of(user, tenant)), () => time);
 }

@@ -9,6 +9,12 @@ export class Caller {
     readonly tenant: Tenant,
   ) {}
 
+  /** Somebody who has sent no request, to find out what they may do. */
+  static of(user: User, tenant: Tenant): Caller {
+    const session = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
+    return new Caller(session, user, tenant);
+  }
+
   get userId(): string {
     return this.user.userId;
   }

@@ -11,21 +11,23 @@ export function restrictionFor(
   caller: Caller,
   tags?: string[],
 ): AccessRestriction | null {
-  const restriction = possibleRestriction(template, caller);
-  if (!restriction) return null;
-  const condition = tagCondition(restriction);
-  const dependsOnTags = condition.wanted.length > 0 || condition.unwanted.length > 0;
-  if (!dependsOnTags) return restriction;
-  return tags && applies(condition, tags) ? restriction : null;
+  return withTags(possibleRestriction(template, caller), tags);
+}
+
+/** The access restriction that a document of a template has for everybody in a company, whatever their roles. */
+export function restrictionForAll(
+  template: Template,
+  tenant: Tenant,
+  tags: string[],
+): AccessRestriction | null {
+  const restriction = restrictionAt(template, tenant);
+  return restriction && isFree(roleCondition(restriction)) ? withTags(restriction, tags) : null;
 }
 
 /** The restriction that concerns a caller, whatever tags it asks for. */
 export function possibleRestriction(template: Template, caller: Caller): AccessRestriction | null {
-  const restriction =
-    template.tenantId === caller.tenantId
-      ? template.accessRestriction
-      : settingFor(template, caller.tenant)?.accessRestriction;
-  return restriction && concerns(restriction, caller) ? restriction : null;
+  const restriction = restrictionAt(template, caller.tenant);
+  return restriction && applies(roleCondition(restriction), caller.user.userRoleIds) ? restriction : null;
 }
 
 /** How a template is shared with a partner; nothing when it isn't. */
@@ -52,12 +54,31 @@ interface IdCondition {
   unwanted: string[];
 }
 
-function concerns({ userRoleIds, notUserRoleIds }: AccessRestriction, { user }: Caller): boolean {
-  return applies(conditionOf(userRoleIds, notUserRoleIds), user.userRoleIds);
+function restrictionAt(template: Template, tenant: Tenant): AccessRestriction | null | undefined {
+  return template.tenantId === tenant.tenantId
+    ? template.accessRestriction
+    : settingFor(template, tenant)?.accessRestriction;
+}
+
+function withTags(
+  restriction: AccessRestriction | null,
+  tags: string[] | undefined,
+): AccessRestriction | null {
+  if (!restriction) return null;
+  const condition = tagCondition(restriction);
+  return isFree(condition) || (tags && applies(condition, tags)) ? restriction : null;
+}
+
+function roleCondition({ userRoleIds, notUserRoleIds }: AccessRestriction): IdCondition {
+  return conditionOf(userRoleIds, notUserRoleIds);
 }
 
 function conditionOf(ids: string[] = [], not: string[] | boolean = false): IdCondition {
   return not === true ? { wanted: [], unwanted: ids } : { wanted: ids, unwanted: not || [] };
+}
+
+function isFree({ wanted, unwanted }: IdCondition): boolean {
+  return wanted.length === 0 && unwanted.length === 0;
 }
 
 function applies({ wanted, unwanted }: IdCondition, held: string[]): boolean {

@@ -1,0 +1,42 @@
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { restrictionForAll } from "../templates/restrictionFor.ts";
+import type { Form } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+import { companiesOf } from "./FormTable.ts";
+import { RestrictedValues } from "./RestrictedValues.ts";
+
+/**
+ * Stores the changes with which a partner gets a document, or gets it again. Nobody hands out more than he sees himself,
+ * and for a new partner the document's history begins here.
+ */
+export function shareForm(access: FormAccess, form: Form, partnerId: string, changes: Partial<Form>): Form {
+  const { forms, formVersions } = access.store;
+  if (companiesOf(form).includes(partnerId)) return forms.change(form, changes);
+  mustSeeAll(access, form, { ...form, ...changes }, partnerId);
+  const timestamp = formVersions.last("form", form.formId)?.timestamp;
+  return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
+}
+
+/** Ends a request that would show a partner what the caller can't see. */
+function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Form, partnerId: string): void {
+  const { store } = access;
+  const template = store.templates.get(content.templateId);
+  const partner = store.tenants.get(partnerId);
+  const hidden = access.restrictionOf(form);
+  const hiddenThere = RestrictedValues.of(
+    template,
+    template && partner && restrictionForAll(template, partner, content.tags),
+  );
+  const keys = [
+    ...content.data.filter(({ v }) => !isEmpty(v)).map(({ k }) => k),
+    ...content.files.map(({ key }) => key),
+  ];
+  if (
+    keys.some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||
+    attachments.some(
+      (each) => each.passToPartners && hidden.coversAttachment(each) && !hiddenThere.coversAttachment(each),
+    )
+  )
+    throw new Refusal(403, "Parts of this document are hidden from you.");
+}

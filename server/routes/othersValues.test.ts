@@ -1,0 +1,210 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
+
+let examples: Examples;
+let partnerId: string;
+let confidential: string;
+/** Of the same group as the confidential one, and anybody's to set. */
+let seen: string;
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  const { admin } = examples;
+  [{ clientId: partnerId }] = (await admin.get("account/link/")).json;
+  const users: { userId: string; email: string }[] = (await admin.get("users/profile/")).json;
+  const inspector = users.find(({ email }) => email === "inspector@vexo.example");
+  await admin.put(`users/${inspector?.userId}`, { view: "All", edit: "All", delete: "All", permit: "All" });
+  const tag = async (sent: object) => (await admin.post("tag/", { group: "Secrecy", ...sent })).json.tagId;
+  confidential = await tag({ name: "Confidential" });
+  seen = await tag({ name: "Seen", authorizeAll: true });
+});
+afterAll(() => examples.server.end());
+
+const price = { k: "price", v: 4711 };
+const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: 2 }] };
+
+/** A template whose price is hidden from inspectors. */
+async function newTemplate(restriction: object = {}, more: object = {}): Promise<string> {
+  const { admin } = examples;
+  const roles: { name: string; roleId: string }[] = (await admin.get("account/role/")).json;
+  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const { templateId } = (
+    await admin.post("template/", {
+      pages: [{ xtype: "page", items: ["note", "price"].map((key) => ({ xtype: "textfield", key })) }],
+      keyMap: [{ key: "note" }, { key: "price" }],
+      accessRestriction: { ...hidesPrice, userRoleIds, ...restriction },
+      syncSettings: [{ categories: [], shared: true }],
+      ...more,
+    })
+  ).json;
+  await admin.post(`template/publish/${templateId}`);
+  return templateId;
+}
+
+async function newDocument(templateId: string, more: object = {}): Promise<string> {
+  return (await examples.admin.post("form/", { templateId, data: [price], ...more })).json.formId;
+}
+
+const valuesFor = async (client: TestClient, formId: string) =>
+  (await client.get(`form/${formId}`)).json.data;
+
+test("a tag that hides values is pushed out neither by another one of its group, nor by an edit", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({ tagIds: [confidential] });
+  const formId = await newDocument(templateId, { tags: [confidential] });
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(423);
+  const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
+  const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
+  expect(sent).toMatchObject({ tags: [confidential], data: [] });
+  expect(await valuesFor(inspector, formId)).toEqual([]);
+  expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
+
+  const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
+  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
+});
+
+test.each([
+  ["nothing is hidden from the partner", {}, 403],
+  ["the same is hidden from the partner", { accessRestriction: hidesPrice }, 200],
+  [
+    "only some of the partner's people don't see it",
+    { accessRestriction: { ...hidesPrice, userRoleIds: ["x"] } },
+    403,
+  ],
+])("nobody hands a partner what is hidden from himself: %s", async (_, setting, status) => {
+  const { admin, inspector } = examples;
+  const syncSettings = [{ categories: [], shared: true, ...setting }];
+  const mergeSettings = { action: Const.MERGE_ACTION_REPLACE, target: 1, mapAllKeys: true };
+  const templateId = await newTemplate({}, { syncSettings, mergeSettings });
+  const invitation = { existingTenantId: partnerId, originTemplateIds: [templateId] };
+  const ways = [
+    (formId: string) => inspector.put(`form/${formId}/sync/${partnerId}`),
+    (formId: string) => inspector.post(`forms/${formId}/share`, { tenantId: partnerId }),
+    (formId: string) => inspector.post("partner/", { ...invitation, originFormId: formId }),
+    (formId: string) => inspector.post("form/merge/", { formIds: [formId], templateId, syncTo: [partnerId] }),
+  ];
+  for (const send of ways) {
+    const answer = await send(await newDocument(templateId));
+    expect([answer.status, answer.text], String(send)).toEqual([
+      status,
+      status === 200
+        ? expect.anything()
+        : expect.stringContaining("Parts of this document are hidden from you"),
+    ]);
+  }
+  const handedOver = await newDocument(templateId);
+  await admin.put(`form/${handedOver}/sync/${partnerId}`);
+  expect((await inspector.put(`form/${handedOver}/sync/${partnerId}`)).status).toBe(200);
+});
+
+test("a partner's history of a document begins with the state that was shared", async () => {
+  const { admin, partner } = examples;
+  const templateId = await newTemplate();
+  const [secret, first] = [await upload(admin, "Margin"), await upload(admin, "Seam")];
+  const formId = await newDocument(templateId, { files: [{ key: "photo", fileId: secret }] });
+  const path = `form/${formId}`;
+  const write = async (data: object[], fileId: string) =>
+    admin.put(path, { ...(await admin.get(path)).json, data, files: [{ key: "photo", fileId }] });
+  const note = (v: string) => [{ k: "note", v }];
+  await write(note("Shared"), first);
+  await admin.put(`${path}/sync/${partnerId}`);
+  await partner.put(path, { ...(await partner.get(path)).json, data: note("Answered") });
+
+  const all = (await admin.get(`${path}/history`)).json;
+  const [{ timestamp }, shared] = all;
+  const known = (await partner.get(`${path}/history`)).json;
+  expect([all.length, known.length]).toEqual([4, 3]);
+  expect(known).toMatchObject([
+    { timestamp: shared.timestamp, data: [], files: [] },
+    { data: note("Shared") },
+    { data: note("Answered") },
+  ]);
+  expect((await partner.get(`${path}?versionTimestamp=${timestamp}`)).status).toBe(404);
+  expect((await partner.get(`${path}?versionTimestamp=${shared.timestamp}`)).json.data).toEqual(
+    note("Shared"),
+  );
+  expect((await partner.get(`file/${secret}`)).status).toBe(404);
+  expect((await partner.get(`file/${first}`)).text).toBe("Seam");
+});
+
+test("an import reads no list that its template names, but its company doesn't get", async () => {
+  const { admin, partner } = examples;
+  const prices = { name: "Prices", items: [{ id: "1", t: "Cup", v: "4711" }] };
+  const valuesIn = async (client: TestClient, listId: string) => {
+    const keyMap = [{ key: "price", name: "Price", type: "string", listReference: { type: "user", listId } }];
+    const { templateId } = (await client.post("template/", { keyMap })).json;
+    const { importId } = (await client.post("import/mappings/", { name: "Guess", templateId })).json;
+    const body = new FormData();
+    body.append("file", new Blob(["Price\nCup"]), "guess.csv");
+    const path = `${client.address}/api/import/${importId}/job/`;
+    const job = await (await fetch(path, { method: "POST", headers: client.identity, body })).json();
+    expect((await client.get(`import/job/${job.sessionId}`)).json.msg).toBe("1 document created.");
+    const [{ formId }] = (await client.get(`form/?templateId=${templateId}`)).json.forms;
+    return (await valuesFor(client, formId))[0].v;
+  };
+  const { listId } = (await admin.post("list/", prices)).json;
+  expect([await valuesIn(admin, listId), await valuesIn(partner, listId)]).toEqual(["4711", "Cup"]);
+});
+
+test("attachments of a hidden field are neither listed nor read", async () => {
+  const { admin, inspector, partner } = examples;
+  const formId = await newDocument(await newTemplate());
+  const attach = async (name: string, key: string) => {
+    const body = new FormData();
+    body.append("files", new Blob([name]), name);
+    const encoded = new Response(body);
+    const type = encoded.headers.get("content-type");
+    const path = `form/${formId}/attach/?passToPartners=true&passToChildren=true&key=${key}`;
+    const bytes = new Uint8Array(await encoded.arrayBuffer());
+    return (await admin.send("POST", path, bytes, { "content-type": type })).json[0].attachmentId;
+  };
+  const [hidden, open, loose] = [
+    await attach("Offer", "price"),
+    await attach("Photo", "note"),
+    await attach("Letter", ""),
+  ];
+  const child = (await admin.post("form/", { templateId: await newTemplate(), parentIds: [formId] })).json;
+  const idsFor = async (client: TestClient, id: string) =>
+    (await client.get(`form/${id}/attach`)).json.map((each: { attachmentId: string }) => each.attachmentId);
+  for (const id of [formId, child.formId]) {
+    expect(await idsFor(inspector, id)).toEqual([open, loose]);
+    expect(await idsFor(admin, id)).toEqual([hidden, open, loose]);
+  }
+  expect((await inspector.get(`form/${formId}/attach/${hidden}/url`)).status).toBe(404);
+  const form = (await admin.get(`form/${formId}`)).json;
+  await admin.put(`form/${formId}`, { ...form, data: [] });
+  expect((await inspector.put(`form/${formId}/sync/${partnerId}`)).status).toBe(403);
+  expect((await partner.get(`form/${formId}`)).status).toBe(404);
+});
+
+test("who watches a document hears of it as long as it can be seen, at a partner, too", async () => {
+  const { admin, inspector, partner } = examples;
+  const formId = await newDocument(await newTemplate(), { title: "Watched" });
+  const path = `form/${formId}`;
+  const rename = async (title: string) => admin.put(path, { ...(await admin.get(path)).json, title });
+  const heardBy = async (client: TestClient) => {
+    const all: { text: string; formIds: string[] }[] = (await client.get("notification/")).json;
+    return all
+      .filter((each) => each.formIds.includes(formId))
+      .map(({ text }) => text.split("<br>")[0])
+      .sort();
+  };
+  await admin.post(`forms/${formId}/share`, { tenantId: partnerId });
+  await inspector.put(`${path}/watch`);
+  await partner.put(`${path}/watch`);
+  await rename("A");
+  await admin.delete(`forms/${formId}/share/${partnerId}`);
+  const users: { userId: string; email: string }[] = (await admin.get("users/")).json;
+  const { userId } = users.find(({ email }) => email === "inspector@vexo.example")!;
+  await admin.put(`users/${userId}`, { view: "Own" });
+  await rename("B");
+  await admin.put(`users/${userId}`, { view: "All" });
+  expect([await heardBy(inspector), await heardBy(partner)]).toEqual([["A"], ["A", "Watched"]]);
+});
+
+async function upload(client: TestClient, text: string): Promise<string> {
+  const type = { "content-type": "text/plain" };
+  return (await client.send("POST", "file/", new TextEncoder().encode(text), type)).json;
+}
