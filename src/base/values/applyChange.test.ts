@@ -13,7 +13,14 @@ test.each([
     ["a", "b", "d"],
     ["a", "b", "c"],
     ["c", "b", "a"],
-    ["b", "d", "a"],
+    ["b", "a", "d"],
+  ],
+  [
+    "both move entries",
+    ["b", "c", "d", "a"],
+    ["a", "b", "c", "d"],
+    ["d", "a", "b", "c"],
+    ["d", "b", "c", "a"],
   ],
   ["an emptied list keeps what others added", ["a", "b"], ["a"], [], ["b"]],
   ["a list that was no list before is replaced", ["a"], null, ["b"], ["b"]],
@@ -27,6 +34,12 @@ test.each([
   ],
 ])("%s", (_case, present, before, after, expected) => {
   expect(applyChange(present, before, after)).toEqual(expected);
+});
+
+test("two people can change different fields of one entry of a list", () => {
+  const entry = { statusId: "1", isLast: false, index: 1 };
+  const theirs = { ...entry, isLast: true };
+  expect(applyChange([theirs], [entry], [{ ...entry, index: 0 }])).toEqual([{ ...theirs, index: 0 }]);
 });
 
 test("a record gets the changes and nothing else, also when a value was taken away", () => {

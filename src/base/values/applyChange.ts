@@ -58,25 +58,57 @@ function keyOf(entry: unknown): unknown {
 /** Precedes all entries. */
 const start = Symbol();
 
+/** The present list stays in its order. What the user has moved or added stands behind what precedes it in theirs. */
 function mergeLists(present: Entries, before: Entries, after: Entries): unknown[] {
-  const isReordered = !isSameData(common(before, after), common(after, before));
-  const [ordering, other] = isReordered ? [after, present] : [present, after];
-  const kept = new Set([...ordering.keys()].filter((key) => other.has(key) || !before.has(key)));
-  // What the other one has added stays behind the entry that precedes it there.
-  let added: unknown[] = [];
-  const addedBehind = new Map<unknown, unknown[]>([[start, added]]);
-  for (const key of other.keys()) {
-    if (kept.has(key)) {
-      added = [];
-      addedBehind.set(key, added);
-    } else if (!ordering.has(key) && !before.has(key)) added.push(key);
+  const unmoved = keysInOrder(before, after);
+  const staying = new Set([...present.keys()].filter((key) => !before.has(key) || unmoved.has(key)));
+  let moved: unknown[] = [];
+  const movedBehind = new Map<unknown, unknown[]>([[start, moved]]);
+  for (const key of after.keys()) {
+    if (staying.has(key)) {
+      moved = [];
+      movedBehind.set(key, moved);
+    } else if (present.has(key) || !before.has(key)) moved.push(key);
   }
-  const keys = [start, ...kept].flatMap((key) => [key, ...(addedBehind.get(key) ?? [])]).slice(1);
-  const isMine = (key: unknown) => after.has(key) && !isSameData(after.get(key), before.get(key));
-  return keys.map((key) => (isMine(key) || !present.has(key) ? after : present).get(key));
+  const keys = [start, ...staying].flatMap((key) => [key, ...(movedBehind.get(key) ?? [])]).slice(1);
+  return keys.map((key) => mergeEntries(present.get(key), before.get(key), after.get(key)));
 }
 
-/** The keys of the one list that the other one has, too. */
-function common(list: Entries, other: Entries): unknown[] {
-  return [...list.keys()].filter((key) => other.has(key));
+/** Two people can change different fields of one entry. */
+function mergeEntries(present: unknown, before: unknown, after: unknown): unknown {
+  if (after === undefined || isSameData(before, after)) return present;
+  if (!isObject(present) || !isObject(before) || !isObject(after)) return after;
+  return applyChanges(present, after, changesBetween(before, after));
+}
+
+interface Chain {
+  key: unknown;
+  place: number;
+  previous?: Chain;
+}
+
+/** The most keys that stand in the same order in both lists: all others have been moved. */
+function keysInOrder(before: Entries, after: Entries): Set<unknown> {
+  const places = new Map([...before.keys()].map((key, place) => [key, place]));
+  /** Of all chains of one length, the one that ends first. The longest is the last. */
+  const chains: Chain[] = [];
+  for (const key of after.keys()) {
+    const place = places.get(key);
+    if (place === undefined) continue;
+    const length = countEndingBefore(place, chains);
+    chains[length] = { key, place, previous: chains[length - 1] };
+  }
+  const keys = new Set<unknown>();
+  for (let chain = chains.at(-1); chain; chain = chain.previous) keys.add(chain.key);
+  return keys;
+}
+
+function countEndingBefore(place: number, chains: readonly Chain[]): number {
+  let [from, to] = [0, chains.length];
+  while (from < to) {
+    const middle = Math.floor((from + to) / 2);
+    if (chains[middle].place < place) from = middle + 1;
+    else to = middle;
+  }
+  return from;
 }
