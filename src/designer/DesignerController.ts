@@ -39,13 +39,14 @@ export class DesignerController extends ViewController<{ template: Template }> {
   readonly properties = new PropertiesController(this);
   readonly editor = new FormEditorController(this);
   readonly canvas: PanelController;
+  /** The stored pages that the canvas shows. */
+  readonly #shown = new WeakSet<PageComponent>();
 
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     const { template } = this;
     const form = new Form({ templateId: template.templateId });
-    // Tree and canvas know each other's components by these.
-    walkPages(template.pages, (component) => (component.itemId ??= autoId(true)));
+    this.#notePages();
     void formController.setup("design", form, template);
     app.on("backbutton", () => this.#keepTyped(), this.ended); // runs before the canvas leaves
     whenPageHides(() => this.#keepTyped(), { first: true, until: this.ended });
@@ -66,6 +67,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (template.pages.length === 0) this.addNewPage();
     else this.canvas.setPages(copyPages(template.pages));
     this.#keepRoomForCanvas();
+    this.#followOtherTabs();
     this.whenEnded(() => this.#leave());
   }
 
@@ -161,12 +163,36 @@ export class DesignerController extends ViewController<{ template: Template }> {
     const page = this.tree.serializeTree();
     const { pages } = this.template;
     const index = pages.findIndex(({ itemId }) => itemId === page.itemId);
+    this.#shown.add(page);
     this.template.set({
       pages: index < 0 ? [...pages, page] : pages.with(index, page),
       repeaters: this.tree.followKeys(),
       dirty: true,
     });
     return page;
+  }
+
+  #notePages(): void {
+    const { pages } = this.template;
+    // Tree and canvas know each other's components by these.
+    walkPages(pages, (component) => (component.itemId ??= autoId(true)));
+    for (const page of pages) this.#shown.add(page);
+  }
+
+  /** Shows what another tab has stored, or a synchronization: the next change here would undo it. */
+  #followOtherTabs(): void {
+    const follow = (pages: readonly PageComponent[]) => {
+      if (pages.every((page) => this.#shown.has(page))) return;
+      const selected = this.editor.selected.map(({ itemId }) => itemId);
+      this.#notePages();
+      formController.initCalculationEngine();
+      this.canvas.design.refreshAll(copyPages(pages));
+      const { pages: shown, activePage } = this.canvas;
+      if (activePage) this.#onCardChange(shown.children.indexOf(activePage));
+      const nodes = selected.flatMap((itemId) => this.tree.nodeOf(itemId) ?? []);
+      if (nodes.length) this.editor.select(nodes);
+    };
+    reaction(() => this.template.pages, follow, { signal: this.ended });
   }
 
   #onCardChange(index: number): void {

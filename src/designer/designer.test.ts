@@ -311,3 +311,17 @@ test("the list picker binds all components or none", async () => {
   expect(errors.mock.calls[0][0].msg).toBe('List selector cannot find datafield for node "_b"');
   handleErrorsWith(handler);
 });
+
+test("what another tab has stored stays when this one goes on", () => {
+  const { template, designer, node, select, editor, items } = openDesigner([
+    pageOf([text("a"), text("b")]),
+    pageOf([], { itemId: "_two" }),
+  ]);
+  select("_b");
+  const labelled = (key: string, label: string) => text(key, { itemId: `_${key}`, fieldLabel: label });
+  template.load({ pages: [pageOf([labelled("a", "Theirs"), labelled("b", "Old")])] });
+  expect(editor.selected).toEqual([node("_b")]);
+  designer.changePage(() => node("_b").configure({ fieldLabel: "Mine" }));
+  expect(template.pages).toHaveLength(1);
+  expect(items().map(({ fieldLabel }) => fieldLabel)).toEqual(["Theirs", "Mine"]);
+});

@@ -57,11 +57,12 @@ export class PageDesign implements DropPlace {
     });
   }
 
-  /** Shows all pages anew, and stays where it is: the template's formulas or rules are others now. */
+  /** Shows all pages anew, and stays at the one in view, if that is still among them. */
   @action
   refreshAll(pages: readonly PageComponent[]): void {
     const { activePage: before } = this.panel;
-    const activePage = before && this.panel.pages.children.indexOf(before);
+    const index = pages.findIndex(({ itemId }) => itemId === before?.itemId);
+    const activePage = Math.max(0, index);
     this.#keepingScroll(before, () => this.panel.setPages(pages, { activePage, silent: true }));
   }
 
