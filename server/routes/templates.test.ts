@@ -124,6 +124,12 @@ test("a copy whose answers are lost makes one template, until a colleague change
   expect([status, json.lastUpload]).toEqual([200, undefined]);
   await examples.admin.put(path, { ...json, name: "Ingrid's" });
   expect((await designer.put(path, { ...created, ...copy })).status).toBe(409);
+
+  // An id that all devices of a user have in common doesn't tell a repetition from a colleague's change.
+  const { lastChange } = (await designer.get(path)).json;
+  const shared = { lastChange, id: `${created.templateId},designer` };
+  const statuses = [await designer.put(path, shared), await designer.put(path, shared)];
+  expect(statuses.map((answer) => answer.status)).toEqual([200, 409]);
 });
 
 test("each company keeps its own order of the templates, without changing their designs", async () => {

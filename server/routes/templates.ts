@@ -80,7 +80,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     if ((body.lastChange ?? "") < template.lastChange && !isRepeated(template, caller, body))
       throw new Refusal(
         409,
-        "Somebody else has changed this template. Your changes are still on this device: copy the template to keep them.",
+        "This template has been changed elsewhere. Your changes are still on this device: copy the template to keep them.",
       );
     return save(caller, body, template.templateId, template);
   });
@@ -205,8 +205,16 @@ export function templateRoutes(app: Api, { store }: Server): void {
   }
 }
 
-/** Whether the template's last change came from this very copy, which may never have got the answer. */
-function isRepeated({ lastUpload, lastChange }: Template, caller: Caller, sent: SentTemplate): boolean {
+/**
+ * Whether the template's last change came from this very copy, which may never have got the answer. Pages of an older
+ * version call their copy by the template's own id, as the user's other devices do: that tells nothing.
+ */
+function isRepeated(
+  { templateId, lastUpload, lastChange }: Template,
+  caller: Caller,
+  sent: SentTemplate,
+): boolean {
+  if (sent.id?.startsWith(templateId)) return false;
   return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
 }
 

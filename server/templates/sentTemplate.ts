@@ -58,7 +58,7 @@ const component = Type.Cyclic(
 
 /** What the server reads of a template that a designer sends, and what no device could open in another shape. */
 export const sentTemplate = some({
-  /** The device's id of its copy. */
+  /** What the device calls its copy, or this upload of it. */
   id: text,
   name: text,
   lastChange: text,

@@ -47,6 +47,8 @@ export class Template extends record(
     phantom: flag(false),
     /** Changed here since it was last sent. Synchronisation leaves it alone. */
     dirty: flag(false),
+    /** Names an upload that hasn't been answered yet: the server may have carried it out. */
+    uploadId: text(),
     /** The user who is designing it. */
     lockedBy: text(),
     /** The user's company when it came here, or was made: partners get to see less of a template. */

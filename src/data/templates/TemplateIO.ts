@@ -16,7 +16,7 @@ export class TemplateIO extends record(
 ) {
   /**
    * Creates or replaces the template on the server, and takes over what it stored. Sending it again is safe: the
-   * server knows the device's copy by its `id`.
+   * server recognizes it by its `id`, which no other device may send.
    */
   send(id: string): Promise<void> {
     const storage = apiStorage<TemplateIO>("template/", { body: (stored) => ({ ...stored, id }) });

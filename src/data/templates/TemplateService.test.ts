@@ -188,3 +188,17 @@ test("a lock that the user may not take over stays", async () => {
   expect(template.lockedBy).toBe("other");
   expect(ghostMsg).toHaveBeenLastCalledWith("Locked by another administrator.");
 });
+
+test("an upload whose answer was lost is repeated; the same user's work on another device isn't undone", async () => {
+  const [here] = Templates.records;
+  const { templateId } = here;
+  const otherDevice = new Template({ ...here.getData(), name: "Other device", dirty: true });
+  here.set({ name: "Here", dirty: true });
+  await server.client.order({ method: "PUT", path: `template/${templateId}`, drop: "answer" });
+  await expect(TemplateService.upload(here)).rejects.toMatchObject({ status: 0 });
+  here.set({ name: "Here, edited since" });
+  await TemplateService.upload(here);
+  await expect(TemplateService.upload(otherDevice)).rejects.toMatchObject({ status: 409 });
+  expect((await server.client.get(`template/${templateId}`)).json).toMatchObject({ name: here.name });
+  expect([here.dirty, otherDevice.dirty, otherDevice.name]).toEqual([false, true, "Other device"]);
+});

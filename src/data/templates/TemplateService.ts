@@ -95,16 +95,19 @@ async function uploadTemplate(template: Template): Promise<void> {
   await Account.ensureLogin();
   await FileIO.upload(template);
 
+  const { id, uploadId = crypto.randomUUID() } = template;
+  template.set({ uploadId });
   const content = template.getData();
   const before = JSON.stringify(content);
   const sent = new TemplateIO(template.phantom ? { ...content, templateId: undefined } : content);
-  await sent.send(template.id);
+  await sent.send(`${uploadId},${id}`);
   const { templateId, lastChange } = sent;
   const isEdited = JSON.stringify(template.getData()) !== before;
   template.set({
     ...(isEdited ? { templateId, lastChange } : { ...sent.getData(), dirty: false }),
     lockedBy: undefined,
     phantom: false,
+    uploadId: undefined,
   });
   // After a lost answer, a synchronization may have brought the same template.
   const twin = Templates.records.find((other) => other !== template && other.templateId === templateId);
