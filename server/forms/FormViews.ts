@@ -96,12 +96,14 @@ export class FormViews {
     return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.get(id));
   }
 
-  /** The owner sees all partners, a partner only itself. */
+  /** The owner sees all partners, a partner only from whom the document comes. */
   #partnersOf({ tenantId, shares }: Form): Item[] {
-    const { caller } = this.access;
+    const own = this.access.caller.tenantId;
+    const nameOf = (id: string) => this.store.tenants.get(id)?.name;
+    if (tenantId === own) return shares.map((share) => ({ ...share, name: nameOf(share.tenantId) }));
     return shares
-      .filter((share) => tenantId === caller.tenantId || share.tenantId === caller.tenantId)
-      .map((share) => ({ ...share, name: this.store.tenants.get(share.tenantId)?.name }));
+      .filter((share) => share.tenantId === own)
+      .map(({ locked }) => ({ tenantId, locked, name: nameOf(tenantId), isOwner: true }));
   }
 
   /** Each side sees the other one as its partner. */

@@ -166,7 +166,7 @@ test("a partner sees what is shared, and the document can be edited on one side 
   });
   expect((await partner.get(`form/${formId}`)).json).toMatchObject({
     editable: false,
-    partners: [{ tenantId }],
+    partners: [{ name: "Fjellheim Outdoor", isOwner: true }],
   });
   expect((await admin.post("forms/share/partners", { formIds: [formId] })).json[formId]).toHaveLength(1);
 });

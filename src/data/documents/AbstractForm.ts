@@ -7,9 +7,10 @@ import type { AttachmentEntry } from "./AttachmentEntry";
 import type { DataEntry } from "./DataEntry";
 import { type TagInfo, tagPills } from "./tagPills";
 
-/** A partner company that a document is shared with. */
+/** A partner company that a document is shared with, or the one that has shared it. */
 export interface SharePartner {
   tenantId: string | number;
+  isOwner?: boolean;
   [member: string]: unknown;
 }
 

@@ -23,7 +23,10 @@ export class FormActions {
   async onRowBodyClick(form: AbstractForm, part: RowPart, target: HTMLElement): Promise<void> {
     const answers: Record<RowPart, () => unknown> = {
       tag: () => tellTagger(form, target.dataset.tagid ?? ""),
-      partner: () => UI.ghostMsg(html`Shared to:<br>${partnerNamesOf(form)}`),
+      partner: () =>
+        UI.ghostMsg(
+          html`Shared ${form.partners.some((partner) => partner.isOwner) ? "by" : "to"}:<br>${partnerNamesOf(form)}`,
+        ),
       access: () => form instanceof FormIO && this.#tellUsers("Access given to", form.permitted),
       watching: () => UI.ghostMsg("Currently watching for updates."),
       attachments: () => (form instanceof FormIO || !phoneShell()) && this.showFormAttachments(form),
@@ -115,8 +118,8 @@ export class FormActions {
   async populateTo(target: FormIO, sourceId: string): Promise<void> {
     try {
       const source = await FormService.getView(sourceId);
-      const populated = await withProgress(this.host, async (progress) => {
-        const [download] = await FormService.download([target], progress);
+      const populated = await withProgress(this.host, async (progress, isCancelled) => {
+        const [download] = await FormService.download([target], progress, isCancelled);
         return download?.status === "fulfilled" ? populateOrGiveBack(source, download.value) : undefined;
       });
       if (populated) app.fire("opensavedform", populated, { defaultSelectIncomingData: true });
