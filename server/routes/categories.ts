@@ -1,5 +1,6 @@
 import { Type } from "typebox";
 import type { Api } from "../http/Api.ts";
+import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { object, some, takes, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
@@ -35,7 +36,9 @@ export function categoryRoutes(app: Api, { store }: Server): void {
   /** Categories that the sender doesn't know yet stay behind the others; deleted ones are passed over. */
   app.put("/businessCategories/reorder", takes(object({ ids: texts })), async ({ caller, body }, reply) => {
     caller.mustHave();
-    const named = body.ids.filter((id) => categories.get(id)).map((id) => find(caller, id));
+    const present = categoriesOf(caller).map(({ id }) => id);
+    const { ids } = onTopOf({ ids: present }, body);
+    const named = ids.filter((id) => categories.get(id)).map((id) => find(caller, id));
     for (const [index, category] of [...new Set([...named, ...categoriesOf(caller)])].entries())
       categories.change(category, { index });
     return reply.code(204).send();
@@ -54,11 +57,11 @@ export function categoryRoutes(app: Api, { store }: Server): void {
     path: "/navigation/filter",
     body: some({ businessCategoryId: text }),
     writers: [],
-    beforeStoring: (filter, _caller, stored) => ({
-      ...filter,
-      id: filter.filterId,
-      createdAt: stored?.createdAt ?? filter.lastChange,
-    }),
+    beforeStoring: (filter, caller, stored) => {
+      const { businessCategoryId: categoryId } = filter;
+      if (categoryId && categoryId !== stored?.businessCategoryId) find(caller, String(categoryId));
+      return { ...filter, id: filter.filterId, createdAt: stored?.createdAt ?? filter.lastChange };
+    },
   });
 
   app.get("/navigation/filter/:id", async ({ caller, params }) =>

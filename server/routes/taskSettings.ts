@@ -9,6 +9,7 @@ import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import type { TaskType } from "../tasks/Task.ts";
+import { mustExist } from "../tasks/taskFrom.ts";
 
 const sentType = object(
   { name: Type.String({ pattern: "\\S" }) },
@@ -20,6 +21,7 @@ const sentType = object(
     taskEventStatuses: list(object({ taskEventStatusId: text }, { isCompleted: flag, index: count })),
   },
 );
+type SentType = Static<typeof sentType>;
 const statusName = Type.String({ maxLength: 40, pattern: "\\S" });
 
 /** The kinds of tasks. One that tasks still have can't be deleted. */
@@ -32,12 +34,12 @@ export function taskTypeRoutes(app: Api, { store }: Server): void {
 
   app.post("/taskeventtype", takes(sentType), async (request) => {
     request.caller.mustHave("TaskAdmin");
-    return save(request.caller, idForNew(request), request.body);
+    return save(request.caller, idForNew(request), inOrder(request.body));
   });
 
   app.put("/taskeventtype/:id", takes(sentType), async (request) => {
     const stored = findToChange(request);
-    return save(request.caller, stored.id, onTopOf(stored, request.body), stored);
+    return save(request.caller, stored.id, onTopOf(stored, inOrder(request.body)), stored);
   });
 
   app.delete("/taskeventtype/:id", async (request, reply) => {
@@ -52,20 +54,16 @@ export function taskTypeRoutes(app: Api, { store }: Server): void {
     return ownItem(types, caller, params.id, "task type");
   }
 
-  /** Members that the sender doesn't know stay. Statuses that are gone are left out. */
-  function save(caller: Caller, id: string, sent: Static<typeof sentType>, stored?: TaskType) {
+  /** Members that the sender doesn't know stay. */
+  function save(caller: Caller, id: string, sent: SentType, stored?: TaskType) {
     const { name, icon, titleTpl, inputTemplateIds = [], outputTemplateIds = [] } = sent;
     const listed = sent.taskEventStatuses ?? stored?.taskEventStatuses ?? [];
     const taskEventStatusId = listed.map((status) => status.taskEventStatusId);
     mustKnowIds(store, caller, { inputTemplateIds, outputTemplateIds, taskEventStatusId }, stored);
+    mustExist(store.taskStatuses, taskEventStatusId);
     const taskEventStatuses = listed
       .filter((status, place) => taskEventStatusId.indexOf(status.taskEventStatusId) === place)
-      .filter((status) => store.taskStatuses.get(status.taskEventStatusId))
-      .map((status, place) => ({
-        ...status,
-        isCompleted: status.isCompleted ?? false,
-        index: status.index ?? place,
-      }));
+      .map((status, index) => ({ ...status, isCompleted: status.isCompleted ?? false, index }));
     const known = { name, icon, titleTpl, inputTemplateIds, outputTemplateIds, taskEventStatuses };
     return shown(
       types.put({ ...stored, ...withoutLocalFlags(sent), ...known, id, tenantId: caller.tenantId }),
@@ -78,6 +76,15 @@ export function taskTypeRoutes(app: Api, { store }: Server): void {
     );
     return { ...withoutTenant(type), statusNames };
   }
+}
+
+/** Clients may list the statuses in any order, and number them. From here on, their order in the list counts. */
+function inOrder(type: SentType): SentType {
+  const numbered = type.taskEventStatuses?.map((status, place) => ({
+    ...status,
+    index: status.index ?? place,
+  }));
+  return { ...type, taskEventStatuses: numbered?.sort((a, b) => a.index - b.index) };
 }
 
 /** The states that tasks can be in. One that tasks are in can't be deleted; any other leaves the types that list it. */

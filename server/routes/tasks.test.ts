@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { withChanges } from "../../src/base/values/applyChange.ts";
 import type { Task } from "../tasks/Task.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
@@ -109,12 +110,79 @@ test("types and statuses take their role, keep what others know of them, and sta
   expect((await admin.delete(`taskeventtype/${type.id}`)).status).toBe(409);
 });
 
+test("two planners change one task: the assignee named last counts", async () => {
+  const { admin } = examples;
+  const before = called("Rework");
+  const { assigneePartnerId } = before;
+  const task = (await admin.post("taskevent", { ...before, assigneePartnerId: undefined })).json;
+  const save = (changes: object) =>
+    admin.put(`taskevent/${task.id}`, withChanges(task, { ...task, ...changes }));
+  await save({ assigneePartnerId, description: "Theirs" });
+  const { assigneeUserId } = called("Final");
+  const { json: saved } = await save({ assigneeUserId, title: "Mine" });
+  expect(saved).toMatchObject({ assigneeUserId, description: "Theirs", title: "Mine" });
+  expect(saved).not.toHaveProperty("assigneePartnerId");
+});
+
+test("two administrators change one type: its statuses keep both changes, and are numbered in their order", async () => {
+  const { admin } = examples;
+  const ids: string[] = [];
+  for (const name of "abcd") ids.push((await admin.post("taskeventstatus", { name })).json.id);
+  const [a, b, c, d] = ids;
+  const entries = (...listed: string[]) =>
+    listed.map((taskEventStatusId, index) => ({ taskEventStatusId, isCompleted: false, index }));
+  const { json: type } = await admin.post("taskeventtype", {
+    name: "Both",
+    taskEventStatuses: entries(a, b, c),
+  });
+  const save = (taskEventStatuses: object[]) =>
+    admin.put(`taskeventtype/${type.id}`, withChanges(type, { ...type, taskEventStatuses }));
+  const [first, second, third] = entries(a, b, c);
+  await save([first, second, { ...third, isCompleted: true }, ...entries(a, b, c, d).slice(3)]);
+  const { json: saved } = await save(entries(b, c));
+  expect(saved.taskEventStatuses).toEqual([
+    { taskEventStatusId: b, isCompleted: false, index: 0 },
+    { taskEventStatusId: c, isCompleted: true, index: 1 },
+    { taskEventStatusId: d, isCompleted: false, index: 2 },
+  ]);
+});
+
+test("what has been deleted meanwhile can't be chosen", async () => {
+  const { admin } = examples;
+  const { json: status } = await admin.post("taskeventstatus", { name: "Gone" });
+  const { json: type } = await admin.post("taskeventtype", { name: "Gone" });
+  const { json: category } = await admin.post("businessCategories", { name: "Gone" });
+  for (const path of [
+    `taskeventstatus/${status.id}`,
+    `taskeventtype/${type.id}`,
+    `businessCategories/${category.id}`,
+  ])
+    await admin.delete(path);
+  const { taskEventTypeId } = called("Final");
+  const [other] = (await admin.get("taskeventtype")).json;
+  const taskEventStatuses = [{ taskEventStatusId: status.id }];
+  const refused = [
+    admin.post("taskevent", { title: "Late", taskEventTypeId, taskEventStatusId: status.id }),
+    admin.post("taskevent", { title: "Late", taskEventTypeId: type.id }),
+    admin.put(`taskeventtype/${other.id}`, { ...other, taskEventStatuses }),
+    admin.put("taskeventstatus", { ...status, name: "Renamed" }),
+    admin.put("businessCategories", { ...category, name: "Renamed" }),
+    admin.post("navigation/filter", { businessCategoryId: category.id }),
+  ];
+  for (const { status, json } of await Promise.all(refused))
+    expect([status, json]).toEqual([404, expect.anything()]);
+});
+
 test("categories keep their order; everybody reads them and the filters, administrators write", async () => {
   const { admin, inspector } = examples;
   const [first, second, third] = (await inspector.get("businessCategories")).json;
   expect((await inspector.put("businessCategories/reorder", { ids: [] })).status).toBe(403);
   await admin.put("businessCategories/reorder", { ids: [third.id, first.id] });
   expect((await admin.get("businessCategories/")).json).toEqual([third, first, second]);
+  const before = [first.id, second.id, third.id];
+  const moved = { ids: [second.id, first.id, third.id], changedFrom: { ids: before } };
+  await admin.put("businessCategories/reorder", moved);
+  expect((await admin.get("businessCategories/")).json).toEqual([second, third, first]);
 
   expect((await inspector.post("navigation/filter", {})).status).toBe(403);
   const { json: filter } = await admin.post("navigation/filter/", {

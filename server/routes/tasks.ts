@@ -5,7 +5,7 @@ import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { asks, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { selectTasks, taskQuery } from "../tasks/selectTasks.ts";
-import { sentTask, taskFrom } from "../tasks/taskFrom.ts";
+import { type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
 /** Planned work. Everybody in a company sees and changes its tasks, and of their documents those that they may see. */
@@ -48,7 +48,8 @@ export function taskRoutes(app: Api, { store }: Server): void {
   app.put("/taskevent/:id", takes(sentTask), async (request) => {
     const stored = find(request);
     const access = new FormAccess(store, request.caller);
-    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, onTopOf(stored, request.body), stored)));
+    const task = withOneAssignee(onTopOf(stored, request.body), request.body);
+    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, task, stored)));
   });
 
   app.delete("/taskevent/:id", async (request, reply) => {
@@ -59,4 +60,10 @@ export function taskRoutes(app: Api, { store }: Server): void {
   function find({ caller, params }: ApiRequest) {
     return ownItem(store.tasks, caller, params.id, "task");
   }
+}
+
+/** The assignee is one value in two fields: a user who is named now replaces a partner who was named meanwhile. */
+function withOneAssignee(task: SentTask, { assigneeUserId, assigneePartnerId }: SentTask): SentTask {
+  const hasTwo = task.assigneeUserId && task.assigneePartnerId;
+  return hasTwo ? { ...task, assigneeUserId, assigneePartnerId } : task;
 }

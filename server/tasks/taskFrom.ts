@@ -6,6 +6,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { anything, flag, list, moment, object, text, texts } from "../http/schemas.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { partnersOf } from "../session/profileOf.ts";
+import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
 
 /** Other ways to write a date would be read in the server's own time zone, or as another day than was meant. */
@@ -34,7 +35,7 @@ export const sentTask = object(
   },
 );
 
-type SentTask = Static<typeof sentTask>;
+export type SentTask = Static<typeof sentTask>;
 
 /** The task that a client has sent, as a whole: what it leaves out is cleared. */
 export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?: Task): Task {
@@ -75,15 +76,23 @@ export function taskFrom(access: FormAccess, id: string, sent: SentTask, stored?
 }
 
 function mustFit({ store, caller }: FormAccess, sent: SentTask, stored?: Task): void {
-  const { taskEventTypeId, assigneeUserId, assigneePartnerId: partnerId, startAt = "", endAt = "" } = sent;
-  if (taskEventTypeId !== stored?.taskEventTypeId && !store.taskEventTypes.get(taskEventTypeId))
-    throw new Refusal(400, "This task type doesn't exist any more.");
+  const { taskEventTypeId: typeId, taskEventStatusId: statusId } = sent;
+  const { assigneeUserId, assigneePartnerId: partnerId, startAt = "", endAt = "" } = sent;
+  if (typeId !== stored?.taskEventTypeId && !store.taskEventTypes.get(typeId))
+    throw new Refusal(404, "This task type doesn't exist any more.");
+  if (statusId && statusId !== stored?.taskEventStatusId) mustExist(store.taskStatuses, [statusId]);
   if (assigneeUserId && partnerId) throw new Refusal(400, "A task is assigned to a user or to a partner.");
   const isNewPartner = partnerId && partnerId !== stored?.assigneePartnerId;
   if (isNewPartner && !partnersOf(caller.tenantId, store).some(({ tenantId }) => tenantId === partnerId))
     throw new Refusal(403, "This company is no partner of yours.");
   if (readTaskTime(startAt) > readTaskTime(endAt))
     throw new Refusal(400, "A task can't end before it starts.");
+}
+
+/** Ends a request that chooses a status which somebody has deleted meanwhile. */
+export function mustExist(statuses: Store["taskStatuses"], ids: readonly string[]): void {
+  if (!ids.every((id) => statuses.get(id)))
+    throw new Refusal(404, "This task status doesn't exist any more.");
 }
 
 /** Documents that are gone are left out. One that is new to the task must be visible to the caller. */
