@@ -5,6 +5,8 @@ import type { Illustration } from "./FormsLoader";
 interface Content {
   header: string;
   subHeader: string;
+  /** Says the same where no saved filters stand at the left. */
+  withoutFilters?: string;
   image: string;
   button?: ButtonProps;
 }
@@ -16,6 +18,7 @@ const contents: Record<Illustration, Content> = {
     header: "Start your search",
     subHeader:
       "Select a filter from the left-side navigation bar, or refine your search by using the filter options above.",
+    withoutFilters: "Refine your search by using the filter options above.",
     image: "portal-search",
     button: { glyph: "arrows-rotate", children: "Load Latest" },
   },
@@ -44,13 +47,20 @@ const contents: Record<Illustration, Content> = {
   },
 };
 
+interface PlaceholderProps {
+  state: Illustration;
+  /** Whether saved filters stand at the left. */
+  hasFilters: boolean;
+  onLoad(): unknown;
+}
+
 /** Stands in place of the documents, and says why there are none. */
-export function IllustratedPlaceholder({ state, onLoad }: { state: Illustration; onLoad(): unknown }) {
-  const { header, subHeader, image, button } = contents[state];
+export function IllustratedPlaceholder({ state, hasFilters, onLoad }: PlaceholderProps) {
+  const { header, subHeader, withoutFilters = subHeader, image, button } = contents[state];
   return (
     <div className="vexo-illustrated-placeholder">
       <h2 className="header">{header}</h2>
-      <p className="sub-header">{subHeader}</p>
+      <p className="sub-header">{hasFilters ? subHeader : withoutFilters}</p>
       <img className="illustration" src={`resources/images/illustrations/${image}.svg`} alt="" />
       {button && <Button {...button} className="action-button" onClick={onLoad} />}
       {deployment.supportUrl && <Remark isStart={state === "START_SCREEN"} />}

@@ -32,6 +32,7 @@ export const RemoteForms = observer(({ browser }: BrowserProps) => {
             region={map.region}
             side="right"
             label="Map"
+            leastRest={320}
             panel={<Screen alias="remoteformsmap" inputs={map} parent={browser} />}
           >
             {documents}
@@ -57,7 +58,11 @@ const Documents = observer(({ browser }: BrowserProps) => {
     {
       id: "illustration",
       content: illustration && (
-        <IllustratedPlaceholder state={illustration} onLoad={() => browser.forceLoadForms()} />
+        <IllustratedPlaceholder
+          state={illustration}
+          hasFilters={model.prefilterVisible && !browser.inherited("isSmallScreen")}
+          onLoad={() => browser.forceLoadForms()}
+        />
       ),
     },
   ];

@@ -54,6 +54,7 @@ const SearchBar = observer(({ browser }: BarProps) => {
         cls="search-limit"
         width={75}
         ariaLabel="Limit"
+        tooltip="How many documents are listed at most, the latest first."
         emptyText="Last 100"
         msgTarget="qtip"
         minValue={1}

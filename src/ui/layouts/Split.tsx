@@ -1,8 +1,10 @@
 import { observer } from "mobx-react-lite";
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from "react";
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useState } from "react";
 import { IconButton } from "../buttons/IconButton";
+import { classNames } from "../classNames";
 import type { Icon } from "../icons";
 import { startDrag } from "../startDrag";
+import { useWidth } from "../useWidth";
 import type { Region } from "./Region";
 import "./split.css";
 
@@ -19,12 +21,14 @@ interface SplitProps {
   label: string;
   /** It can be put away. */
   collapsible?: boolean;
+  /** The width that the other part keeps. Where that leaves too little for the panel, the panel takes its place. */
+  leastRest?: number;
   /** The part that takes what is left. */
   children: ReactNode;
 }
 
-/** What the main part keeps at least. */
 const LEAST_REST = 48;
+const LINE = 1;
 const arrows: Record<Side, [open: Icon, collapsed: Icon]> = {
   left: ["angle-left", "angle-right"],
   right: ["angle-right", "angle-left"],
@@ -33,13 +37,15 @@ const arrows: Record<Side, [open: Icon, collapsed: Icon]> = {
 };
 
 /** Two parts with a bar between them that can be dragged. Splits within splits make a whole border layout. */
-export const Split = observer(({ region, panel, side, label, collapsible, children }: SplitProps) => {
-  const whole = useRef<HTMLDivElement>(null);
+export const Split = observer((props: SplitProps) => {
+  const { region, panel, side, label, collapsible, leastRest = LEAST_REST, children } = props;
+  const [whole, setWhole] = useState<HTMLElement | null>(null);
+  const width = useWidth(whole);
   const isAcross = side === "left" || side === "right";
   const isFirst = side === "left" || side === "top";
   const room = () => {
-    const { clientWidth = 0, clientHeight = 0 } = whole.current ?? {};
-    return (isAcross ? clientWidth : clientHeight) - LEAST_REST;
+    const { clientWidth = 0, clientHeight = 0 } = whole ?? {};
+    return (isAcross ? clientWidth : clientHeight) - leastRest;
   };
 
   const drag = (event: PointerEvent) => {
@@ -58,12 +64,16 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
   };
 
   const length = region.collapsed ? 0 : region.size;
+  const isAlone = Boolean(props.leastRest && width) && width < leastRest + region.min;
+  const panelWidth = isAlone
+    ? { width: "100%" }
+    : { width: length, maxWidth: `calc(100% - ${leastRest + LINE}px)` };
   return (
-    <div ref={whole} className={`split ${side}`}>
+    <div ref={setWhole} className={classNames("split", side, isAlone && "alone")}>
       <div
         className="split-panel"
         inert={region.collapsed}
-        style={isAcross ? { width: length } : { height: length }}
+        style={isAcross ? panelWidth : { height: length }}
       >
         {panel}
       </div>
@@ -85,7 +95,9 @@ export const Split = observer(({ region, panel, side, label, collapsible, childr
           />
         )}
       </div>
-      <div className="split-rest">{children}</div>
+      <div className="split-rest" inert={isAlone}>
+        {children}
+      </div>
     </div>
   );
 });

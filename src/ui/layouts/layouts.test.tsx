@@ -93,3 +93,20 @@ test("a region keeps the size that it was dragged to, within its limits", async 
   await page.getByRole("button", { name: "Hide notes" }).click();
   expect(new Region(settings)).toMatchObject({ size: 300, collapsed: true });
 });
+
+test("beside a panel the other part keeps its least width; where there is no room for both, the panel is there alone", async () => {
+  const region = new Region({ size: 480, min: 240 });
+  const text = page.getByText("Document");
+  const split = (width: number) => (
+    <div style={{ width, height: 200, display: "flex" }}>
+      <Split side="right" region={region} label="notes" leastRest={320} panel={<p>Notes</p>}>
+        <div>Document</div>
+      </Split>
+    </div>
+  );
+  draw(split(600));
+  await expect.poll(() => text.element().getBoundingClientRect().width).toBe(320);
+  draw(split(500));
+  await expect.element(text).not.toBeVisible();
+  expect(page.getByText("Notes").element().getBoundingClientRect().width).toBe(500);
+});
