@@ -40,6 +40,12 @@ test("rows are moved and removed by tools over them, until a press beside the pa
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
 });
 
+test("the tools of a row that is higher than the screen are in view", async () => {
+  await show({ rows: 1, toolbar: true, items: [{ ...row, height: 3000 }] });
+  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  await expect.element(page.getByRole("button", { name: "Remove", exact: true }).first()).toBeInViewport();
+});
+
 test("in a table of as many columns as fit, rows move by lines, with tools over their whole cells", async () => {
   const items = [{ ...row, width: 150, margin: 10 }];
   const panel = await show({ rows: 3, toolbar: true, layout: { type: "table" }, items });
