@@ -11,6 +11,7 @@ import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
 import { applyTpl } from "../applyTpl";
 import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
+import { namesIn } from "../namesIn";
 import type { OpenForm } from "../OpenForm";
 import { keyInRow } from "../rowsOfKeys";
 import { underMask } from "../underMask";
@@ -55,12 +56,13 @@ async function openLink(form: OpenForm, link: Component): Promise<void> {
 
 async function openFormLink(form: OpenForm, link: Component): Promise<void> {
   const templateId = link.get("foreignKeyTemplateId") as string | undefined;
-  const values = String(link.get("foreignKeyTpl") ?? "")
+  const keyTpl = String(link.get("foreignKeyTpl") ?? "");
+  const values = keyTpl
     .split(",")
     .map((text) => applyTpl(form, text.trim(), { requireAll: true, rowPath: link.keyPath }) || "")
     .filter(Boolean);
   if (!templateId || values.length === 0) {
-    UI.ghostMsg("Input required fields first.");
+    askForFields(form, link, keyTpl);
     return;
   }
 
@@ -69,6 +71,16 @@ async function openFormLink(form: OpenForm, link: Component): Promise<void> {
   if (another) UI.ghostMsg("Multiple linked documents found.");
   else if (!found?.formId) UI.ghostMsg("No linked documents found.");
   else await form.panel?.exit([{ type: "open", formId: found.formId }]);
+}
+
+/** Names the fields whose values a button's text still lacks. */
+function askForFields(form: OpenForm, button: Component, tpl = ""): void {
+  const rowPath = button.keyPath;
+  const labels = namesIn(tpl)
+    .filter((name) => !applyTpl(form, `{${name}}`, { requireAll: true, rowPath }))
+    .flatMap((name) => form.fields.getField(keyInRow(rowPath, name))?.get("fieldLabel") ?? []);
+  const named = labels.length > 0 ? html`<br><br>"${labels.join('", "')}"` : "";
+  UI.ghostMsg(`Input required fields first.${named}`);
 }
 
 async function openDataViewLink(form: OpenForm, link: Component): Promise<void> {
@@ -131,7 +143,7 @@ async function onPrintLabel(form: OpenForm, button: Component): Promise<void> {
     ? applyTpl(form, contentTpl, { requireAll: true, rowPath: button.keyPath })
     : null;
   const pagesTotal = countPages(form, button);
-  if (labelContent === false) UI.ghostMsg("Input required fields first.");
+  if (labelContent === false) askForFields(form, button, contentTpl);
   else if (Number.isNaN(pagesTotal)) UI.ghostMsg("Invalid number of pages to print.");
   else {
     const origin = button.element;
