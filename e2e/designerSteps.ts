@@ -5,9 +5,8 @@ import { administrate, button, cell } from "./steps.ts";
 export async function newTemplate(page: Page, name: string): Promise<void> {
   await administrate(page, "Manage Templates");
   await page.getByRole("button", { name: "New Template" }).click();
-  await page.getByRole("button", { name: "Main Menu" }).click();
   await page.getByLabel("Template Name").fill(name);
-  await page.keyboard.press("Escape");
+  await page.keyboard.press("Tab");
 }
 
 export async function openTemplateMenu(page: Page, name: string): Promise<void> {

@@ -7,6 +7,7 @@ import { Grid } from "../../ui/grid/view/Grid";
 import { Toolbar } from "../../ui/layouts/Toolbar";
 import type { MenuEntry } from "../../ui/menus/MenuEntry";
 import { componentCatalog } from "../catalog/componentCatalog";
+import type { DesignerController } from "../DesignerController";
 import { NodeSelector } from "../filter/NodeSelector";
 import type { FormEditorController } from "./FormEditorController";
 
@@ -61,10 +62,17 @@ export const FormEditor = observer(({ editor }: Props) => (
   </section>
 ));
 
+/** The name of a template that was never uploaded is open for typing. */
 const Title = observer(({ editor }: Props) => (
   <header className="designer-title">
     <h2>Template Structure</h2>
-    <span className="template-name">{editor.designer.template.name}</span>
+    <div className="template-name">
+      {editor.designer.template.phantom ? (
+        <Field {...nameField(editor.designer)} ariaLabel="Template Name" autoFocus selectOnFocus />
+      ) : (
+        editor.designer.template.name
+      )}
+    </div>
     {editor.rawSettingsEnabled && <span className="expert-mode">Expert mode</span>}
   </header>
 ));
@@ -72,16 +80,6 @@ const Title = observer(({ editor }: Props) => (
 function mainMenu(editor: FormEditorController): MenuEntry[] {
   const { designer } = editor;
   const { template, canvas } = designer;
-  const name = (
-    <Field
-      type="textfield"
-      label="Template Name"
-      emptyText="Enter Name..."
-      allowBlank={false}
-      value={template.name}
-      onChange={(typed: string) => designer.rename(typed)}
-    />
-  );
   return [
     { text: "New Page", glyph: "plus", run: () => designer.addNewPage() },
     { text: "Remove Current Page", glyph: "trash-can", run: () => canvas.design.removePage(template) },
@@ -111,8 +109,18 @@ function mainMenu(editor: FormEditorController): MenuEntry[] {
     { text: "Translations", glyph: "language", run: () => designer.openWindow("vexo-design-translations") },
     { text: "Attachments", glyph: "paperclip", run: () => designer.openAttachments() },
     "-",
-    { content: name },
+    { content: <Field {...nameField(designer)} label="Template Name" /> },
   ];
+}
+
+function nameField(designer: DesignerController) {
+  return {
+    type: "textfield",
+    emptyText: "Enter Name...",
+    allowBlank: false,
+    value: designer.template.name,
+    onChange: (typed: string) => designer.rename(typed),
+  } as const;
 }
 
 function bulkMenu(editor: FormEditorController): MenuEntry[] {

@@ -53,6 +53,7 @@ function editedColumns(tab: TemplatesController): ColumnSettings<Template>[] {
       flex: 1,
       minWidth: 120,
       render: (_name, template) => nameOf(template),
+      cellTip: () => "Double-click to rename",
       editor: {},
     }),
     listColumn({
