@@ -718,7 +718,7 @@ export function finalInspection({
         { formula: `sum({findings.${severity}})`, display: `{${severity}}` },
       ]),
       {
-        formula: "{critical} > 0 || {major} > {allowed} ? 'Rejected' : 'Accepted'",
+        formula: "{lot} ? ({critical} > 0 || {major} > {allowed} ? 'Rejected' : 'Accepted') : null",
         display: "{proposal}",
       },
       {

@@ -80,7 +80,7 @@ export class FiguresReport implements EmbeddedReport {
     const focused = page.activeElement?.id;
     const answer = this.#answer;
     const content = typeof answer === "string" ? [make("p", { role: "alert" }, answer)] : this.#parts(answer);
-    page.head.replaceChildren(make("style", {}, styles));
+    page.head.replaceChildren(make("style", {}, typefaces() + styles));
     page.body.replaceChildren(...content);
     if (focused) page.getElementById(focused)?.focus();
   }
@@ -134,6 +134,15 @@ export class FiguresReport implements EmbeddedReport {
       make("table", {}, make("caption", {}, way), ...rows),
     );
   }
+}
+
+/** The typefaces that the page has loaded, for its frame: fonts are declared in each document anew. */
+function typefaces(): string {
+  const rules = Array.from(document.styleSheets, ({ cssRules }) => [...cssRules]).flat();
+  return rules
+    .filter((rule) => rule instanceof CSSFontFaceRule)
+    .map(({ cssText }) => cssText)
+    .join("");
 }
 
 function make<Tag extends keyof HTMLElementTagNameMap>(
