@@ -66,6 +66,6 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
 /** Today's messages need no date, and those of this year no year. */
 export function timeText(date: Date): string {
   const today = new Date(clock.now());
-  if (isSameDay(date, today)) return formatDate(date, "G:i");
-  return formatDate(date, date.getFullYear() === today.getFullYear() ? "j M, G:i" : "j M Y, G:i");
+  if (isSameDay(date, today)) return formatDate(date, "H:i");
+  return formatDate(date, date.getFullYear() === today.getFullYear() ? "d M, H:i" : "d M Y, H:i");
 }

@@ -52,8 +52,8 @@ test("a run of one author starts once, and shows one time for each minute", () =
 });
 
 test.each([
-  [new Date(2026, 5, 10, 0, 15), "0:15"],
-  [new Date(2026, 5, 1, 0, 15), "1 Jun, 0:15"],
+  [new Date(2026, 5, 10, 0, 15), "00:15"],
+  [new Date(2026, 5, 1, 0, 15), "01 Jun, 00:15"],
   [new Date(2025, 11, 31, 23, 5), "31 Dec 2025, 23:05"],
 ])("the time of a channel's latest message names the day, unless it is today: %s", (date, text) => {
   setClock(new ManualClock(new Date(2026, 5, 10, 12).getTime()));
