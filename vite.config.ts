@@ -42,6 +42,7 @@ export default defineConfig({
         ],
       },
       injectManifest: {
+        rollupFormat: "iife",
         globPatterns: ["**/*.{html,js,css,json,woff2,svg,png,jpg,webp,wasm}"],
         // 3D models, maps and reports come from a server, so that nobody needs their viewers without one.
         globIgnores: ["settings.js", "assets/model-viewer-*.js", "resources/libs/**"],
@@ -55,6 +56,12 @@ export default defineConfig({
     target: "es2022",
     cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
     chunkSizeWarningLimit: 1500,
+    // What draws the page changes rarely: a browser keeps it from one version to the next.
+    rolldownOptions: {
+      output: {
+        codeSplitting: { groups: [{ name: "react", test: /node_modules\/(react|react-dom|scheduler)\// }] },
+      },
+    },
   },
   server: { proxy: { "/api": { target: api, ws: true } } },
 });
