@@ -6,7 +6,7 @@ import fastifyWebsocket from "@fastify/websocket";
 import Fastify from "fastify";
 import { customPageFrame } from "../src/base/page/customPageFrame.ts";
 import { openFileStore } from "./files/openFileStore.ts";
-import { removeLostOwners } from "./forms/removeMark.ts";
+import { removeLostMarks } from "./forms/removeMark.ts";
 import { answerErrors } from "./http/answerErrors.ts";
 import { readJson } from "./http/readJson.ts";
 import { customPageHeaders, securityHeaders } from "./http/securityHeaders.ts";
@@ -55,7 +55,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   const { port, dataFolder, webFolder, publicAddress, testMode, log = console.log } = options;
   const files = openFileStore(join(dataFolder, "files"), store);
   const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
-  await store.transaction(() => removeLostOwners(store));
+  await store.transaction(() => removeLostMarks(store));
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },

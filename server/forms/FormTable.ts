@@ -27,6 +27,8 @@ const keys = {
 /** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
 const FILLER = "\x01";
 
+export type MarkKind = "tag" | "group" | "owner";
+
 export interface FoundForms {
   ids: string[];
   /** How many there are in all. */
@@ -116,9 +118,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
              OR round(unixepoch(held.value ->> 'endDate', 'subsec') * 1000) > ${now}))`;
   }
 
-  /** Everybody who owns a document, and the empty text if some have no owner. */
-  owners(): string[] {
-    return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = 'owner'`);
+  /** The ids of all that documents are marked with, and the empty text if some have no owner. */
+  marksOf(kind: MarkKind): string[] {
+    return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = ${kind}`);
   }
 
   /** The templates of the documents that a user was given the right to see, or that lie in these dividers themselves. */

@@ -10,6 +10,8 @@ export interface List extends Owned {
   visibleToAll: boolean;
   /** "users" or "usernames" for a list that the server fills. */
   autoPopulate?: string;
+  /** When the last of these users was deleted for good. */
+  userLeftAt?: string;
   items: ListItem[];
 }
 

@@ -74,3 +74,17 @@ test("a list of the users keeps the filter values that its editors add", async (
   const { json } = await admin.put(`list/${list.listId}`, { items: [{ ...first, t: "Renamed", f: "Lab" }] });
   expect(json.items).toEqual([{ ...first, f: "Lab" }, ...list.items.slice(1)]);
 });
+
+test.each(["put", "delete"] as const)(
+  "devices hear that a user has left a list of the users (%s)",
+  async (way) => {
+    const { admin } = examples;
+    const { userId } = (await admin.post("users/", { email: `${way}@vexo.example` })).json;
+    const { listId, ...list } = (await admin.post("list/", { name: "People", autoPopulate: "users" })).json;
+    const idsIn = ({ items }: { items: { id: string }[] }) => items.map(({ id }) => id);
+    expect(idsIn(list)).toContain(userId);
+    await admin[way](`users/${userId}`, { del: true });
+    const [update] = (await admin.post("list/sync", { timestamps: { [listId]: list.lastChange } })).json;
+    expect(idsIn(update)).toEqual(idsIn(list).filter((id) => id !== userId));
+  },
+);

@@ -116,16 +116,19 @@ export function listRoutes(app: Api, { store }: Server): void {
   /** Some lists hold the company's users, as they are at the moment, with what editors have added to them. */
   function populate(list: List): List {
     if (list.autoPopulate !== "users" && list.autoPopulate !== "usernames") return list;
-    const users = store.users.where((user) => user.tenantId === list.tenantId && !user.del);
+    const users = store.users.where((user) => user.tenantId === list.tenantId);
     const stored = new Map(list.items.map(({ v, ...item }) => [item.id, item]));
-    const items = users.map(
-      ({ userId, name, email, userName }): ListItem => ({
-        ...stored.get(userId),
-        id: userId,
-        ...(list.autoPopulate === "users" ? { t: `${name} <${email}>`, v: userId } : { t: userName }),
-      }),
-    );
-    const times = users.map((user) => String(user.updatedAt ?? ""));
+    const items = users
+      .filter((user) => !user.del)
+      .map(
+        ({ userId, name, email, userName }): ListItem => ({
+          ...stored.get(userId),
+          id: userId,
+          ...(list.autoPopulate === "users" ? { t: `${name} <${email}>`, v: userId } : { t: userName }),
+        }),
+      );
+    // Devices fetch a newer list only, so deleted users count here, too.
+    const times = [list.userLeftAt, ...users.map((user) => user.updatedAt)].map((time) => String(time ?? ""));
     return { ...list, items, lastChange: [list.lastChange, ...times].sort().at(-1) ?? list.lastChange };
   }
 }
@@ -137,6 +140,6 @@ function changed(list: List, sent: Static<typeof sentList>): List {
   return { ...content, listId, tenantId, lastChange };
 }
 
-function shown({ tenantId, ...list }: List): Item {
+function shown({ tenantId, userLeftAt, ...list }: List): Item {
   return list;
 }

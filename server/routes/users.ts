@@ -90,6 +90,7 @@ export function userRoutes(app: Api, server: Server): void {
     store.tags.dropFrom("authorizations", user.userId);
     store.workflows.dropFrom("userIds", user.userId);
     removeMark(store, "owner", user.userId);
+    noteLeaving(caller.tenantId);
     return {};
   });
 
@@ -120,6 +121,13 @@ export function userRoutes(app: Api, server: Server): void {
 
   function usersOf({ tenantId }: Caller, withDeleted = false): User[] {
     return store.users.where((user) => user.tenantId === tenantId && (withDeleted || !user.del));
+  }
+
+  /** Lists that are filled from the users would otherwise know nothing of somebody who is gone for good. */
+  function noteLeaving(tenantId: string): void {
+    const userLeftAt = new Date(clock.now()).toISOString();
+    for (const list of store.lists.where((each) => each.tenantId === tenantId && Boolean(each.autoPopulate)))
+      store.lists.change(list, { userLeftAt });
   }
 
   function find(caller: Caller, userId: string): User {

@@ -5,7 +5,7 @@ import Sqlite from "libsql";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { spawnServer } from "../testing/spawnServer.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
-import { openStore } from "./openStore.ts";
+import { openStore, type Store } from "./openStore.ts";
 
 async function newFolder(): Promise<string> {
   const folder = await mkdtemp(join(tmpdir(), "vexo-"));
@@ -71,6 +71,24 @@ test("a request whose last write fails is answered with an error and changes not
   // Had the company stayed, this would be refused as a namesake.
   expect((await admin.post("partner/", company)).status).toBe(200);
   await server.stop();
+});
+
+test("tags and groups whose deletion the server didn't outlive leave their documents at the next start", async () => {
+  const folder = await newFolder();
+  await (await startTestServer(folder)).stop();
+  const dying = await openStore(folder);
+  const marks = (store: Store) => [store.forms.marksOf("tag").length, store.forms.marksOf("group").length];
+  expect(Math.min(...marks(dying))).toBeGreaterThan(0);
+  await dying.transaction(() => {
+    for (const { tagId } of dying.tags.all()) dying.tags.remove(tagId);
+    for (const { formGroupId } of dying.formGroups.all()) dying.formGroups.remove(formGroupId);
+  });
+  await dying.close();
+
+  await (await startTestServer(folder)).stop();
+  const store = await openStore(folder);
+  expect(marks(store)).toEqual([0, 0]);
+  await store.close();
 });
 
 test("transactions take turns, and what follows one waits for its commit", async () => {
