@@ -13,11 +13,16 @@ import { rowKinds } from "./RowGrid";
 type Props = { editor: RelationshipsController; draft: Draft };
 
 const named = { valueField: "value", displayField: "name", forceSelection: true };
-const option = { ...named, editable: false };
 const key = { ...named, clearable: true };
+const option = { ...named, editable: false };
 /** "Save" is enabled with the first letter. */
 const text = { checkChangeBuffer: 0 };
 const FILTER_TIP = "Auto-selects this target if this field on the origin equals this value.";
+
+const restricted = [
+  ["Source Restrictions", "source", "sourceRestrictions"],
+  ["Target Restrictions", "target", "targetRestrictions"],
+] as const;
 
 /** The fields of a relationship. Without an action, the others mean nothing. */
 export const SettingsForm = observer(({ editor, draft }: Props) => (
@@ -75,24 +80,18 @@ function OfferFields({ editor: { options }, draft: { values } }: Props) {
           {...option}
         />
       )}
-      <Field
-        type="combo"
-        label="Source Restrictions"
-        tooltip="Select which restrictions apply to the source of this operation."
-        emptyText="None"
-        store={options.sourceRestrictions}
-        bind={[values, "sourceRestrictions"]}
-        {...option}
-      />
-      <Field
-        type="combo"
-        label="Target Restrictions"
-        tooltip="Select which restrictions apply to the target of this operation."
-        emptyText="None"
-        store={options.targetRestrictions}
-        bind={[values, "targetRestrictions"]}
-        {...option}
-      />
+      {restricted.map(([label, part, name]) => (
+        <Field
+          key={name}
+          type="combo"
+          label={label}
+          tooltip={`Select which restrictions apply to the ${part} of this operation.`}
+          emptyText="None"
+          store={options[name]}
+          bind={[values, name]}
+          {...option}
+        />
+      ))}
       <Switch
         label="Create As Uploaded"
         tooltip="Create as uploaded instead of letting the user edit first."
