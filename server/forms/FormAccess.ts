@@ -118,10 +118,7 @@ export class FormAccess {
    * one of their group either.
    */
   fixedTags(form: Tagged): string[] {
-    const template = this.store.templates.get(form.content.templateId);
-    const restricting = template ? restrictingTags(template) : [];
-    const held = form.content.tags.filter((tagId) => restricting.includes(tagId));
-    return this.#withoutRemovable([...this.#lockingTags(form), ...held], form);
+    return this.#withoutRemovable([...this.#lockingTags(form), ...this.#restrictingTags(form)], form);
   }
 
   /** A document's content, or that of one of its versions, without what is hidden from the caller. */
@@ -220,6 +217,24 @@ export class FormAccess {
     if (content.divs.length) return content.divs;
     const template = this.store.templates.get(content.templateId);
     return template?.tenantId === this.caller.tenantId ? template.divs : [];
+  }
+
+  /** The tags that hide values of a document, and those that take it away from the members of a role. */
+  #restrictingTags({ tenantId, content }: Tagged): string[] {
+    const { store, caller } = this;
+    if (!content.tags.length) return [];
+    const template = store.templates.get(content.templateId);
+    const hiding = template ? restrictingTags(template) : [];
+    const excluded = store.roles
+      .where((role) => [tenantId, caller.tenantId].includes(role.tenantId))
+      .flatMap(({ restrictor }) => restrictor?.segments ?? [])
+      .flatMap(({ data }) => data.flatMap(({ k, v, negate }) => (k === "$tag" && negate ? String(v) : [])));
+    return content.tags.filter(
+      (tagId) =>
+        hiding.includes(tagId) ||
+        excluded.includes(tagId) ||
+        excluded.includes(store.tags.get(tagId)?.name ?? tagId),
+    );
   }
 
   #withoutRemovable(tagIds: string[], { content }: Tagged): string[] {

@@ -99,6 +99,16 @@ test.each([
   expect((await inspector.put(`form/${handedOver}/sync/${partnerId}`)).status).toBe(200);
 });
 
+test("a tag that keeps a document from a role's members is pushed out by none of them", async () => {
+  const { admin, inspector } = examples;
+  const formId = await newDocument(await newTemplate(), { tags: [confidential] });
+  const restrictor = { segments: [{ data: [{ k: "$tag", v: "Confidential", negate: true }] }] };
+  const { roleId } = (await admin.post("account/role/", { name: "Clerk", edit: "All", restrictor })).json;
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(423);
+  await admin.delete(`account/role/${roleId}`);
+  expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(200);
+});
+
 test("a partner's history of a document begins with the state that was shared", async () => {
   const { admin, partner } = examples;
   const templateId = await newTemplate();
