@@ -56,12 +56,6 @@ export default defineConfig({
     target: "es2022",
     cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
     chunkSizeWarningLimit: 1500,
-    // What draws the page changes rarely: a browser keeps it from one version to the next.
-    rolldownOptions: {
-      output: {
-        codeSplitting: { groups: [{ name: "react", test: /node_modules\/(react|react-dom|scheduler)\// }] },
-      },
-    },
   },
   server: { proxy: { "/api": { target: api, ws: true } } },
 });
