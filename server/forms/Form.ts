@@ -45,7 +45,7 @@ export interface LastWrite extends Copy {
 export interface FormContent extends Item {
   templateId: string;
   title: string;
-  /** Moves on with every change of the content, never with tags, locks or shares. */
+  /** Moves on with every edit, never with tags, locks, shares or what comes from the document's origins. */
   lastChange: string;
   sortDate: string;
   /** Names the device's copy that the document began as. */

@@ -76,6 +76,12 @@ export class FormWriter {
     });
   }
 
+  /** What comes from other documents is no edit: whoever has this one open can still send it. */
+  follow(form: Form, content: FormContent, editorId: string): Form {
+    this.#tellWatchers({ ...form, content }, "Changed");
+    return this.#store({ ...form, content }, editorId);
+  }
+
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
     if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
@@ -91,6 +97,7 @@ export class FormWriter {
     if (lockedBy && lockedBy !== caller.userId) throw new Refusal(423);
     for (const { versionId } of store.formVersions.each("form", formId)) store.formVersions.remove(versionId);
     leaveTasks(store, formId);
+    for (const { relationshipId } of store.descents.by("form", formId)) store.descents.remove(relationshipId);
     settleMembersAbout(new ChatAccess(store, caller), formId);
     store.forms.remove(formId);
     store.deletedForms.put({ formId });
@@ -128,7 +135,7 @@ export class FormWriter {
     return { ...before?.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
   }
 
-  #store(form: Form): Form {
+  #store(form: Form, userId = this.access.caller.userId): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
     const last = store.formVersions.last("form", formId);
@@ -137,7 +144,7 @@ export class FormWriter {
       versionId: newId(),
       formId,
       tenantId,
-      userId: caller.userId,
+      userId,
       timestamp,
       content,
     });

@@ -38,7 +38,7 @@ export function chooseRelation(access: FormAccess, sources: Form[], options: Mer
   if (!chosen || !target) throw new Refusal(400, "No matching template available");
 
   const relation = { ...withDefaults(chosen, noRelation), action: chosen.action ?? 0 };
-  return { relation, target, action: oneAction(relation.action, action) };
+  return { relation, targetId: listed?.targetId, target, action: oneAction(relation.action, action) };
 }
 
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */

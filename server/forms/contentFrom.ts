@@ -41,6 +41,8 @@ const optional = {
   sortDate: text,
   parentIds: texts,
   replaceFormIds: texts,
+  /** Given with a document that was made from others. */
+  relationshipId: text,
   divs: texts,
   tags: texts,
   files: fileRefs,
@@ -57,7 +59,7 @@ export const changedForm = object({ templateId: text, lastChange: moment, data: 
 const decidedHere = new Set([
   ...["formId", "lockedBy", "editable", "permissible", "permitted", "watching", "formGroupIds"],
   ...["templateName", "thumbnail", "tagInfo", "accessRestriction", "attachments", "partners", "sync"],
-  ...["hasTree", "hasTaskEvents", "children", "leaf", "sentAt"],
+  ...["hasTree", "hasTaskEvents", "children", "leaf", "sentAt", "relationshipId"],
 ]);
 
 /** The content of a document as a client sent it. */

@@ -1,4 +1,5 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { Template } from "../templates/Template.ts";
 import type { DataEntry } from "./Form.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
@@ -13,6 +14,11 @@ export function expandTemplate(pattern: string, data: DataEntry[], most = MOST_T
       .slice(0, Math.ceil(most / values.length))
       .flatMap((result) => values.map((value) => ({ ...result, [key]: value })));
   return results.map((values) => pattern.replace(/\{([^{}]+)\}/g, (_, key: string) => values[key]));
+}
+
+/** The title of a document that no device has opened yet. */
+export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): string {
+  return expandTemplate(titleTpl, data, 1)[0] ?? name;
 }
 
 /** The data keys that a pattern reads. */

@@ -63,7 +63,7 @@ export function mergeForms({
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
-function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck = "") {
+export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck = "") {
   const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
   const known = new Set(target.keyMap.map((row) => row.key));
   // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".

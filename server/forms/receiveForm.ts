@@ -5,9 +5,11 @@ import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
+import { tieToOrigins } from "./Descent.ts";
 import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { FormWriter } from "./FormWriter.ts";
+import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
 import { Succession } from "./Succession.ts";
 
 /** Stores a document that was made on a device. */
@@ -21,7 +23,8 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
   const created = succession.create(writer, content, idFor(access, sent));
   succession.removeForerunners(writer);
-  return finish(access, created, sent, true);
+  tieToOrigins(access, created, sent.relationshipId);
+  return finish(writer, catchUp(writer, created), sent, true);
 }
 
 /** Stores what an editor has made of a document. */
@@ -33,7 +36,7 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   const form = access.get(formId, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
-  return finish(access, writer.update(form, changedContent(access, form, sent)), sent, false);
+  return finish(writer, writer.update(form, changedContent(access, form, sent)), sent, false);
 }
 
 /**
@@ -66,7 +69,7 @@ function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form 
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
   return finish(
-    access,
+    writer,
     writer.update(form, changedContent(access, form, sent), form.lastWrite),
     sent,
     isOrigin,
@@ -83,7 +86,9 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm): FormCon
   const { templateId, creatorUUID } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   const content = { ...checkedContent(access, sent, form.content), creatorUUID };
-  return access.restrictionOf(form).protect(content, form.content, form.withheld?.[access.caller.userId]);
+  const { userId } = access.caller;
+  const whole = access.restrictionOf(form).protect(content, form.content, form.withheld?.[userId]);
+  return editedContent(access.store, form, whole, userId);
 }
 
 /** A parent that a partner has taken back meanwhile is left out: refusing it would hold the document for ever. */
@@ -97,10 +102,13 @@ function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent
   return { ...content, parentIds };
 }
 
-function finish({ store, caller }: FormAccess, form: Form, sent: SentForm, isOrigin: boolean): Form {
+function finish(writer: FormWriter, form: Form, sent: SentForm, isOrigin: boolean): Form {
+  const { store, caller } = writer.access;
   const copy = copyFrom(sent);
   const lastWrite = copy && { ...copy, userId: caller.userId, tags: sent.tags ?? [], isOrigin };
-  return store.forms.put({ ...takeAttachments(store, form, sent, caller.userId), lastWrite });
+  const stored = store.forms.put({ ...takeAttachments(store, form, sent, caller.userId), lastWrite });
+  updateFollowers(writer, stored);
+  return stored;
 }
 
 /**

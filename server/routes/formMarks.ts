@@ -1,3 +1,4 @@
+import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -16,19 +17,16 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
-    return { tagIds: writer.setTags(form, withTag(store, form.content.tags, tag.tagId)).content.tags };
+    const tagged = writer.setTags(form, withTag(store, form.content.tags, tag.tagId));
+    return { tagIds: catchUp(writer, tagged).content.tags };
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {
     const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
-    return {
-      tagIds: writer.setTags(
-        form,
-        form.content.tags.filter((each) => each !== tagId),
-      ).content.tags,
-    };
+    const others = form.content.tags.filter((each) => each !== tagId);
+    return { tagIds: catchUp(writer, writer.setTags(form, others)).content.tags };
   });
 
   app.get("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {

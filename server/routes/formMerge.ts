@@ -4,7 +4,8 @@ import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValue
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
 import { chooseRelation } from "../forms/chooseRelation.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
-import { expandTemplate, keysOf } from "../forms/expandTemplate.ts";
+import { noteOrigins, tieToOrigins } from "../forms/Descent.ts";
+import { expandTemplate, keysOf, titleOf } from "../forms/expandTemplate.ts";
 import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
@@ -66,7 +67,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (sources.length === 0 || sources.length > MOST_SOURCES)
       throw new Refusal(400, `Select 1-${MOST_SOURCES} documents.`);
 
-    const { relation, target, action } = chooseRelation(access, sources, request.body);
+    const { relation, targetId, target, action } = chooseRelation(access, sources, request.body);
     const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
     // Children and partners need a document that exists, so the server keeps those at once.
     const createRemote = relation.createRemote || createAsParent || partnerIds.length > 0;
@@ -81,7 +82,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
       templateId: target.templateId,
-      title: expandTemplate(target.titleTpl ?? "", data, 1)[0] ?? target.name,
+      title: titleOf(target, data),
       lastChange: now,
       sortDate: now,
       parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? sourceIds : [],
@@ -92,15 +93,27 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       files: merged.files,
       taskEventId,
     };
+    /** What takes the place of its origins has none to follow. */
+    const relationshipId = (index?: number) => {
+      if (replaced.length) return undefined;
+      const id = idForNew(request, index);
+      noteOrigins(access, id, { originIds: sourceIds, targetId, pluck });
+      return id;
+    };
     if (!createRemote) {
       const keptTags = Object.keys(succession.taggedBy);
       const accessRestriction = replaced.length ? restrictionFor(target, access.caller, keptTags) : undefined;
-      return { createRemote, createAsParent, form: { ...content, accessRestriction } };
+      const form = { ...content, accessRestriction, relationshipId: relationshipId() };
+      return { createRemote, createAsParent, form };
     }
 
-    const create = () => succession.create(writer, { ...content, creatorUUID });
+    const create = (index?: number) => {
+      const form = succession.create(writer, { ...content, creatorUUID });
+      tieToOrigins(access, form, relationshipId(index));
+      return form;
+    };
     const created = partnerIds.length
-      ? [...new Set(partnerIds)].map((partnerId) => handOver(create(), partnerId, access))
+      ? [...new Set(partnerIds)].map((partnerId, index) => handOver(create(index), partnerId, access))
       : [create()];
     if (createAsParent) for (const source of sources) adopt(source, created, access);
     succession.removeForerunners(writer);

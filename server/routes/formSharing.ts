@@ -1,6 +1,7 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Form, Grant } from "../forms/Form.ts";
-import { isOver } from "../forms/FormAccess.ts";
+import { type FormAccess, isOver } from "../forms/FormAccess.ts";
+import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import { shareForm } from "../forms/shareForm.ts";
@@ -51,7 +52,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   /** Hands the document to the partner. Without one named, it goes back to the other side. */
   const exchange = async (request: ApiRequest) => {
-    const { access } = formServicesFor(store, request);
+    const { access, writer } = formServicesFor(store, request);
     const form = access.get(request.params.formId, "permit");
     if (form.lockedBy) throw new Refusal(423);
     const own = request.caller.tenantId;
@@ -62,14 +63,15 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
-    return linkOf(request, sent);
+    return linkOf(request, catchUp(writer, sent));
   };
   app.put("/form/:formId/sync", exchange);
   app.put("/form/:formId/sync/:tenantId", exchange);
 
-  app.delete("/form/:formId/sync", async (request) =>
-    linkOf(request, store.forms.change(owned(request), { link: undefined })),
-  );
+  app.delete("/form/:formId/sync", async (request) => {
+    const { writer } = formServicesFor(store, request);
+    return linkOf(request, catchUp(writer, store.forms.change(owned(request), { link: undefined })));
+  });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
     const form = owned(request);
@@ -94,9 +96,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.post("/forms/share/partners", takes(object({ formIds: texts })), async (request) => {
     const { access } = formServicesFor(store, request);
     const forms = request.body.formIds.map((formId) => access.get(formId));
-    return Object.fromEntries(
-      forms.map((form) => [form.formId, suggestPartners(form, request.caller.tenantId)]),
-    );
+    return Object.fromEntries(forms.map((form) => [form.formId, suggestPartners(form, access)]));
   });
 
   /** Each side of an exchanged document gives rights to its own people. */
@@ -111,12 +111,14 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     return { sync, editable };
   }
 
-  function suggestPartners(form: Form, own: string): Item[] {
+  function suggestPartners(form: Form, access: FormAccess): Item[] {
+    const own = access.caller.tenantId;
     if (form.tenantId !== own) return [];
     const settings = store.templates.get(form.content.templateId)?.syncSettings ?? [];
     const keys = settings.flatMap((setting) => setting.syncMatchKeys ?? []);
-    const values = form.content.data
-      .filter(({ k }) => keys.includes(removeKeyIndices(k)))
+    const values = access
+      .shown(form)
+      .data.filter(({ k }) => keys.includes(removeKeyIndices(k)))
       .map(({ v }) => String(v));
     const meant = partnersOf(own, store).filter(({ tenantId }) =>
       partnerNotes(store, own, tenantId).defaultTemplateMatches?.some((match) => values.includes(match)),

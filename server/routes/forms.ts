@@ -1,4 +1,5 @@
 import { changedForm, newForm } from "../forms/contentFrom.ts";
+import { noteTaken } from "../forms/Descent.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
@@ -93,6 +94,7 @@ export function formRoutes(app: Api, { store }: Server): void {
   function lock(form: Form, access: FormAccess): Form {
     const { userId } = access.caller;
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
+    noteTaken(store, form, userId);
     const withheld = { ...form.withheld, [userId]: access.restrictionOf(form).hiddenKeysOf(form.content) };
     return store.forms.change(form, {
       lockedBy: userId,

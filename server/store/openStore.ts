@@ -3,6 +3,7 @@ import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/
 import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
+import type { Descent } from "../forms/Descent.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
@@ -87,6 +88,9 @@ function declareStore(database: Database, release: () => void) {
     }),
     /** The ids of deleted documents are never given again: chats and other documents still name them. */
     deletedForms: table<{ formId: string }>("deletedForms", "formId", { keys: {} }),
+    descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
+      keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
+    }),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
     templates: open<Template>("templates", "templateId"),

@@ -25,6 +25,8 @@ export interface Template extends Owned {
   sortByTpl?: string;
   sortDatesKey?: string;
   pages?: PageComponent[];
+  /** Formulas, with the data key of the result in braces. */
+  calculations?: { display?: string; formula?: string }[];
   conditionalStyles?: { fields?: string[]; config?: Item }[];
   repeaters?: { from?: string; to?: string[] }[];
   /** The field whose picture stands for a document. */
@@ -49,7 +51,9 @@ export interface MergeRelation extends Item {
   action: number | null;
   createRemote: boolean;
   mapAllKeys: boolean;
-  map: { sourceKey: string; targetKey: string }[];
+  /** Documents follow later changes of all mapped fields, not only of those marked with `update`. */
+  updateAllKeys?: boolean;
+  map: { sourceKey: string; targetKey: string; update?: boolean }[];
   rules: MergeRule[];
   pluckKey?: string;
   skipDefaultData: boolean;

@@ -11,7 +11,7 @@ const relation = {
   prefillFields: list(some({ targetKey: text })),
   createRemote: flag,
   mapAllKeys: flag,
-  map: list(some({ sourceKey: text, targetKey: text })),
+  map: list(some({ sourceKey: text, targetKey: text, update: flag })),
   rules: list(some({ operation: number, operationKey: text, primaryKeys: texts })),
   pluckKey: text,
   skipDefaultData: flag,

@@ -1,0 +1,63 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Owned } from "../store/records.ts";
+import type { Form } from "./Form.ts";
+import type { FormAccess } from "./FormAccess.ts";
+
+/** How a document was made from others, which it may go on to follow. */
+export interface Descent extends Owned {
+  /** Goes along with a document that is finished on a device first. */
+  relationshipId: string;
+  /** Nothing until the document has arrived. */
+  formId?: string;
+  originIds: string[];
+  /** The relation between the templates; without one, the origin's general settings count. */
+  targetId?: string;
+  /** What the document has of its origins now, and what it had when a user got it, by the user's id. */
+  present: Standing;
+  taken: Record<string, Standing | undefined>;
+}
+
+/** A state of the origins. */
+export interface Standing {
+  upTo: string;
+  /** Path of the table row that the document is made from, such as "items.3.". */
+  pluck?: string;
+}
+
+/** The present state of documents. Their versions can be a little ahead of the clock. */
+export function standingOf({ formVersions }: Store, formIds: readonly string[], pluck?: string): Standing {
+  const times = formIds.map((formId) => Date.parse(formVersions.last("form", formId)?.timestamp ?? ""));
+  return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck };
+}
+
+/** Notes what a document is being made from, under an id that is the same when the request comes again. */
+export function noteOrigins(
+  { store, caller }: FormAccess,
+  relationshipId: string,
+  { originIds, targetId, pluck }: Pick<Descent, "originIds" | "targetId"> & Pick<Standing, "pluck">,
+): void {
+  if (store.descents.get(relationshipId)) return;
+  const present = standingOf(store, originIds, pluck);
+  const { tenantId } = caller;
+  store.descents.put({ relationshipId, tenantId, originIds, targetId, present, taken: {} });
+}
+
+/** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */
+export function tieToOrigins(access: FormAccess, { formId }: Form, relationshipId: string | undefined): void {
+  const { descents, forms } = access.store;
+  const descent = descents.get(relationshipId ?? "");
+  if (!descent || descent.formId || descent.tenantId !== access.caller.tenantId) return;
+  const isSeen = (id: string) => {
+    const origin = forms.get(id);
+    return origin !== undefined && access.may("view", origin);
+  };
+  if (!descent.originIds.every(isSeen)) return;
+  descents.change(descent, { formId, taken: { [access.caller.userId]: descent.present } });
+}
+
+/** Remembers what a user gets to edit: only this tells later which values are the user's own. */
+export function noteTaken({ descents }: Store, { formId }: Form, userId: string): void {
+  for (const descent of descents.by("form", formId))
+    descents.change(descent, { taken: { ...descent.taken, [userId]: descent.present } });
+}

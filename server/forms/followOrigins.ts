@@ -1,0 +1,165 @@
+import { setImmediate } from "node:timers/promises";
+import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
+import { withDefaults } from "../http/withDefaults.ts";
+import { Caller } from "../session/Caller.ts";
+import { tenantsOf } from "../session/profileOf.ts";
+import type { Store } from "../store/openStore.ts";
+import { cutOffFrom } from "../store/partnerNotes.ts";
+import { noRelation } from "../templates/noRelation.ts";
+import type { MergeRelation, Template } from "../templates/Template.ts";
+import { type Descent, type Standing, standingOf } from "./Descent.ts";
+import type { Form, FormContent } from "./Form.ts";
+import { companiesOf } from "./FormTable.ts";
+import type { FormWriter } from "./FormWriter.ts";
+import { keyMapper, mergeForms } from "./mergeForms.ts";
+import { mix, RestrictedValues } from "./RestrictedValues.ts";
+import { refreshDerived } from "./refreshDerived.ts";
+import { movedRow, takeChanges } from "./takeChanges.ts";
+
+const PORTION = 20;
+
+/**
+ * Takes a changed document's values over into those that were made from it, as far as their relation says so, and from
+ * these on into others. Thousands would take seconds, so all but the first portion follow after the answer.
+ */
+export function updateFollowers(writer: FormWriter, { formId }: Form): void {
+  const { store } = writer.access;
+  const idsOf = (originId: string) =>
+    store.descents.by("origin", originId).map(({ relationshipId }) => relationshipId);
+  const seen = new Set(idsOf(formId));
+  // A set goes on to the ids that are added meanwhile, and takes each of them once: documents can follow in a circle.
+  const waiting = seen.values();
+
+  function updatePortion(): void {
+    for (let count = 0; count < PORTION; count++) {
+      const { value: relationshipId, done } = waiting.next();
+      if (done) return;
+      const followerId = store.descents.get(relationshipId)?.formId;
+      const follower = followerId && store.forms.get(followerId);
+      if (follower && catchUp(writer, follower) !== follower)
+        for (const id of idsOf(follower.formId)) seen.add(id);
+    }
+    store.afterCommit(async () => {
+      await setImmediate();
+      await store.transaction(updatePortion);
+    });
+  }
+  updatePortion();
+}
+
+/**
+ * Takes over what has changed in a document's origins. One that a tag locks, or that a partner has to edit, waits until it
+ * is free. Whoever else has it open loses nothing: `withOriginChanges` tells their changes from what they got.
+ */
+export function catchUp(writer: FormWriter, form: Form): Form {
+  const { access } = writer;
+  const isAway = form.link !== undefined && form.link.holderId !== form.tenantId;
+  if (isAway || access.isLockedByTag(form)) return form;
+  const content = withOriginChanges(access.store, form, form.content, ({ present }) => present);
+  return content === form.content ? form : writer.follow(form, content, lastEditorOf(access.store, form));
+}
+
+/** Who has changed a document's origins last. */
+function lastEditorOf(store: Store, { formId }: Form): string {
+  const versions = store.descents
+    .by("form", formId)
+    .flatMap(({ originIds }) => originIds.flatMap((id) => store.formVersions.last("form", id) ?? []));
+  return versions.reduce((one, other) => (one.timestamp > other.timestamp ? one : other)).userId;
+}
+
+/** The content that an editor has sent, with what has changed in the document's origins since the editor got it. */
+export function editedContent(store: Store, form: Form, content: FormContent, userId: string): FormContent {
+  return withOriginChanges(store, form, content, ({ taken, present }) => taken[userId] ?? present);
+}
+
+function withOriginChanges(
+  store: Store,
+  form: Form,
+  content: FormContent,
+  standing: (descent: Descent) => Standing,
+): FormContent {
+  return store.descents.by("form", form.formId).reduce((result, descent) => {
+    const change = originChanges(store, form, descent, standing(descent));
+    if (!change) return result;
+    const { target, before, after, present } = change;
+    store.descents.change(descent, { present });
+    const { taken, content: changed } = takeChanges(result, before, after, detailEnds(target.keyMap));
+    return taken.length ? refreshDerived(changed, taken, target) : result;
+  }, content);
+}
+
+/** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
+function originChanges(
+  store: Store,
+  form: Form,
+  { originIds, targetId }: Descent,
+  { upTo, pluck }: Standing,
+) {
+  const origins = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
+  const earlier = originIds.flatMap((formId) => store.formVersions.last("form", formId, { upTo }) ?? []);
+  if (origins.length < originIds.length || earlier.length < originIds.length) return undefined;
+  if (!origins.every((origin) => isOpenTo(store, form.tenantId, origin))) return undefined;
+
+  const target = store.templates.get(form.content.templateId);
+  const source = store.templates.get(origins[0].content.templateId);
+  const relation = source?.tenantId === form.tenantId ? lastingRelation(source, targetId) : undefined;
+  if (!target || !source || !relation) return undefined;
+
+  const moved = pluck && movedRow(pluck, earlier[0].content, origins[0].content);
+  if (pluck && !moved) return undefined;
+  const restrictions = restrictionsOf(store, form, origins, [source, target]);
+  const merge = (contents: FormContent[], row?: string) => {
+    const mapKey = keyMapper(relation, target, row);
+    const isSecret = (key: string) =>
+      restrictions.some(([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(mapKey(key) ?? key));
+    const sources = contents.map((content) => mix(content, { data: [], files: [] }, isSecret));
+    return mergeForms({ sources, relation, target, pluck: row });
+  };
+  const before = merge(
+    earlier.map(({ content }) => content),
+    pluck,
+  );
+  const after = merge(
+    origins.map(({ content }) => content),
+    moved,
+  );
+  if (JSON.stringify(before) === JSON.stringify(after) && moved === pluck) return undefined;
+  return { target, before, after, present: standingOf(store, originIds, moved) };
+}
+
+/** Whether a company may see a document. */
+function isOpenTo(store: Store, tenantId: string, form: Form): boolean {
+  return companiesOf(form).includes(tenantId) && !cutOffFrom(store, tenantId).includes(form.tenantId);
+}
+
+/** What of a relation goes on when a document has been made; nothing when it is switched off. */
+function lastingRelation(
+  { mergeTemplates, mergeSettings }: Template,
+  targetId: string | undefined,
+): MergeRelation | undefined {
+  const stored = targetId ? mergeTemplates.find((each) => each.targetId === targetId) : mergeSettings;
+  if (!stored?.action) return undefined;
+  const relation = { ...withDefaults(stored, noRelation), action: stored.action };
+  if (relation.updateAllKeys) return relation;
+  const map = relation.map.filter(({ update }) => update);
+  return map.length ? { ...relation, map, mapAllKeys: false } : undefined;
+}
+
+/** For all users who could see a document: what is kept out of their sight in its origins, and in itself. */
+function restrictionsOf(store: Store, form: Form, origins: Form[], [source, target]: [Template, Template]) {
+  const { accessRestriction, syncSettings } = source;
+  if (!accessRestriction && !syncSettings.some((setting) => setting.accessRestriction)) return [];
+  const companies = companiesOf(form);
+  const readers = store.users
+    .where(({ del }) => !del)
+    .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(user, tenant)))
+    .filter(({ tenantId }) => companies.includes(tenantId));
+  const pairs = readers.flatMap((reader) => {
+    const here = RestrictedValues.for(target, reader, form.content.tags);
+    return origins.map(({ content }) => [RestrictedValues.for(source, reader, content.tags), here] as const);
+  });
+  return [...groupBy(pairs, ([there]) => there).values()].flatMap((alike) => [
+    ...new Map(alike.map((pair) => [pair[1], pair])).values(),
+  ]);
+}

@@ -1,0 +1,125 @@
+import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import type { DataEntry, FileRef, FormContent } from "./Form.ts";
+import { mix } from "./RestrictedValues.ts";
+
+type Values = Pick<FormContent, "data" | "files">;
+
+/** By data key: a value with its details, and the files. */
+type Fields = ReadonlyMap<string, { entries: DataEntry[]; files: FileRef[] }>;
+
+type Rows = ReadonlyMap<string, string>;
+
+/**
+ * Brings what changed between two states of a source into a document that was made from it. A field that has been changed in
+ * the document itself stays, and so does a table whose rows no longer stand beside those of the source.
+ */
+export function takeChanges(own: FormContent, before: Values, after: Values, endOf: DetailEnds) {
+  const [mine, old, next] = [own, before, after].map((values) => fieldsOf(values, endOf));
+  const keys = [...new Set([...old.keys(), ...next.keys()])];
+  const followers = new Map<string, boolean>();
+  const tableFollows = (table: string) => {
+    const follows = followers.get(table) ?? isInStep(table, keys, mine, old, next);
+    followers.set(table, follows);
+    return follows;
+  };
+  const taken = keys.filter((key) => {
+    if (JSON.stringify(old.get(key)) === JSON.stringify(next.get(key))) return false;
+    const table = tableOf(key);
+    return textOf(key, mine) === textOf(key, old) && (table === undefined || tableFollows(table));
+  });
+  const isTaken = new Set(taken);
+  return { taken, content: mix(own, after, (key) => isTaken.has(ownerOf(key, endOf))) };
+}
+
+/**
+ * Where the row with a path such as "items.3." stands in a later state of its document; nothing when it is gone, or can't be
+ * told from others.
+ */
+export function movedRow(path: string, before: Values, after: Values): string | undefined {
+  const [old, next] = [before, after].map((values) => fieldsOf(values, () => undefined));
+  let [from, to] = ["", ""];
+  for (const [, table, row] of path.matchAll(/(.*?)\.(\d+)\./g)) {
+    const place = placeAfter(row, rowsOf(old, from + table), rowsOf(next, to + table));
+    if (place === undefined) return undefined;
+    from += `${table}.${row}.`;
+    to += `${table}.${place}.`;
+  }
+  return to;
+}
+
+function placeAfter(row: string, before: Rows, after: Rows): string | undefined {
+  const text = before.get(row);
+  if (text === undefined) return undefined;
+  if (after.get(row) === text) return row;
+  const moved = [...after].find(([, other]) => other === text);
+  return moved?.[0] ?? (isAligned(before, after) ? row : undefined);
+}
+
+/** Cells can only be exchanged one by one while row 3 is still row 3, here and there. */
+function isInStep(table: string, keys: readonly string[], mine: Fields, old: Fields, next: Fields): boolean {
+  const columns = new Set(keys.filter((key) => tableOf(key) === table).map(removeKeyIndices));
+  const own = rowsOf(mine, table);
+  const ownOfSource = rowsOf(mine, table, columns);
+  const before = rowsOf(old, table);
+  const isUntouched = isSame(own, ownOfSource) && isSame(own, before);
+  return isUntouched || (isAligned(before, ownOfSource) && isAligned(before, rowsOf(next, table)));
+}
+
+/** Each row's values as one text, by the row's number. */
+function rowsOf(fields: Fields, table: string, columns?: ReadonlySet<string>): Rows {
+  const rows = new Map<string, string[]>();
+  for (const key of fields.keys()) {
+    const cell = key.startsWith(`${table}.`) && /^(\d+)\.(.*)$/.exec(key.slice(table.length + 1));
+    if (!cell || (columns && !columns.has(removeKeyIndices(key)))) continue;
+    const [, row, column] = cell;
+    const value = textOf(key, fields);
+    rows.set(row, [...(rows.get(row) ?? []), ...(value ? [JSON.stringify([column, value])] : [])]);
+  }
+  return new Map([...rows].map(([row, cells]) => [row, cells.sort().join()]));
+}
+
+function isSame(one: Rows, other: Rows): boolean {
+  return one.size === other.size && [...one].every(([row, text]) => other.get(row) === text);
+}
+
+/** Whether rows have changed, but none came, went or took the place of another. */
+function isAligned(before: Rows, after: Rows): boolean {
+  const known = new Set(before.values());
+  return (
+    before.size === after.size &&
+    [...after].every(([row, text]) => before.get(row) === text || (before.has(row) && !known.has(text)))
+  );
+}
+
+function fieldsOf({ data, files }: Values, endOf: DetailEnds): Fields {
+  const fields = new Map<string, { entries: DataEntry[]; files: FileRef[] }>();
+  const fieldAt = (key: string) => {
+    const owner = ownerOf(key, endOf);
+    const field = fields.get(owner) ?? { entries: [], files: [] };
+    fields.set(owner, field);
+    return field;
+  };
+  for (const entry of data) fieldAt(entry.k).entries.push(entry);
+  for (const file of files) fieldAt(file.key).files.push(file);
+  return fields;
+}
+
+function ownerOf(key: string, endOf: DetailEnds): string {
+  return key.slice(0, key.length - (endOf(key)?.length ?? 0));
+}
+
+/** What a field holds, without its details; the empty text for nothing. A number equals its text. */
+function textOf(key: string, fields: Fields): string {
+  const { entries = [], files = [] } = fields.get(key) ?? {};
+  const values = entries.filter(({ k, v }) => k === key && !isEmpty(v)).map(({ v }) => v);
+  const texts = values.map((value) => (typeof value === "object" ? JSON.stringify(value) : String(value)));
+  const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
+  return texts.length || fileIds.length ? JSON.stringify([texts, fileIds.sort()]) : "";
+}
+
+/** The table that a cell belongs to; nothing for a field outside of tables. */
+function tableOf(key: string): string | undefined {
+  return /^(.*?)\.\d+\./.exec(key)?.[1];
+}

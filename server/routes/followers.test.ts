@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
+
+type Values = Record<string, unknown>;
+
+let examples: Examples;
+let originTemplate: string;
+let targetTemplate: string;
+
+const pages = (...keys: string[]) => [
+  { xtype: "page", items: keys.map((key) => ({ xtype: "textfield", key })) },
+];
+const keyMap = ["lot", "price", "note", "double"].map((key) => ({ key, type: "string" }));
+const entries = (values: Values) => Object.entries(values).map(([k, v]) => ({ k, v }));
+
+beforeAll(async () => {
+  examples = await signInExamples();
+  const template = { pages: pages("lot", "price", "note"), keyMap, published: true, titleTpl: "Lot {lot}" };
+  const calculations = [{ display: "{double}", formula: "{lot} * 2" }];
+  const add = async (members: object) =>
+    (await examples.admin.post("template/", { ...template, ...members })).json.templateId;
+  originTemplate = await add({ name: "Order" });
+  targetTemplate = await add({ name: "Report", calculations, syncSettings: [{ shared: true }] });
+});
+afterAll(() => examples.server.end());
+
+const relate = (members: object) =>
+  examples.admin.put(`template/${originTemplate}/merge/templates/1`, {
+    targetId: "1",
+    templateId: targetTemplate,
+    action: 1,
+    createRemote: true,
+    mapAllKeys: true,
+    updateAllKeys: true,
+    map: [],
+    rules: [],
+    ...members,
+  });
+beforeEach(() => relate({}));
+
+async function create(values: Values): Promise<string> {
+  const sent = { templateId: originTemplate, data: entries(values) };
+  return (await examples.admin.post("form/", sent)).json.formId;
+}
+async function makeFrom(formId: string, members = {}) {
+  return (await examples.admin.post("form/merge/", { formIds: [formId], targetId: "1", ...members })).json;
+}
+async function valuesOf(formId: string, client = examples.admin): Promise<Values> {
+  const { data } = (await client.get(`form/${formId}`)).json;
+  return Object.fromEntries(data.map(({ k, v }: { k: string; v: unknown }) => [k, v]));
+}
+const take = async (formId: string, client = examples.admin) =>
+  (await client.get(`form/${formId}/?applyLock=true`)).json;
+async function edit(formId: string, values: Values, client?: TestClient) {
+  const taken = await take(formId, client);
+  return send(taken, values, client);
+}
+function send(taken: { formId: string; data: { k: string }[] }, values: Values, client = examples.admin) {
+  const others = taken.data.filter(({ k }) => !(k in values));
+  return client.put(`form/${taken.formId}`, { ...taken, data: [...others, ...entries(values)] });
+}
+
+test("documents follow those that they were made from, and lose nothing of their own", async () => {
+  const origin = await create({ lot: 1, price: 5, note: "" });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  await edit(formId, { price: 9, double: 2 });
+  await edit(origin, { lot: 3, price: 6, note: "Silk" });
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 9, note: "Silk" });
+  expect((await examples.admin.get(`form/${formId}`)).json.title).toBe("Lot 3");
+  const [, , change] = (await examples.admin.get(`form/${formId}/history`)).json;
+  expect(change).toMatchObject({
+    user: "Ingrid Solberg",
+    data: expect.arrayContaining([{ k: "lot", v: 1 }]),
+  });
+});
+
+test.each([
+  [
+    "only marked fields",
+    { updateAllKeys: false, map: [{ sourceKey: "lot", targetKey: "lot", update: true }] },
+    { lot: 2, price: 1 },
+  ],
+  [
+    "nothing that is only copied",
+    { updateAllKeys: false, map: [{ sourceKey: "lot", targetKey: "lot" }] },
+    { lot: 1, price: 1 },
+  ],
+  ["nothing while the relation is off", { action: null }, { lot: 1, price: 1 }],
+])("they follow %s", async (_, relation, expected) => {
+  const origin = await create({ lot: 1, price: 1 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  await relate(relation);
+  await edit(origin, { lot: 2, price: 2 });
+  expect(await valuesOf(formId)).toEqual(expected);
+});
+
+test("whoever has the document open can still send it, with the new values beside the own ones", async () => {
+  const origin = await create({ lot: 1, price: 1 });
+  const [{ formId }] = (await makeFrom(origin)).forms;
+  const taken = await take(formId);
+  await edit(origin, { lot: 2, price: 2 });
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 2 });
+  expect((await send(taken, { price: 7 })).status).toBe(200);
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 7 });
+});
+
+test("a document that is finished on a device arrives with what has changed meanwhile", async () => {
+  await relate({ createRemote: false });
+  const origin = await create({ lot: 1, price: 1 });
+  const { form } = await makeFrom(origin);
+  await edit(origin, { lot: 2 });
+  const { formId } = (await examples.admin.post("form/", form)).json;
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 1 });
+  await edit(origin, { lot: 3 });
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 1 });
+  const copy = (await examples.admin.post("form/", form)).json;
+  await edit(origin, { lot: 4 });
+  expect(await valuesOf(copy.formId)).toEqual({ lot: 1, price: 1 });
+});
+
+test("a document at a partner, or locked by a tag, follows when it is free again", async () => {
+  const { admin, partner } = examples;
+  const origin = await create({ lot: 1, price: 1 });
+  const [{ tenantId }] = (await admin.get(`template/${targetTemplate}/sync/`)).json;
+  const [{ formId }] = (await makeFrom(origin, { syncTo: [tenantId] })).forms;
+  await edit(origin, { lot: 2, price: 2 });
+  expect(await valuesOf(formId)).toEqual({ lot: 1, price: 1 });
+  await edit(formId, { price: 8 }, partner);
+  await partner.put(`form/${formId}/sync/`);
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
+
+  const { tagId } = (await admin.post("tag/", { name: "Approved", lockForm: true, authorizeAll: true })).json;
+  await admin.put(`form/${formId}/tag/${tagId}`);
+  await edit(origin, { lot: 3 });
+  expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
+  await admin.delete(`form/${formId}/tag/${tagId}`);
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 8 });
+});
+
+test("what somebody can't see in the origin doesn't reach them through the document", async () => {
+  const { admin, inspector } = examples;
+  const roles: { roleId: string; name: string }[] = (await admin.get("account/role/")).json;
+  const userRoleIds = roles.filter(({ name }) => name === "Inspector").map(({ roleId }) => roleId);
+  const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: 2 }], userRoleIds };
+  const restrict = (templateId: string) =>
+    admin.put(`template/${templateId}/settings/accessrestrictions`, hidesPrice);
+  const follow = async () => {
+    const origin = await create({ lot: 1, price: "" });
+    const [{ formId }] = (await makeFrom(origin)).forms;
+    await edit(origin, { lot: 2, price: 5 });
+    expect(await valuesOf(origin, inspector)).toEqual({ lot: 2 });
+    return [await valuesOf(formId), await valuesOf(formId, inspector)];
+  };
+
+  await restrict(originTemplate);
+  expect(await follow()).toEqual([
+    { lot: 2, price: "" },
+    { lot: 2, price: "" },
+  ]);
+  await restrict(targetTemplate);
+  expect(await follow()).toEqual([{ lot: 2, price: 5 }, { lot: 2 }]);
+});
