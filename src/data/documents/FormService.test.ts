@@ -87,6 +87,18 @@ test("what can't be taken is named and left out", async () => {
   expect(ghostMsg).toHaveBeenLastCalledWith("Exceeding download limit.");
 });
 
+test.each([
+  ["its turn has come: it isn't asked for", () => true, []],
+  ["it is here: its lock is given back", () => server.requests.length > 0, ["GET form/", "DELETE form/"]],
+])("a download is cancelled before %s", async (_, isCancelled, expected) => {
+  const [listed] = editable();
+  const [outcome] = await FormService.download([listed], undefined, isCancelled);
+  expect(outcome).toEqual({ status: "rejected", reason: undefined });
+  expect(server.requests.map((request) => request.replace(/form.*/, "form/"))).toEqual(expected);
+  expect([Forms.records, listed.lockedBy ?? null]).toEqual([[], null]);
+  expect((await server.client.get(`form/${listed.formId}`)).json.lockedBy ?? null).toBe(null);
+});
+
 test("a document that somebody else holds isn't taken, the others are", async () => {
   await server.client.order({ path: "form/*", status: 423 });
   const [first, second] = editable();

@@ -5,7 +5,6 @@ import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { Config } from "../../core/settings/Config";
 import { FormIO } from "../remoteForms/FormIO";
-import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { ResourceService } from "../resources/ResourceService";
 import type { AbstractForm } from "./AbstractForm";
 import { downloadForms } from "./downloadForms";
@@ -17,6 +16,7 @@ import { removeLocalForm } from "./removeLocalForm";
 import { type ServerForm, toLocalForm } from "./ServerForm";
 import { getSharePartners, shareForms, shareToPartner, syncForm, unsharePartner } from "./shareForms";
 import { takeOver } from "./takeOver";
+import { unlockForm } from "./unlockForm";
 import { sendForm, uploadForms } from "./uploadForms";
 
 const NOT_FOUND = 404;
@@ -35,6 +35,7 @@ export const FormService = {
   upload: uploadForms,
   sendForm,
   removeLocal: removeLocalForm,
+  unlock: unlockForm,
   getMerge: mergeForms,
   populate: populateForm,
   batchShare: shareForms,
@@ -76,13 +77,6 @@ export const FormService = {
     await Request.delete(formPath(formId)).catch((error) => {
       if (!(error instanceof RequestError && error.status === NOT_FOUND)) throw error;
     });
-  },
-
-  /** Lets others take the document for editing. */
-  async unlock({ formId }: Identified): Promise<void> {
-    await Account.ensureLogin();
-    await Request.delete(formPath(formId, "lock"));
-    for (const listed of listedAs(formId)) listed.load({ lockedBy: null });
   },
 
   /** Sets or removes a tag; returns all that the document has then. */

@@ -1,10 +1,13 @@
+import { reportFailure } from "../../base/events/reportFailure";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
 import { naming } from "../../base/transfer/http";
+import { Turns } from "../../base/transfer/Turns";
 import { Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
+import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { Templates } from "../templates/Templates";
@@ -12,6 +15,7 @@ import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
 import { type ServerForm, toLocalForm } from "./ServerForm";
+import { unlockForm } from "./unlockForm";
 
 interface Listed {
   formId?: string;
@@ -24,14 +28,18 @@ const MOST_MEGABYTES = 4;
 
 /** Ids of the documents that are on their way to this device. */
 const underWay = new Set<string>();
+/** A few at a time, each with its files: who cancels halfway has half of them, and no locks on the others. */
+const turns = new Turns(6);
 
 /**
  * Takes documents for editing: the server locks them for the user. Returns how each download ended; the user is told
- * of those that can't be taken, and they are left out.
+ * of those that can't be taken, and they are left out. Once it is cancelled, nothing more is taken: those still on
+ * their way are given back, and fail without a reason.
  */
 export async function downloadForms(
   forms: readonly Listed[],
   progress?: ReportProgress,
+  isCancelled: () => boolean = () => false,
 ): Promise<PromiseSettledResult<Form>[]> {
   await Account.ensureLogin();
   const downloads: Promise<Form>[] = [];
@@ -39,7 +47,7 @@ export async function downloadForms(
   for (const form of forms) {
     const obstacle = obstacleTo(form, isFull);
     if (obstacle) UI.ghostMsg(obstacle);
-    else downloads.push(downloadForm(form.formId ?? "", progress));
+    else downloads.push(downloadForm(form.formId ?? "", isCancelled, progress));
   }
   return Promise.allSettled(downloads);
 }
@@ -52,26 +60,60 @@ function obstacleTo({ formId = "", templateId }: Listed, isFull: boolean): strin
   return isFull || count >= MOST_FORMS ? "Exceeding download limit." : undefined;
 }
 
-async function downloadForm(formId: string, progress?: ReportProgress): Promise<Form> {
+async function downloadForm(
+  formId: string,
+  isCancelled: () => boolean,
+  progress?: ReportProgress,
+): Promise<Form> {
   underWay.add(formId);
   progress?.("+");
   try {
-    const document = await Request.get<ServerForm>({
-      url: formPath(formId, ""),
-      params: { applyLock: true },
-      accepts: naming("templateId"),
-    });
-    const files = document.files ?? [];
-    return await keepFiles(files, async () => {
-      await FileIO.download(files, progress);
-      const known = Forms.findBy("formId", formId); // another tab may have been quicker
-      const form = known ?? toLocalForm(document);
-      if (!known) Forms.add(form);
-      for (const listed of listedAs(formId)) listed.load({ lockedBy: Account.getUser()?.userId });
-      return form;
-    });
+    return await turns.take(() => lockAndFetch(formId, isCancelled, progress));
   } finally {
     underWay.delete(formId);
     progress?.("-");
   }
+}
+
+async function lockAndFetch(
+  formId: string,
+  isCancelled: () => boolean,
+  progress?: ReportProgress,
+): Promise<Form> {
+  const userId = Account.getUser()?.userId;
+  const wasLocked = listedAs(formId).some(({ lockedBy }) => lockedBy && lockedBy === userId);
+  const document = await Request.get<ServerForm>({
+    url: formPath(formId, ""),
+    params: { applyLock: true },
+    accepts: naming("templateId"),
+    isHeldBack: isCancelled,
+  });
+  const form = await fetchFiles(document, isCancelled, progress);
+  if (form) return form;
+  if (!wasLocked) await unlockForm({ formId }).catch(reportFailure);
+  return Promise.reject();
+}
+
+/** Puts the document on this device once its files are here; not when that is cancelled before. */
+async function fetchFiles(
+  document: ServerForm,
+  isCancelled: () => boolean,
+  progress?: ReportProgress,
+): Promise<Form | undefined> {
+  const { formId, files = [] } = document;
+  const form = await keepFiles(files, async () => {
+    try {
+      if (!isCancelled()) await FileIO.download(files, progress);
+    } catch (error) {
+      if (!isCancelled()) throw error;
+    }
+    if (isCancelled()) return undefined;
+    const known = Forms.findBy("formId", formId); // another tab may have been quicker
+    const copy = known ?? toLocalForm(document);
+    if (!known) Forms.add(copy);
+    for (const listed of listedAs(formId)) listed.load({ lockedBy: Account.getUser()?.userId });
+    return copy;
+  });
+  if (!form) await FileService.remove(files);
+  return form;
 }

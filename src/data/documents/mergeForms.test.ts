@@ -52,6 +52,19 @@ test.each<[string, Partial<MergeRequest>, object[]]>([
   expect([bodies, made.length]).toEqual([expected, expected.length]);
 });
 
+test("once it is cancelled, the rest isn't created, and only what the server keeps is left", async () => {
+  const request = { forms, mergeOptions, plucks, isBatchCreate: true, onFailure: vi.fn() };
+  const isCancelled = () => bodies.length > 0;
+  answers = [{ form: { templateId: "T" } }];
+  await expect(mergeForms({ ...request, isCancelled })).rejects.toBeUndefined();
+  expect([bodies.length, Forms.records]).toEqual([1, []]);
+
+  bodies.length = 0;
+  answers = [{ createRemote: true, form: { formId: "made", templateId: "T" } }];
+  expect((await mergeForms({ ...request, isCancelled })).forms).toMatchObject([{ formId: "made" }]);
+  expect([bodies.length, request.onFailure.mock.calls]).toEqual([1, []]);
+});
+
 test("what the server made comes as new documents of this device, without those whose files are missing", async () => {
   const storeId = await FileService.save(null, new Blob(["x"]));
   const document = { formId: "old", creatorUUID: "old", templateId: "T", data: [{ k: "a", v: 1 }] };

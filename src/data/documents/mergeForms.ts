@@ -3,6 +3,7 @@ import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
+import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import type { DataEntry } from "./DataEntry";
 import { Form } from "./Form";
@@ -34,6 +35,8 @@ export interface MergeRequest {
   /** Values that the new documents of a batch start with. */
   prefillData?: readonly DataEntry[];
   progress?: ReportProgress;
+  /** From then on, no more are created, and this device keeps none. Those that the server keeps already stay. */
+  isCancelled?: () => boolean;
   /** Is called for each request that has failed. The others go on. */
   onFailure?: (origin: MergeOrigin, error: unknown) => void;
 }
@@ -64,7 +67,7 @@ interface MergeAnswer {
 
 /** Creates documents from others. Those that the server doesn't keep itself become documents of this device. */
 export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
-  const { progress, isBatchCreate = false } = request;
+  const { isBatchCreate = false, progress, isCancelled } = request;
   progress?.("+");
   try {
     await Account.ensureLogin();
@@ -73,8 +76,9 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
     const documents = answers.flatMap(({ form, forms = form ? [form] : [] }) => forms);
     const forms = createRemote
       ? documents.map((document) => toLocalForm(document))
-      : await keepOnDevice(documents, progress);
+      : await keepOnDevice(documents, request);
     const form = createRemote ? forms[0] : forms.at(-1);
+    if (!form && isCancelled?.()) return await Promise.reject();
     if (!form) throw new Error("Error during form merge operation");
     const createAsParent = answers.some((answer) => answer.createAsParent);
     return { isBatchCreate, createAsParent, createRemote, form, forms };
@@ -105,26 +109,30 @@ function batchRequests({ forms, mergeOptions, plucks, prefillData }: MergeReques
 /** Requests that fail have been reported, and are left out. */
 async function sendAll(
   bodies: readonly MergeOrigin[],
-  { progress, onFailure }: MergeRequest,
+  { progress, isCancelled, onFailure }: MergeRequest,
 ): Promise<MergeAnswer[]> {
   for (const _ of bodies) progress?.("+");
-  const outcomes = await Promise.allSettled(bodies.map((body) => send(body).finally(() => progress?.("-"))));
+  const requests = bodies.map((jsonData) =>
+    Request.post<MergeAnswer>({ url: "form/merge/", jsonData, once: true, isHeldBack: isCancelled }),
+  );
+  const outcomes = await Promise.allSettled(
+    requests.map((request) => request.finally(() => progress?.("-"))),
+  );
   return outcomes.flatMap((outcome, index) => {
     if (outcome.status === "fulfilled") return outcome.value;
-    onFailure?.(bodies[index], outcome.reason);
+    if (outcome.reason || !isCancelled?.()) onFailure?.(bodies[index], outcome.reason);
     return [];
   });
 }
 
-function send(jsonData: MergeOrigin): Promise<MergeAnswer> {
-  return Request.post({ url: "form/merge/", jsonData, once: true });
-}
-
 /** A document whose files don't all arrive is left out. */
-async function keepOnDevice(documents: readonly ServerForm[], progress?: ReportProgress): Promise<Form[]> {
+async function keepOnDevice(
+  documents: readonly ServerForm[],
+  { progress, isCancelled }: MergeRequest,
+): Promise<Form[]> {
   const files = documents.flatMap((document) => document.files ?? []);
-  return keepFiles(files, async () => {
-    const made = await Promise.all(
+  const forms = await keepFiles(files, async () => {
+    const fetched = await Promise.all(
       documents.map(async (document) => {
         progress?.("+");
         try {
@@ -138,10 +146,12 @@ async function keepOnDevice(documents: readonly ServerForm[], progress?: ReportP
         }
       }),
     );
-    const forms = made.flat();
-    Forms.add(...forms);
-    return forms;
+    const made = isCancelled?.() ? [] : fetched.flat();
+    Forms.add(...made);
+    return made;
   });
+  if (isCancelled?.()) await FileService.remove(files);
+  return forms;
 }
 
 function newForm(document: ServerForm): Form {

@@ -8,7 +8,7 @@ import { Progress } from "../../ui/boxes/Progress";
 import { UI } from "../../ui/UI";
 
 /** What new documents are made of, as the user chose it. */
-export interface NewFormOptions extends Omit<MergeRequest, "progress" | "onFailure"> {
+export interface NewFormOptions extends Omit<MergeRequest, "progress" | "isCancelled" | "onFailure"> {
   /** By the data key in the source, the one in the new document. */
   fieldMappings?: Readonly<Record<string, string>>;
 }
@@ -21,6 +21,7 @@ export async function createFromOptions(options: NewFormOptions): Promise<MergeR
   const result = await FormService.getMerge({
     ...options,
     progress: (step) => progress.update(step),
+    isCancelled: () => progress.cancelled,
     onFailure: (origin, error) => failures.set(origin, error),
   })
     .catch((error) => {

@@ -2,18 +2,22 @@ import type { ReportProgress } from "../../core/requests/Queue";
 import { Progress } from "../../ui/boxes/Progress";
 import type { AnyController } from "../../ui/screens";
 
-/** Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. */
+/**
+ * Runs a transfer. The progress window opens at its first report, and closes when it has ended, however. The transfer
+ * can ask whether the user has cancelled it there.
+ */
 export async function withProgress<T>(
   host: AnyController,
-  transfer: (report: ReportProgress) => Promise<T>,
+  transfer: (report: ReportProgress, isCancelled: () => boolean) => Promise<T>,
 ): Promise<T> {
   let window: Progress | undefined;
   let hasEnded = false;
   try {
-    return await transfer((step) => {
+    const report: ReportProgress = (step) => {
       if (!hasEnded) window ??= Progress.open(host); // after one has failed, the others still report
       return window?.update(step);
-    });
+    };
+    return await transfer(report, () => window?.cancelled ?? false);
   } finally {
     hasEnded = true;
     window?.end();

@@ -3,6 +3,7 @@ import { reportFailure } from "../../base/events/reportFailure";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { app } from "../../core/app";
+import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
 import type { FormIO } from "../../data/remoteForms/FormIO";
@@ -49,8 +50,8 @@ export class SelectionActions {
     if (editable.length < forms.length) UI.ghostMsg("Not all selected documents can be edited.");
     if (!editable.length) return;
     if (edit && editable.length === 1) return this.#edit(editable[0]);
-    await this.#download(editable);
-    if (Forms.records.length) app.fire("switchtab", "vexo-portal-localforms");
+    const copies = await this.#download(editable);
+    if (copies && Forms.records.length) app.fire("switchtab", "vexo-portal-localforms");
   }
 
   onNewForm(animateTarget?: Element): Promise<void> {
@@ -122,7 +123,7 @@ export class SelectionActions {
   }
 
   async #edit(form: FormIO): Promise<void> {
-    const copy = Forms.findBy("formId", form.formId) ?? (await this.#download([form]))[0];
+    const copy = Forms.findBy("formId", form.formId) ?? (await this.#download([form]))?.[0];
     if (!copy) return;
     copy.set({ editCached: true });
     this.browser.model.set({ bookmark: form.formId });
@@ -130,9 +131,13 @@ export class SelectionActions {
   }
 
   /** Returns the copies that have arrived. */
-  async #download(forms: readonly FormIO[]) {
-    const downloads = await withProgress(this.browser, (progress) => FormService.download(forms, progress));
+  /** Nothing when the user has called it off before the first document was here. */
+  async #download(forms: readonly FormIO[]): Promise<Form[] | undefined> {
+    const downloads = await withProgress(this.browser, (progress, isCancelled) =>
+      FormService.download(forms, progress, isCancelled),
+    );
     for (const download of downloads) if (download.status === "rejected") reportFailure(download.reason);
+    if (downloads.length && downloads.every((each) => each.status === "rejected" && !each.reason)) return;
     return downloads.flatMap((download) => (download.status === "fulfilled" ? download.value : []));
   }
 
