@@ -6,7 +6,13 @@ import { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { Notifications } from "../data/notifications/Notifications";
+import { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import { Template } from "../data/templates/Template";
+import { Templates } from "../data/templates/Templates";
+import { ViewController } from "../ui/screens";
+import { showWindow } from "../ui/screens/openWindows";
+import type { PortalController } from "./PortalController";
 import { found, id, setUpPortal } from "./testing/setUpPortal";
 
 const [TASKS, PORTAL, LOCAL, TEMPLATES] = [
@@ -15,6 +21,8 @@ const [TASKS, PORTAL, LOCAL, TEMPLATES] = [
   "vexo-portal-localforms",
   "vexo-portal-templates",
 ] as const;
+
+class Letter extends ViewController {}
 
 test("who comes back from a document finds list, ticks and bookmark without a request", async () => {
   const { open, last, asked, settle } = setUpPortal(LOCAL);
@@ -99,6 +107,28 @@ test("a tab that may hold unsaved edits outlasts the end of the session, but not
   viewport.model.currentUser.set({ hasLeft: true });
   app.fire("logout");
   expect(portal.model.activeTab).toBe(PORTAL);
+});
+
+test.each<[string, boolean, (portal: PortalController) => unknown]>([
+  ["has stayed", true, () => undefined],
+  ["has gone on to another tab", false, (portal) => portal.switchTab(TASKS)],
+  [
+    "has begun something in a window",
+    false,
+    (portal) => void showWindow(vi.fn() as never, new Letter(undefined, portal)),
+  ],
+])("a document that arrives late, for somebody who %s, opens: %s", async (_, opens, goOn) => {
+  const { open, last, clock } = setUpPortal(TASKS);
+  const portal = open();
+  Templates.add(new Template({ templateId: "T" }));
+  const opened = vi.fn();
+  app.on("openform", opened, portal.ended);
+  void portal.browser.viewForm(new FormIO({ formId: id(1) }));
+  await clock.advance(1000); // the mask is painted first
+  const asked = await last(`GET form/${id(1)}`);
+  await goOn(portal);
+  await asked.answer({ formId: id(1), templateId: "T" });
+  expect(opened).toHaveBeenCalledTimes(opens ? 1 : 0);
 });
 
 test("new documents are shown where they are", async () => {

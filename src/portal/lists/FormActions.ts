@@ -9,6 +9,7 @@ import { FormIO } from "../../data/remoteForms/FormIO";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserService } from "../../data/users/UserService";
 import { tellTagger } from "../../forms/tags/tellTagger";
+import { stayingAt } from "../../forms/viewDocument";
 import { phoneShell } from "../../platform/phoneShell";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -116,8 +117,10 @@ export class FormActions {
 
   /** Takes a document for editing, and opens it with the data of another one pasted in. */
   async populateTo(target: FormIO, sourceId: string): Promise<void> {
+    const isStillThere = stayingAt(this.host);
     try {
       const source = await FormService.getView(sourceId);
+      if (!isStillThere()) return;
       const populated = await withProgress(this.host, async (progress, isCancelled) => {
         const [download] = await FormService.download([target], progress, isCancelled);
         return download?.status === "fulfilled" ? populateOrGiveBack(source, download.value) : undefined;

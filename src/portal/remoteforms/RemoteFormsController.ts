@@ -4,7 +4,6 @@ import { isMongoObjectId } from "../../base/values/ids";
 import { app } from "../../core/app";
 import { scanCode } from "../../core/device/scanCode";
 import { Account } from "../../core/session/Account";
-import { FormService } from "../../data/documents/FormService";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
 import type { FormIO } from "../../data/remoteForms/FormIO";
@@ -13,6 +12,7 @@ import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import { Tags } from "../../data/tags/Tags";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserProfiles } from "../../data/users/UserProfiles";
+import { stayingAt, viewDocument } from "../../forms/viewDocument";
 import { RecordMark } from "../../ui/grid/RecordMark";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -117,10 +117,7 @@ export class RemoteFormsController extends ViewController {
   /** Opens a document to be read, as it is or as it was. */
   async viewForm({ formId = "" }: FormIO, versionTimestamp?: string): Promise<void> {
     this.model.set({ bookmark: formId });
-    await this.attempt(async () => {
-      const form = await FormService.getView(formId, versionTimestamp);
-      app.fire("openform", form, { isOldVersion: Boolean(versionTimestamp) });
-    });
+    await this.attempt(() => viewDocument(this, formId, versionTimestamp));
   }
 
   async forceLoadForms(): Promise<void> {
@@ -131,7 +128,10 @@ export class RemoteFormsController extends ViewController {
   loadSearchFilter({ form }: { form: readonly (string | undefined)[] }, autoOpen = false): boolean {
     if (!form.length || !form.every(isMongoObjectId)) return false;
     app.fire("switchtab", "vexo-portal-remoteforms");
-    void this.loader.loadLinked(form).then((found) => this.#openOnly(autoOpen ? found : undefined));
+    const isStillThere = stayingAt(this, "vexo-portal-remoteforms");
+    void this.loader
+      .loadLinked(form)
+      .then((found) => this.#openOnly(autoOpen && isStillThere() ? found : undefined));
     return true;
   }
 
@@ -187,13 +187,15 @@ export class RemoteFormsController extends ViewController {
     if (text === undefined) return;
     const parameters = new URLSearchParams(text.includes("?") ? text.slice(text.indexOf("?")) : "");
     this.search.set({ searchTerm: parameters.get("form") ?? text });
-    await this.#openOnly(await this.loader.loadChanged());
+    const isStillThere = stayingAt(this);
+    const found = await this.loader.loadChanged();
+    if (isStillThere()) await this.#openOnly(found);
   }
 
   async #openOnly(found: readonly FormIO[] | undefined): Promise<void> {
     if (found?.length !== 1) return;
     const [form] = found;
-    if (!this.ended.aborted && FormsRemote.find(form.formId)) await this.viewForm(form);
+    if (FormsRemote.find(form.formId)) await this.viewForm(form);
   }
 
   #loadFilters({ force = false } = {}): void {

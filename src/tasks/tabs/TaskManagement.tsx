@@ -1,12 +1,11 @@
 import { app } from "../../core/app";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
-import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
-import "../../forms/formEvents";
 import { NewForm } from "../../forms/newDocuments/NewForm";
+import { viewDocument } from "../../forms/viewDocument";
 import { type AnyController, view } from "../../ui/screens";
 import type { TaskFormActions } from "../editor/TaskEditorContext";
 import { AbstractEmbeddedTabViewController } from "./AbstractEmbeddedTabViewController";
@@ -38,7 +37,7 @@ class TaskManagementController extends AbstractEmbeddedTabViewController {
   openTaskLinkedForm = async (formId: string, isLocal: boolean): Promise<void> => {
     const local = isLocal && Forms.findBy("formId", formId);
     if (local) app.fire("opensavedform", local);
-    else await this.attempt(async () => app.fire("openform", await FormService.getView(formId)));
+    else await this.attempt(() => viewDocument(this, formId));
   };
 }
 
