@@ -1,10 +1,13 @@
-import { type ReactNode, useRef } from "react";
+import { createContext, type ReactNode, useContext, useRef } from "react";
 import "./cards.css";
 
 export interface Card {
   id: string;
   content: ReactNode;
 }
+
+/** Whether what is drawn there can be seen, or stands in a card that is hidden. */
+export const ShownContext = createContext(true);
 
 interface CardsProps {
   cards: Card[];
@@ -20,6 +23,7 @@ interface CardsProps {
  */
 export function Cards({ cards, active, labelledBy }: CardsProps) {
   const seen = useRef(new Set<string>());
+  const areShown = useContext(ShownContext);
   if (active !== undefined) seen.current.add(active);
   return (
     <div className="cards">
@@ -32,7 +36,7 @@ export function Cards({ cards, active, labelledBy }: CardsProps) {
             className="card"
             inert={id !== active}
           >
-            {content}
+            <ShownContext value={areShown && id === active}>{content}</ShownContext>
           </div>
         ))}
     </div>

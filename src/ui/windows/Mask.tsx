@@ -1,6 +1,7 @@
 import CircularProgress from "@mui/material/CircularProgress";
-import { useLayoutEffect, useRef, useState } from "react";
+import { useContext, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { ShownContext } from "../layouts/Cards";
 import { watchBoxes } from "../panels/watchBoxes";
 import "./mask.css";
 import { useLayer } from "./useLayer";
@@ -14,18 +15,21 @@ interface MaskProps {
   overWindows?: boolean;
 }
 
-/** Masks the element that it stands in: nothing there can be reached as long as there is a text. */
+/**
+ * Masks the element that it stands in: nothing there can be reached as long as there is a text. It lies over the whole
+ * page, and goes with a card that is hidden.
+ */
 export function Mask({ text, beside, overWindows }: MaskProps) {
   const [covered, cover] = useState<Element | null>(null);
   const place = useRef<HTMLSpanElement>(null);
-  const shown = text !== undefined;
+  const shown = useContext(ShownContext) && text !== undefined;
   useLayoutEffect(() => {
     const { previousElementSibling, parentElement } = place.current ?? {};
     cover((shown && (beside ? previousElementSibling : parentElement)) || null);
   }, [shown, beside]);
   return (
     <span ref={place} hidden>
-      {covered && text !== undefined && (
+      {covered && shown && (
         <Cover key={String(overWindows)} element={covered} text={text} overWindows={overWindows} />
       )}
     </span>
@@ -42,6 +46,7 @@ function Cover({ element, text, overWindows }: { element: Element; text: string;
         top: `${top}px`,
         width: `${width}px`,
         height: `${height}px`,
+        display: width && height ? "" : "none",
       });
     };
     follow();

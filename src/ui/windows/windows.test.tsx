@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Button } from "../buttons/Button";
 import { Field } from "../fields/Field";
+import { Cards } from "../layouts/Cards";
 import { FloatingPanel } from "../panels/FloatingPanel";
 import { button } from "../testing/button";
 import { draw } from "../testing/draw";
@@ -180,6 +181,38 @@ test("a mask keeps its element from being used, and gives the focus back", async
   await expect.element(page.getByLabelText("Name")).not.toHaveFocus();
   mask.set(undefined);
   await expect.element(page.getByLabelText("Name")).toHaveFocus();
+});
+
+test("a mask goes with the card or element that is hidden, and comes back with it", async () => {
+  const active = observable.box("list");
+  const isCollapsed = observable.box(false);
+  const Page = observer(() => (
+    <Cards
+      active={active.get()}
+      cards={[
+        {
+          id: "list",
+          content: (
+            <section hidden={isCollapsed.get()}>
+              Documents
+              <Mask text="Loading..." />
+            </section>
+          ),
+        },
+        { id: "tasks", content: <button type="button">New Task</button> },
+      ]}
+    />
+  ));
+  show(<Page />);
+  const mask = page.getByText("Loading...");
+  const change = (set: () => void) => runInAction(set);
+  await expect.element(mask).toBeVisible();
+  change(() => active.set("tasks"));
+  await expect.element(mask).not.toBeInTheDocument();
+  change(() => active.set("list"));
+  await expect.element(mask).toBeVisible();
+  change(() => isCollapsed.set(true));
+  await expect.element(mask).not.toBeVisible();
 });
 
 test("a mask stays beneath the modal windows that are open, unless it shall cover them", async () => {
