@@ -92,6 +92,6 @@ test("imported documents are opened to a colleague, shared with a partner, expor
   const saved = page.waitForEvent("download");
   await button(page, "Download").first().click();
   const file = await saved;
-  expect(file.suggestedFilename()).toMatch(/^IM-70\d Lotus Garment Works\.pdf$/);
+  expect(file.suggestedFilename()).toMatch(/^Final Inspection_IM-70\d Lotus Garment Works\.pdf$/);
   expect(await readFile(await file.path(), "latin1")).toMatch(/^%PDF/);
 }, 180_000);

@@ -2,7 +2,8 @@ import { childrenOf, type PageComponent } from "../../src/base/templates/PageCom
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { FileRef, Form } from "../forms/Form.ts";
+import { fillPattern } from "../forms/expandTemplate.ts";
+import type { DataEntry, FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -18,6 +19,7 @@ const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 export class ExportedForm {
   readonly template: Template;
   readonly #restriction: AccessRestriction | null;
+  readonly #data: DataEntry[];
   /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
   readonly values: ReadonlyMap<string, unknown>;
   readonly files: readonly FileRef[];
@@ -30,6 +32,7 @@ export class ExportedForm {
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     const { data, files, tags } = access.shown(form);
     this.template = template;
+    this.#data = data;
     this.#restriction = restrictionFor(template, access.caller, tags);
     this.values = readable(new Map(data.map(({ k, v }) => [k, v])), template);
     this.files = files.filter(({ fileId, property = "src" }) => fileId && property === "src");
@@ -37,6 +40,13 @@ export class ExportedForm {
 
   get title(): string {
     return this.form.content.title || this.template.name;
+  }
+
+  /** What its PDF is called, as the template's designer was told. */
+  get fileName(): string {
+    const { fileTpl, name } = this.template;
+    const { title } = this.form.content;
+    return (fileTpl && fillPattern(fileTpl, this.#data).trim()) || (title ? `${name}_${title}` : name);
   }
 
   /** Documents with the same one have the same pages. */

@@ -37,7 +37,7 @@ export interface Print {
 export function printForm(form: ExportedForm, { folder }: FileStore, options?: PrintOptions): PlannedFile {
   const { title, template } = form;
   return {
-    name: fileNameOf(title, "pdf"),
+    name: fileNameOf(form.fileName, "pdf"),
     type: "application/pdf",
     content: {
       title,

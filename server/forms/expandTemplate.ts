@@ -1,9 +1,13 @@
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
 import type { DataEntry } from "./Form.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
 const MOST_TEXTS = 10_000;
+
+/** {key}, {key}[, ] for all its values with what stands between them, {key}+ for the first and a count. */
+const PLACEHOLDER = /\{([^{}]+)\}(?:\[([^\]]*)\]|(\+))?/g;
 
 /** Every text that a pattern such as "{order}-{items.style}" gives for a document: one for each value of a repeated key. */
 export function expandTemplate(pattern: string, data: DataEntry[], most = MOST_TEXTS): string[] {
@@ -18,7 +22,17 @@ export function expandTemplate(pattern: string, data: DataEntry[], most = MOST_T
 
 /** The title of a document that no device has opened yet. */
 export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): string {
-  return expandTemplate(titleTpl, data, 1)[0] ?? name;
+  return fillPattern(titleTpl, data).trim() || name;
+}
+
+/** Puts a document's values into a pattern, as devices do for its title. */
+export function fillPattern(pattern: string, data: DataEntry[]): string {
+  return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
+    const entries = data.filter(({ k, v }) => removeKeyIndices(k) === key && !isEmpty(v));
+    if (separator !== undefined) return entries.map(({ v }) => v).join(separator);
+    const first = String(entries[0]?.v ?? "");
+    return counted && entries.length > 1 ? `${first}(+${entries.length - 1})` : first;
+  });
 }
 
 /** The data keys that a pattern reads. */

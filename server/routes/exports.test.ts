@@ -44,9 +44,8 @@ beforeAll(async () => {
   ({ admin } = examples);
   const keyRestrictions = ["_closed", "lines.price"].map((key) => ({ key, type: "2" }));
   const accessRestriction = { isBlacklist: true, keyRestrictions };
-  ({ templateId } = (
-    await admin.post("template/", { name: "Offer", published: true, pages, accessRestriction })
-  ).json);
+  const offer = { name: "Offer", fileTpl: "{day} {margin}", published: true, pages, accessRestriction };
+  ({ templateId } = (await admin.post("template/", offer)).json);
   const data = Object.entries(values).map(([k, v]) => ({ k, v }));
   ({ formId } = (await admin.post("form/", { templateId, title: "Hồng/Böhm", data })).json);
   const { forms } = (await admin.get("form/")).json;
@@ -168,7 +167,7 @@ test("a mail goes out once, in the caller's name, with its print, and takes no f
   const outbox = join(examples.server.dataFolder, "outbox");
   const [print, mail, ...more] = (await readdir(outbox)).sort();
   expect(more).toEqual([]);
-  expect(print).toMatch(/-1 Hồng Böhm\.pdf$/);
+  expect(print).toMatch(/-1 2026-03-01\.pdf$/);
   expect((await readFile(join(outbox, mail), "utf8")).split("\n").slice(0, 4)).toEqual([
     "From: admin@vexo.example",
     "To: a@x.example",

@@ -22,6 +22,8 @@ export interface Template extends Owned {
   hidden: boolean;
   divs: string[];
   titleTpl?: string;
+  /** The pattern for the names of PDFs. */
+  fileTpl?: string | null;
   sortByTpl?: string;
   sortDatesKey?: string;
   pages?: PageComponent[];

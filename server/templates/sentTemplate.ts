@@ -68,6 +68,7 @@ export const sentTemplate = some({
   hidden: flag,
   divs: texts,
   titleTpl: text,
+  fileTpl: text,
   sortDatesKey: text,
   pages: list(component),
   calculations: list(some({ display: text, formula: text })),
