@@ -109,6 +109,17 @@ test("a tag that keeps a document from a role's members is pushed out by none of
   expect((await inspector.put(`form/${formId}/tag/${seen}`)).status).toBe(200);
 });
 
+test("the partners that are suggested tell nothing of a hidden value", async () => {
+  const { admin, inspector } = examples;
+  const syncSettings = [{ categories: [], shared: true, syncMatchKeys: ["price"] }];
+  const formId = await newDocument(await newTemplate({}, { syncSettings }));
+  await admin.put(`partner/${partnerId}`, { defaultTemplateMatches: ["4711"] });
+  const suggestedTo = async (client: TestClient) =>
+    (await client.post("forms/share/partners", { formIds: [formId] })).json[formId];
+  expect(await suggestedTo(admin)).toMatchObject([{ tenantId: partnerId }]);
+  expect(await suggestedTo(inspector)).toEqual([]);
+});
+
 test("a partner's history of a document begins with the state that was shared", async () => {
   const { admin, partner } = examples;
   const templateId = await newTemplate();
