@@ -1,7 +1,7 @@
 import { reportFailure } from "../../base/events/reportFailure";
 import type { BusinessCategory, New } from "../records/taskSettings";
 import { store } from "../store/store";
-import type { ById } from "./api/ApiClient";
+import type { ById, Change } from "./api/ApiClient";
 import type { BusinessCategoryApiService } from "./api/BusinessCategoryApiService";
 import { authGuard, writes } from "./authGuard";
 
@@ -37,7 +37,7 @@ export class BusinessCategoryService {
   }
 
   @writes
-  async updateBusinessCategoriesOrder(request: { body: { ids: readonly string[] } }): Promise<void> {
+  async updateBusinessCategoriesOrder(request: Change<{ ids: readonly string[] }>): Promise<void> {
     await this.api.putBusinessCategoriesOrder(request);
     this.#reload();
   }

@@ -18,6 +18,7 @@ import {
 import { store, subscribeToSelector, unlessReset } from "../store/store";
 import type { TaskApiService } from "./api/TaskApiService";
 import { authGuard, ignoreAuthGuard, writes } from "./authGuard";
+import { reloadIfRefused } from "./reloadIfRefused";
 import type { TaskStatusService } from "./TaskStatusService";
 import type { TaskTypeService } from "./TaskTypeService";
 import type { TenantUserService } from "./TenantUserService";
@@ -36,13 +37,8 @@ export class TaskService {
   }
 
   async loadTasks({ query = {} }: { query?: TaskQuery } = {}): Promise<void> {
-    const { tasks } = store;
-    tasks.setIsTasksCollectionLoaded(false);
-    const request = this.api.getTasks({ query: convertToTaskQuery(query) });
-    await tasks.load(Promise.all([request, this.#loadRelatedData()]), ([{ data }]) => {
-      tasks.setTasks(formatTasks(data));
-      tasks.setIsTasksCollectionLoaded(true);
-    });
+    store.tasks.setIsTasksCollectionLoaded(false);
+    await this.#load(query);
   }
 
   /** Asks again for what the task page shows. */
@@ -50,10 +46,15 @@ export class TaskService {
     await this.loadTasks({ query: selectTasksLoadQuery(store) });
   }
 
+  /** Loads what others have changed of that, while the page goes on showing what it has. */
+  async refreshTasks(): Promise<void> {
+    await this.#load(selectTasksLoadQuery(store), true);
+  }
+
   @writes
   async createTask(task: New<StoredTask>): Promise<Task> {
-    const { data } = await this.api.postTask({ body: convertToTaskApiModel(task) });
-    await this.#reloadAfterWrite();
+    const { data } = await this.#write(this.api.postTask({ body: convertToTaskApiModel(task) }));
+    await this.#refreshAfterWrite();
     return formatTasks([data])[0];
   }
 
@@ -61,18 +62,18 @@ export class TaskService {
   async updateTask(task: StoredTask, before: StoredTask): Promise<void> {
     const change = { body: convertToTaskApiModel(task), before: convertToTaskApiModel(before) };
     // The list shows what is stored, also when the reload fails.
-    await unlessReset(this.api.putTask(change), ({ data }) => {
+    await unlessReset(this.#write(this.api.putTask(change)), ({ data }) => {
       const [stored] = formatTasks([data]);
       store.tasks.setTasks(selectTasks(store).map((other) => (other.id === stored.id ? stored : other)));
     });
-    await this.#reloadAfterWrite();
+    await this.#refreshAfterWrite();
   }
 
   @writes
   async removeTask(id: string): Promise<void> {
-    await this.api.deleteTask({ path: { id } });
+    await this.#write(this.api.deleteTask({ path: { id } }));
     store.tasks.setTasks(selectTasks(store).filter((task) => task.id !== id));
-    await this.#reloadAfterWrite();
+    await this.#refreshAfterWrite();
   }
 
   async fetchTaskById(id: string): Promise<Task | undefined> {
@@ -104,16 +105,29 @@ export class TaskService {
     if (selectIsTasksCollectionLoaded(store)) store.tasks.setTasks(formatTasks(selectTasks(store)));
   }
 
-  #loadRelatedData(): Promise<unknown> {
+  async #load(query: TaskQuery, withSettings = false): Promise<void> {
+    const { tasks } = store;
+    const request = this.api.getTasks({ query: convertToTaskQuery(query) });
+    await tasks.load(Promise.all([request, this.#loadRelatedData(withSettings)]), ([{ data }]) => {
+      tasks.setTasks(formatTasks(data));
+      tasks.setIsTasksCollectionLoaded(true);
+    });
+  }
+
+  #loadRelatedData(withSettings = false): Promise<unknown> {
     return Promise.all([
       this.users.loadUserProfiles(),
-      this.statuses.loadTaskStatuses(),
-      this.types.loadTaskTypes(),
+      this.statuses.loadTaskStatuses(withSettings),
+      this.types.loadTaskTypes(withSettings),
     ]);
   }
 
-  #reloadAfterWrite(): Promise<void> {
-    return this.reloadTasks().catch(reportFailure);
+  #write<T>(request: Promise<T>): Promise<T> {
+    return reloadIfRefused(request, () => this.refreshTasks());
+  }
+
+  #refreshAfterWrite(): Promise<void> {
+    return this.refreshTasks().catch(reportFailure);
   }
 }
 

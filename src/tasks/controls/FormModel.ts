@@ -1,4 +1,5 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
+import { applyChanges, changesBetween } from "../../base/values/applyChange";
 import type { FieldProps } from "../../embedded/controls/ControlledField";
 import { translate as t } from "../../embedded/translations/useTranslate";
 
@@ -55,11 +56,10 @@ export class FormModel<Values extends object> {
     this.touched = [...new Set([...this.touched, ...touched])];
   }
 
-  /** Takes over a newer state of the same record. What the user has changed stays. */
+  /** Takes over a newer state of the same record. What the user has changed stays, and of lists, what others have. */
   @action
   follow(saved: Values): void {
-    const edited = this.#names.filter((name) => !compareStructural(this.values[name], this.saved[name]));
-    this.values = { ...saved, ...Object.fromEntries(edited.map((name) => [name, this.values[name]])) };
+    this.values = applyChanges(saved, this.values, changesBetween(this.saved, this.values));
     this.saved = saved;
   }
 
@@ -69,12 +69,12 @@ export class FormModel<Values extends object> {
   }
 
   /** After a failure, which the caller gets, the values stay and still count as changed. */
-  async submit(save: (values: Values) => Promise<void>): Promise<void> {
+  async submit(save: (values: Values, before: Values) => Promise<void>): Promise<void> {
     if (!this.canSubmit) return;
-    const { values } = this;
+    const { values, saved } = this;
     this.#setSubmitting(true);
     try {
-      await save(values);
+      await save(values, saved);
       this.saved = values;
     } finally {
       this.#setSubmitting(false);

@@ -2,6 +2,8 @@ import { action, observable, observableRef, runInAction } from "mobx";
 import { showGhostMessage } from "../../embedded/EventName";
 import type { StoredTask, Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
+import { selectTaskTypeById } from "../../embedded/store/selectors";
+import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { FormModel } from "../controls/FormModel";
 import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
@@ -45,7 +47,7 @@ export class TaskEditorModel {
   }
 
   get step(): Step {
-    if (!this.hasType) return "SelectType";
+    if (!this.hasType || this.#isTypeGone) return "SelectType";
     return this.task.id && !this.form.isDirty ? "View" : "Edit";
   }
 
@@ -142,6 +144,12 @@ export class TaskEditorModel {
     const created = await service("ITaskService").createTask({ ...task, inputFormIds });
     this.settings.onAfterTaskCreate?.(created);
     showGhostMessage(t("ghost-message.create-success", { type: t("tasks.title.singular") }));
+  }
+
+  /** Somebody has deleted the type of the new task since it was chosen. */
+  get #isTypeGone(): boolean {
+    const { id, taskEventTypeId } = this.task;
+    return !id && store.taskTypes.state.areTaskTypesLoaded && !selectTaskTypeById(store, taskEventTypeId);
   }
 
   #ask(confirmation: Confirmation): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { DAY_LENGTH, readTaskTime, taskTime } from "../../base/transfer/taskProtocol";
 import { toApiDateTime } from "../../embedded/dates";
 import type { StoredTask, Task } from "../../embedded/records/Task";
-import { selectActiveTabKey } from "../../embedded/store/selectors";
+import { selectActiveTabKey, selectTaskStatusById } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
@@ -49,13 +49,22 @@ export function taskToSave(task: Partial<Task>, values: TaskValues): StoredTask 
     memberIds: [...values.memberIds],
     taskEventTypeId: values.taskEventTypeId || undefined,
     description: values.description || undefined,
-    taskEventStatusId: values.taskEventStatusId || undefined,
+    taskEventStatusId: (!isGone(task, values) && values.taskEventStatusId) || undefined,
     assigneeUserId: values.assigneeUserId || undefined,
     // A user who was chosen in the form wins over a partner to whom the bar has been dragged since.
     assigneePartnerId: (!values.assigneeUserId && values.assigneePartnerId) || undefined,
     startAt: values.startAt || undefined,
     endAt: toApiDateTime(values.endAt),
   };
+}
+
+/** Somebody has deleted the status since the user chose it: the form shows none. */
+function isGone(
+  { taskEventStatusId: stored }: Partial<Task>,
+  { taskEventStatusId: id }: TaskValues,
+): boolean {
+  const areLoaded = store.taskStatuses.state.isTaskStatusesCollectionLoaded;
+  return id !== stored && areLoaded && !selectTaskStatusById(store, id);
 }
 
 /** The dates of a task with another start. A due date that would lie before it moves along, so that the task stays as long. */

@@ -47,7 +47,7 @@ export const TaskManagementPage = observer((props: TaskManagementPageProps) => {
   useEffect(() => page.start(), [page]);
   useEffect(() => setBeforeTabChange(page.mayLeave), [page, setBeforeTabChange]);
   useEffect(() => {
-    if (isActive) page.loadIfMissing();
+    if (isActive) page.refresh();
   }, [page, isActive]);
   return (
     <div className="task-page">

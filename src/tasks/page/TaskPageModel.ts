@@ -19,6 +19,7 @@ import { appTheme } from "../../ui/theme";
 import { TaskEditorModel } from "../editor/TaskEditorModel";
 import { createTaskGrid } from "../grid/TaskGrid";
 import { startOf, today } from "../scheduler/days";
+import { whenSeenAgain } from "../whenSeenAgain";
 
 /** The task page: which tasks it requests, and which one is open in its drawer. */
 export class TaskPageModel {
@@ -56,8 +57,9 @@ export class TaskPageModel {
     const running = new AbortController();
     const { signal } = running;
     const options = { signal, fireImmediately: true, equals: compareStructural };
+    this.#keepView(signal);
     reaction(
-      () => [this.#query, selectTasksFormQuery(store).id, selectIsSignedIn(store)],
+      () => [this.#query, this.view, selectTasksFormQuery(store).id, selectIsSignedIn(store)],
       () => this.#load(),
       options,
     );
@@ -71,7 +73,8 @@ export class TaskPageModel {
       (task) => task && this.editor?.follow(task),
       options,
     );
-    globalThis.addEventListener?.("online", () => this.loadIfMissing(), { signal });
+    globalThis.addEventListener?.("online", () => this.refresh(), { signal });
+    whenSeenAgain(() => this.refresh(), signal);
     void service("IQuickFilterService").loadQuickFilterSettings();
     void service("IBusinessCategoryService").loadBusinessCategories();
     return () => {
@@ -85,6 +88,12 @@ export class TaskPageModel {
   /** Requests a list again that has not come. */
   loadIfMissing(): void {
     if (!selectIsTasksCollectionLoaded(store)) this.#load();
+  }
+
+  /** For a user who comes back to the page. */
+  refresh(): void {
+    if (selectIsTasksCollectionLoaded(store)) void service("ITaskService").refreshTasks();
+    else this.loadIfMissing();
   }
 
   @action
@@ -136,6 +145,19 @@ export class TaskPageModel {
     const { id } = selectTasksFormQuery(store);
     const search = this.search ? { search: this.search } : {};
     return this.view === "Grid" ? { ...this.gridQuery, ...search, ...(id && { formId: [id] }) } : search;
+  }
+
+  /** The end of a session empties the store, while the page waits for its user's return. */
+  #keepView(signal: AbortSignal): void {
+    let shown = this.view;
+    reaction(
+      () => [this.view, selectIsSignedIn(store)] as const,
+      ([view, isSignedIn], [_, wasSignedIn]) => {
+        if (isSignedIn && !wasSignedIn) store.taskManagement.setActiveTabKey(shown);
+        else if (isSignedIn) shown = view;
+      },
+      { signal },
+    );
   }
 
   #load(): void {

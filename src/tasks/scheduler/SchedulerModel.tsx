@@ -94,8 +94,7 @@ export class SchedulerModel {
     if (!task || !member) return;
     runInAction(() => this.#saving.set(bar.id, { ...bar, readOnly: true }));
     try {
-      const dates = { startAt: startOf(bar.start), endAt: startOf(bar.end) };
-      await tasks.updateTask({ ...task, ...assignmentTo(member), ...dates }, task);
+      await tasks.updateTask({ ...task, ...assignmentTo(member), ...datesOf(bar, task) }, task);
     } finally {
       runInAction(() => this.#saving.delete(bar.id));
     }
@@ -132,6 +131,15 @@ function barOf({ id, title, assignee, startAt, endAt }: Task): Bar | undefined {
   const start = dayOf(startAt);
   const lastDay = Math.max(start, dayOf(fromApiEndDate(endAt) ?? endAt));
   return { id, name: title, resourceId: memberKey(assignee), start, end: lastDay + 1 };
+}
+
+/** An end of the bar that the user hasn't moved keeps its time of day. */
+function datesOf({ start, end }: Bar, task: Task): Pick<Task, "startAt" | "endAt"> {
+  const before = barOf(task);
+  return {
+    startAt: start === before?.start ? task.startAt : startOf(start),
+    endAt: end === before?.end ? task.endAt : startOf(end),
+  };
 }
 
 function assignmentTo({ userId, tenantId }: Profile): Partial<Task> {

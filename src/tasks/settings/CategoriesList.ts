@@ -5,6 +5,7 @@ import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
 import type { BusinessCategory } from "../../embedded/records/taskSettings";
 import { service } from "../../embedded/services";
+import { reloadIfRefused } from "../../embedded/services/reloadIfRefused";
 import { selectBusinessCategories } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
@@ -14,6 +15,7 @@ import { SettingsList } from "./SettingsList";
 
 export const categoryKind: SettingKind<BusinessCategory> = {
   texts: "business-categories",
+  load: () => service("IBusinessCategoryService").loadBusinessCategories(true),
   create: (body) => service("IBusinessCategoryService").createBusinessCategory({ body }),
   update: (body) => service("IBusinessCategoryService").updateBusinessCategory({ body }),
   remove: ({ id }) => service("IBusinessCategoryService").removeBusinessCategory({ path: { id } }),
@@ -33,6 +35,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   @observable accessor isSearchActive = false;
   /** The ids in the order that the user has given them; the members are always the store's. */
   @observableRef private accessor order: readonly string[] = [];
+  #orderBefore: readonly string[] = [];
   readonly #pause = new Delay();
 
   /** Shown while reordering: all categories, neither sorted nor filtered. */
@@ -48,7 +51,6 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
     super({
       kind: categoryKind,
       records: () => selectBusinessCategories(store),
-      load: () => service("IBusinessCategoryService").loadBusinessCategories(true),
       columns: [{ ...nameColumn(), value, operators: textOperators(value) }],
       rowHeight: 52,
     });
@@ -67,7 +69,8 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
 
   @action
   startReordering(): void {
-    this.setOrder(selectBusinessCategories(store).map(({ id }) => id));
+    this.#orderBefore = selectBusinessCategories(store).map(({ id }) => id);
+    this.setOrder(this.#orderBefore);
     this.isReorderMode = true;
   }
 
@@ -78,15 +81,18 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
 
   /** Afterwards the rows are the store's again: after a failure, in the order that the server still has. */
   async sendOrder(): Promise<void> {
-    const categories = this.#ordered;
+    const ids = this.#ordered.map(({ id }) => id);
+    const before = { ids: this.#orderBefore };
     runInAction(() => {
       this.isReorderMode = false;
       this.isSendingOrder = true;
     });
     try {
-      await service("IBusinessCategoryService").updateBusinessCategoriesOrder({
-        body: { ids: categories.map(({ id }) => id) },
-      });
+      const order = { body: { ids }, before };
+      await reloadIfRefused(
+        service("IBusinessCategoryService").updateBusinessCategoriesOrder(order),
+        categoryKind.load,
+      );
       await store.businessCategories.whenSettled();
     } finally {
       this.isSendingOrder = false;

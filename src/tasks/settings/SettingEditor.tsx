@@ -38,7 +38,7 @@ export const SettingEditor = observer(function SettingEditor<T extends Setting, 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSubmit) return;
-    await form.submit((values) => saveSetting(kind, record, toRecord(values)));
+    await form.submit((values, before) => saveSetting(kind, record, toRecord(values), toRecord(before)));
     onBackToGrid();
   };
   const cancel = async () => {

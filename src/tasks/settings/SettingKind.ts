@@ -1,5 +1,6 @@
 import { showGhostMessage } from "../../embedded/EventName";
 import type { New } from "../../embedded/records/taskSettings";
+import { reloadIfRefused } from "../../embedded/services/reloadIfRefused";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
 
@@ -11,6 +12,8 @@ export interface Setting {
 /** One kind of record on the settings page: what it is called, and how it is stored. */
 export interface SettingKind<T extends Setting> {
   texts: "task-types" | "task-statuses" | "business-categories";
+  /** Loads all records from the server, and what they name, whatever the store holds. */
+  load(): Promise<unknown>;
   create(record: New<T>): Promise<void>;
   update(record: T, before: T): Promise<void>;
   remove(record: T): Promise<void>;
@@ -18,19 +21,20 @@ export interface SettingKind<T extends Setting> {
   deleteQuestion?(): Confirmation;
 }
 
-/** Stores the values as a new record, or over the one that was edited, and says so. */
+/** Stores the values as a new record, or over those from before in the one that was edited, and says so. */
 export async function saveSetting<T extends Setting>(
   kind: SettingKind<T>,
   edited: T | undefined,
   values: New<T>,
+  before: New<T>,
 ): Promise<void> {
   const type = t(`${kind.texts}.title.singular`);
   if (edited) {
     const record = { ...edited, ...values };
-    await kind.update(record, edited);
+    await reloadIfRefused(kind.update(record, { ...edited, ...before }), kind.load);
     showGhostMessage(t("ghost-message.update-success", { type, name: record.name }));
   } else {
-    await kind.create(values);
+    await reloadIfRefused(kind.create(values), kind.load);
     showGhostMessage(t("ghost-message.create-success", { type }));
   }
 }
@@ -45,7 +49,7 @@ export async function deleteSetting<T extends Setting>(kind: SettingKind<T>, rec
     secondaryAction: t("action-button-label.cancel"),
   };
   if (!(await showConfirmDialog({ ...question, isDestructive: true }))) return false;
-  await kind.remove(record);
+  await reloadIfRefused(kind.remove(record), kind.load);
   showGhostMessage(t("ghost-message.delete-success", { type: t(`${kind.texts}.title.singular`), name }));
   return true;
 }

@@ -1,4 +1,5 @@
 import { action, computed, observable, observableRef, reaction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
 import { searchFor } from "../../base/text/searchFor";
 import { actionsColumn } from "../../embedded/grid/actionsColumn";
 import type { DataColumn } from "../../embedded/grid/DataColumn";
@@ -6,14 +7,13 @@ import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import type { LoadState } from "../../embedded/store/Slice";
 import { selectIsSignedIn } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
+import { whenSeenAgain } from "../whenSeenAgain";
 import type { EditorProps } from "./SettingEditor";
 import { deleteSetting, type Setting, type SettingKind } from "./SettingKind";
 
 interface SettingsListSettings<T extends Setting> {
   kind: SettingKind<T>;
   records(): readonly T[];
-  /** Loads from the server, whatever the store holds. */
-  load(): Promise<unknown>;
   columns: readonly DataColumn<T>[];
   rowHeight: number | "auto";
 }
@@ -37,7 +37,10 @@ export class SettingsList<T extends Setting> {
     });
   }
 
-  /** Loads now, after each sign-in, and after a failure when the connection is back. Returns how to end that. */
+  /**
+   * Loads now, after each sign-in, when the user comes back to the page, and after a failure when the connection is
+   * back. Returns how to end that.
+   */
   start(): () => void {
     const running = new AbortController();
     const { signal } = running;
@@ -47,6 +50,7 @@ export class SettingsList<T extends Setting> {
       { signal, fireImmediately: true },
     );
     addEventListener("online", this.retry, { signal });
+    whenSeenAgain(() => this.#refresh(), signal);
     return () => running.abort();
   }
 
@@ -74,6 +78,7 @@ export class SettingsList<T extends Setting> {
   #backToGrid(): void {
     this.edited = undefined;
     this.search = "";
+    this.#refresh();
   }
 
   @computed get #rows(): readonly T[] {
@@ -81,10 +86,16 @@ export class SettingsList<T extends Setting> {
     return this.loadState === "loading" ? [] : this.settings.records().filter(({ name }) => matches(name));
   }
 
+  /** The rows stay in view while those that others have changed are on their way. */
+  #refresh(): void {
+    if (this.loadState === "loaded" && selectIsSignedIn(store))
+      this.settings.kind.load().catch(reportFailure);
+  }
+
   async #load(): Promise<void> {
     this.#enter("loading");
     try {
-      await this.settings.load();
+      await this.settings.kind.load();
       this.#enter("loaded");
     } catch (error) {
       this.#enter("failed");

@@ -82,7 +82,7 @@ test("a type keeps a colleague's status and a template that this device lacks; i
   await button("Update").click();
 
   await expect.element(button("New")).toBeVisible();
-  expect(sent.at(-1)?.body).toEqual({
+  expect(sent.findLast(({ body }) => body)?.body).toEqual({
     ...type,
     inputTemplateIds: ["elsewhere", "audit"],
     taskEventStatuses: [
@@ -90,6 +90,7 @@ test("a type keeps a colleague's status and a template that this device lacks; i
       entry("Open", 1),
       { ...entry("Done", 2), isCompleted: true },
     ],
+    changedFrom: { inputTemplateIds: type.inputTemplateIds, taskEventStatuses: type.taskEventStatuses },
   });
 });
 
@@ -143,7 +144,10 @@ test("the order of categories is sent with every id, whatever a search hides; re
   list.setOrder(["c", "gone", "a"]);
   await expect(list.sendOrder()).rejects.toMatchObject({ status: 403 });
   list.setSearch("");
-  expect([sent.at(-1)?.body, list.grid.order]).toEqual([{ ids: ["c", "a", "b"] }, ["a", "b", "c"]]);
+  expect([sent.findLast(({ body }) => body)?.body, list.grid.order]).toEqual([
+    { ids: ["c", "a", "b"], changedFrom: { ids: ["a", "b", "c"] } },
+    ["a", "b", "c"],
+  ]);
 });
 
 test("every icon of a type has a glyph", async () => {

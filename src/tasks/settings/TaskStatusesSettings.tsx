@@ -23,6 +23,7 @@ const accentColors = Object.values(accents).map(({ main }) => main);
 
 const kind: SettingKind<TaskStatus> = {
   texts: "task-statuses",
+  load: () => service("ITaskStatusService").loadTaskStatuses(true),
   create: (status) => service("ITaskStatusService").createTaskStatus(status),
   update: (status, before) => service("ITaskStatusService").updateTaskStatus(status, before),
   remove: (status) => service("ITaskStatusService").removeTaskStatus(status),
@@ -36,7 +37,6 @@ export const TaskStatusesSettings = observer(() => {
       new SettingsList({
         kind,
         records: () => selectTaskStatuses(store),
-        load: () => service("ITaskStatusService").loadTaskStatuses(true),
         columns: columns(),
         rowHeight: 52,
       }),

@@ -20,6 +20,11 @@ import { taskTypeColumns } from "./taskTypeColumns";
 
 const kind: SettingKind<TaskType> = {
   texts: "task-types",
+  // One after the other, so that no type names a status that is newer than the list of statuses.
+  load: async () => {
+    await service("ITaskTypeService").loadTaskTypes(true);
+    await service("ITaskStatusService").loadTaskStatuses(true);
+  },
   create: (type) => service("ITaskTypeService").createTaskType(type),
   update: (type, before) => service("ITaskTypeService").updateTaskType(type, before),
   remove: (type) => service("ITaskTypeService").removeTaskType(type),
@@ -33,11 +38,6 @@ export const TaskTypesSettings = observer(() => {
       new SettingsList({
         kind,
         records: () => selectTaskTypes(store),
-        // One after the other, so that no type names a status that is newer than the list of statuses.
-        load: async () => {
-          await service("ITaskTypeService").loadTaskTypes(true);
-          await service("ITaskStatusService").loadTaskStatuses(true);
-        },
         columns: taskTypeColumns(),
         rowHeight: "auto",
       }),

@@ -30,10 +30,8 @@ export abstract class ApiClient {
     return this.api.post<T>({ path, data, once: true, accepts: hasId });
   }
 
-  /** Sends the whole record, and how its user saw it before: what others have changed since stays theirs. */
-  protected update<T>(path: string, { body, before }: Change<object>) {
-    const data = { ...body, changedFrom: before && changesBetween(before, body) };
-    return this.api.put<T>({ path, data, accepts: hasId });
+  protected update<T>(path: string, change: Change<object>) {
+    return this.api.put<T>({ path, data: dataOf(change), accepts: hasId });
   }
 
   protected async remove(path: string): Promise<void> {
@@ -43,6 +41,11 @@ export abstract class ApiClient {
   protected csv(path: string) {
     return this.api.get<string>({ path, responseType: "text", accepts: isNoWebPage });
   }
+}
+
+/** The whole record, with what its user has changed in it: what others have changed since stays theirs. */
+export function dataOf({ body, before }: Change<object>): object {
+  return { ...body, changedFrom: before && changesBetween(before, body) };
 }
 
 /** The path of one record of a resource. */

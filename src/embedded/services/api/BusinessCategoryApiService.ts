@@ -1,5 +1,5 @@
 import type { BusinessCategory, New } from "../../records/taskSettings";
-import { ApiClient, type ById, pathOf } from "./ApiClient";
+import { ApiClient, type ById, type Change, dataOf, pathOf } from "./ApiClient";
 
 const RESOURCE = "/businessCategories";
 
@@ -9,6 +9,6 @@ export class BusinessCategoryApiService extends ApiClient {
   postBusinessCategory = ({ body }: { body: New<BusinessCategory> }) => this.create(RESOURCE, body);
   putBusinessCategory = (change: { body: BusinessCategory }) => this.update(RESOURCE, change);
   deleteBusinessCategoryById = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
-  putBusinessCategoriesOrder = ({ body }: { body: { ids: readonly string[] } }) =>
-    this.api.put({ path: `${RESOURCE}/reorder`, data: body, responseType: "none" });
+  putBusinessCategoriesOrder = (change: Change<{ ids: readonly string[] }>) =>
+    this.api.put({ path: `${RESOURCE}/reorder`, data: dataOf(change), responseType: "none" });
 }

@@ -1,0 +1,14 @@
+import { reportFailure } from "../../base/events/reportFailure";
+import { RequestError } from "../../base/transfer/http";
+
+/** Passes a write on. The server mostly refuses one for what others have changed or deleted: that is loaded then. */
+export async function reloadIfRefused<T>(write: Promise<T>, reload: () => Promise<unknown>): Promise<T> {
+  try {
+    return await write;
+  } catch (error) {
+    if (error instanceof RequestError && refusals.includes(error.status)) reload().catch(reportFailure);
+    throw error;
+  }
+}
+
+const refusals = [400, 403, 404, 409];
