@@ -1,4 +1,5 @@
 import type { Directory } from "../ui/screens";
+import Login from "./session/Login";
 
 declare module "../ui/screens/directory" {
   interface Screens {
@@ -9,7 +10,7 @@ declare module "../ui/screens/directory" {
 }
 
 export const sessionScreens = {
-  "vexo-login": () => import("./session/Login"),
+  "vexo-login": async () => ({ default: Login }), // the start has it already
   "vexo-switch-account": () => import("./session/SwitchAccount"),
   "account-setpassword": () => import("./session/SetPassword"),
 } satisfies Directory;

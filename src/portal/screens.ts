@@ -10,7 +10,6 @@ import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
 import type { MapInputs } from "./map/RemoteFormsMapController";
-import Portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
 
 declare module "../ui/screens/directory" {
@@ -47,7 +46,7 @@ export const portalComponents: ComponentDirectory = {
 };
 
 export const portalScreens = {
-  portal: async () => ({ default: Portal }), // every start shows it
+  portal: () => import("./Portal"),
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
   remoteformsmap: () => import("./map/RemoteFormsMap"),
   "vexo-portal-embeddedbi": () => import("./reports/EmbeddedBi"),

@@ -77,8 +77,10 @@ test("a closed document is sent; then comes the next one, or the portal when tha
     { type: "upload", form },
     { type: "open", formId: "f2" },
   ] as const;
+  const ghost = vi.spyOn(UI, "ghostMsg").mockReturnValue();
   await inTime(forms.closeForm(actions));
   expect(upload).toHaveBeenCalledWith([form], expect.any(Function));
+  expect(ghost).toHaveBeenCalledExactlyOnceWith("Document submitted.");
   expect(panelInputs().form.formId).toBe("f2");
   await inTime(forms.closeForm(actions));
   expect(viewport.content).toMatchObject({ alias: "portal", inputs: { focusedForm: sent } });

@@ -141,6 +141,7 @@ export class FormSwitch {
     };
     try {
       const [sent] = await FormService.upload([form], report);
+      UI.ghostMsg("Document submitted.");
       return sent;
     } catch (error) {
       // The document isn't open any more: the next start has no reason to open it.

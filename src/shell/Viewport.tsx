@@ -1,16 +1,15 @@
-import Typography from "@mui/material/Typography";
 import { observer } from "mobx-react-lite";
 import { useContext, useEffect } from "react";
 import { clock } from "../base/dates/clock";
 import { BrandLogo } from "../core/settings/BrandLogo";
 import { deployment } from "../core/settings/deployment";
 import { Info } from "../core/settings/Info";
-import { Button } from "../ui/buttons/Button";
 import { Screen } from "../ui/screens";
 import { Mask } from "../ui/windows/Mask";
 import { LayerContext } from "../ui/windows/useLayer";
 import { Window } from "../ui/windows/Window";
 import { windowStack } from "../ui/windows/WindowStack";
+import { StartFailure } from "./StartFailure";
 import type { ViewportController } from "./ViewportController";
 import "./viewport.css";
 
@@ -44,22 +43,6 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
     </main>
   );
 });
-
-function StartFailure() {
-  return (
-    <div className="start-failure">
-      <Typography variant="h3" component="h1">
-        Vexo could not start
-      </Typography>
-      <Typography>
-        Something that it needs could not be loaded. Nothing that is kept on this device is lost.
-      </Typography>
-      <Button look="primary" onClick={() => location.reload()}>
-        Try Again
-      </Button>
-    </div>
-  );
-}
 
 /** Says in several languages that the browser must be updated. Nothing may cover it. */
 function UnsupportedBrowser() {

@@ -46,6 +46,8 @@ export class ViewportController extends ViewController {
   /** What the device keeps, or the embedded layer, couldn't be read. */
   @observable accessor hasFailed = false;
   stage = new Stage(undefined, this);
+  /** Somebody has signed in while Vexo was starting. */
+  hasMissedLogin = false;
   #update = Promise.resolve();
   #isListening = false;
   #forms: FormSwitch | undefined;
@@ -53,9 +55,8 @@ export class ViewportController extends ViewController {
   async init(): Promise<void> {
     if (!Info.compatible) return;
     autorun(() => writeNumbersFor(this.model.currentUser), { signal: this.ended });
-    let hasMissedLogin = false;
     const stopWaiting = app.once("login", () => {
-      hasMissedLogin = true;
+      this.hasMissedLogin = true;
     });
     try {
       await FileService.isReady(); // first: where nothing can be stored, it tells the user why
@@ -67,11 +68,11 @@ export class ViewportController extends ViewController {
     }
     stopWaiting();
     this.#listen();
-    if (hasMissedLogin) await this.onLogin();
+    if (this.hasMissedLogin) await this.onLogin();
     reaction(
       () => this.model.isOnline,
       (isOnline) => void (isOnline && ResourceService.finishSync()),
-      { fireImmediately: !hasMissedLogin, signal: this.ended },
+      { fireImmediately: !this.hasMissedLogin, signal: this.ended },
     );
     const leftOpen = Forms.shown.find((form) => form.editCached);
     try {

@@ -1,35 +1,34 @@
-import { when } from "mobx";
+import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { handleErrorsWith, raise } from "../base/events/raise";
 import { sendPlain } from "../base/transfer/http";
-import { startChat } from "../chat/startChat";
 import { app } from "../core/app";
 import { guardLeaving } from "../core/device/guardLeaving";
-import type { EmbeddedLayer } from "../core/embedding/EmbeddedLayer";
-import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import { Errors } from "../core/errors/ErrorLog";
 import { handleError } from "../core/errors/handleError";
 import { watchPage } from "../core/errors/watchPage";
 import { hookAllRequests } from "../core/requests/hookAllRequests";
 import { sendWhenBack } from "../core/requests/sendWhenBack";
 import { Account } from "../core/session/Account";
+import Login from "../core/session/Login";
 import { Info } from "../core/settings/Info";
-import { Forms } from "../data/documents/Forms";
-import "../data/sharedCollections";
-import { Templates } from "../data/templates/Templates";
+import { opensForNewPassword } from "../core/settings/startParameter";
 import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
-import { type Directory, openFrom, Windows } from "../ui/screens";
+import { painted } from "../ui/painted";
+import { Windows } from "../ui/screens";
+import { setDirectory } from "../ui/screens/directory";
 import { appTheme } from "../ui/theme";
 import { UI } from "../ui/UI";
-import { followStartAddress } from "./followStartAddress";
-import { Viewport } from "./Viewport";
-import { ViewportController } from "./ViewportController";
+import { StartFailure } from "./StartFailure";
 
 const PORTRAIT = "(orientation: portrait)";
 
+/** The code of everything but the sign-in. */
+type Application = { showApplication(hasSignedIn: boolean): ReactNode };
+
 /** Brings the page from its start picture to the viewport. */
-export function startApplication(screens: Directory, loadEmbeddedLayer: () => Promise<EmbeddedLayer>): void {
+export function startApplication(loadApplication: () => Promise<Application>): void {
   handleErrorsWith(handleError);
   watchPage();
   hookAllRequests();
@@ -37,23 +36,41 @@ export function startApplication(screens: Directory, loadEmbeddedLayer: () => Pr
   guardLeaving();
   explainMissingFiles();
   followDevice();
-  void ZaduVoz.load(loadEmbeddedLayer);
   void Account.start();
   void Errors.start();
+  void showPage(loadApplication);
+}
 
-  const viewport = new ViewportController(undefined);
-  openFrom(screens, viewport);
-  startChat(viewport);
-  void workOffline(viewport);
-  void keepWork();
-  document.getElementById("splash")?.remove();
-  followStartAddress();
-  createRoot(document.body.appendChild(document.createElement("div"))).render(
-    <AppThemeProvider theme={appTheme}>
-      <Viewport viewport={viewport} />
-      <Windows />
-    </AppThemeProvider>,
-  );
+async function showPage(loadApplication: () => Promise<Application>): Promise<void> {
+  const root = createRoot(document.body.appendChild(document.createElement("div")));
+  const show = (content?: ReactNode) => {
+    document.getElementById("splash")?.remove();
+    root.render(
+      <AppThemeProvider theme={appTheme}>
+        {content}
+        <Windows />
+      </AppThemeProvider>,
+    );
+  };
+  let hasSignedIn = false;
+  const stopListening = app.once("login", () => {
+    hasSignedIn = true;
+  });
+  // Who has never signed in here can do nothing else: all that isn't needed for it loads behind the window.
+  if (Info.compatible && !Account.getUser()?.tenantId && !opensForNewPassword()) {
+    setDirectory({ "vexo-login": async () => ({ default: Login }) });
+    show();
+    Account.promptLogin();
+    await painted();
+  }
+  try {
+    const { showApplication } = await loadApplication();
+    stopListening();
+    show(showApplication(hasSignedIn));
+  } catch (error) {
+    show(<StartFailure />);
+    throw error;
+  }
 }
 
 /** Explains why a part of the application that is needed doesn't load. */
@@ -88,21 +105,4 @@ function updateStatusBar(): void {
   const statusBar = phoneShell()?.statusBar;
   if (hasRoom) statusBar?.show();
   else statusBar?.hide();
-}
-
-/**
- * A browser that is short of room clears what it wasn't asked to keep. Some put the question to the user, so it comes
- * with the first work that is kept there.
- */
-async function keepWork(): Promise<void> {
-  await when(() => Forms.records.length > 0 || Templates.records.some(({ dirty }) => dirty));
-  if (!(await navigator.storage?.persisted?.())) await navigator.storage?.persist?.();
-}
-
-/** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */
-async function workOffline(viewport: ViewportController): Promise<void> {
-  if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
-  // The worker fetches the whole application, which must not hold up the start on a slow line.
-  await when(() => viewport.content !== undefined);
-  await navigator.serviceWorker.register("/offlineWorker.js");
 }

@@ -124,6 +124,7 @@ class Session {
 
   /** Signs in with a Microsoft account. False when the user turned back, or when the page is left for it. */
   async loginAD(tenantId?: string): Promise<boolean> {
+    await ZaduVoz.getAppService(); // it brings the sign-in client, and may still be on its way
     const idToken = await this.#microsoft.signIn();
     if (!idToken) return false;
     await this.tokenLogin({ authProvider: "aad", tenantId, idToken });

@@ -1,0 +1,39 @@
+import { when } from "mobx";
+import { startChat } from "../chat/startChat";
+import { Forms } from "../data/documents/Forms";
+import "../data/sharedCollections";
+import { Templates } from "../data/templates/Templates";
+import { phoneShell } from "../platform/phoneShell";
+import "../portal/Portal"; // every start shows it: it comes with this code
+import { type Directory, openFrom } from "../ui/screens";
+import { followStartAddress } from "./followStartAddress";
+import { ViewportController } from "./ViewportController";
+
+/** Starts all that needs the device's documents. `hasSignedIn` tells of a sign-in that came before. */
+export function startScreens(screens: Directory, hasSignedIn: boolean): ViewportController {
+  const viewport = new ViewportController(undefined);
+  viewport.hasMissedLogin = hasSignedIn;
+  openFrom(screens, viewport);
+  startChat(viewport);
+  void workOffline(viewport);
+  void keepWork();
+  followStartAddress();
+  return viewport;
+}
+
+/**
+ * A browser that is short of room clears what it wasn't asked to keep. Some put the question to the user, so it comes
+ * with the first work that is kept there.
+ */
+async function keepWork(): Promise<void> {
+  await when(() => Forms.records.length > 0 || Templates.records.some(({ dirty }) => dirty));
+  if (!(await navigator.storage?.persisted?.())) await navigator.storage?.persist?.();
+}
+
+/** Registers the worker with which a browser can open Vexo without a connection. The phone application needs none. */
+async function workOffline(viewport: ViewportController): Promise<void> {
+  if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
+  // The worker fetches the whole application, which must not hold up the start on a slow line.
+  await when(() => viewport.content !== undefined);
+  await navigator.serviceWorker.register("/offlineWorker.js");
+}
