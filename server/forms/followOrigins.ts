@@ -1,5 +1,6 @@
 import { setImmediate } from "node:timers/promises";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
@@ -14,7 +15,7 @@ import { companiesOf } from "./FormTable.ts";
 import type { FormWriter } from "./FormWriter.ts";
 import { keyMapper, mergeForms } from "./mergeForms.ts";
 import { mix, RestrictedValues } from "./RestrictedValues.ts";
-import { refreshDerived } from "./refreshDerived.ts";
+import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
 const PORTION = 20;
@@ -50,14 +51,17 @@ export function updateFollowers(writer: FormWriter, { formId }: Form): void {
 
 /**
  * Takes over what has changed in a document's origins. One that a tag locks, or that a partner has to edit, waits until it
- * is free. Whoever else has it open loses nothing: `withOriginChanges` tells their changes from what they got.
+ * is free. Whoever else has it open loses nothing: `editedContent` tells their changes from what they got.
  */
 export function catchUp(writer: FormWriter, form: Form): Form {
   const { access } = writer;
-  const isAway = form.link !== undefined && form.link.holderId !== form.tenantId;
-  if (isAway || access.isLockedByTag(form)) return form;
+  if (isAtPartner(form) || access.isLockedByTag(form)) return form;
   const content = withOriginChanges(access.store, form, form.content, ({ present }) => present);
   return content === form.content ? form : writer.follow(form, content, lastEditorOf(access.store, form));
+}
+
+function isAtPartner({ tenantId, link }: Form): boolean {
+  return link !== undefined && link.holderId !== tenantId;
 }
 
 /** Who has changed a document's origins last. */
@@ -70,6 +74,7 @@ function lastEditorOf(store: Store, { formId }: Form): string {
 
 /** The content that an editor has sent, with what has changed in the document's origins since the editor got it. */
 export function editedContent(store: Store, form: Form, content: FormContent, userId: string): FormContent {
+  if (isAtPartner(form)) return content;
   return withOriginChanges(store, form, content, ({ taken, present }) => taken[userId] ?? present);
 }
 
@@ -109,11 +114,17 @@ function originChanges(
   const moved = pluck && movedRow(pluck, earlier[0].content, origins[0].content);
   if (pluck && !moved) return undefined;
   const restrictions = restrictionsOf(store, form, origins, [source, target]);
+  const isDerived = derivedKeys(target);
   const merge = (contents: FormContent[], row?: string) => {
     const mapKey = keyMapper(relation, target, row);
-    const isSecret = (key: string) =>
-      restrictions.some(([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(mapKey(key) ?? key));
-    const sources = contents.map((content) => mix(content, { data: [], files: [] }, isSecret));
+    const staysBehind = (key: string) => {
+      const targetKey = mapKey(key) ?? "";
+      const isSecret = restrictions.some(
+        ([there, here]) => there.isOutOfSight(key) && !here.isOutOfSight(targetKey),
+      );
+      return isSecret || isDerived(removeKeyIndices(targetKey));
+    };
+    const sources = contents.map((content) => mix(content, { data: [], files: [] }, staysBehind));
     return mergeForms({ sources, relation, target, pluck: row });
   };
   const before = merge(

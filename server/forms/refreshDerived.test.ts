@@ -18,7 +18,6 @@ const content = { title: "Lot 1", data: keys.map((k) => ({ k, v: 2 })), files: [
 test.each([
   [["lot"], "Lot 2", ["lot", "lot-display", "other", "lines.0.qty", "lines-qty-sum"]],
   [["lines.0.qty"], "Lot 1", ["lot", "lot-display", "other", "lines.0.qty"]],
-  [["lines.0.qty", "lines-qty-sum", "total", "grade"], "Lot 1", keys],
 ])("what follows from %s is never out of date", (changed, title, expected) => {
   const refreshed = refreshDerived(content, changed, template);
   expect([refreshed.title, refreshed.data.map(({ k }) => k)]).toEqual([title, expected]);

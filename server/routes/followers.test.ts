@@ -127,6 +127,7 @@ test("a document at a partner, or locked by a tag, follows when it is free again
   await edit(origin, { lot: 2, price: 2 });
   expect(await valuesOf(formId)).toEqual({ lot: 1, price: 1 });
   await edit(formId, { price: 8 }, partner);
+  expect(await valuesOf(formId)).toEqual({ lot: 1, price: 8 });
   await partner.put(`form/${formId}/sync/`);
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 8 });
 
