@@ -89,7 +89,7 @@ test("a document becomes a task that is planned on the timeline and gets the doc
   // The document's icon leads to the task.
   await audit.locator("[data-part=tasks]").click();
   await page.getByRole("button", { name: title }).click();
-  await page.getByRole("row", { name: title }).getByText("8 Mar 2026").waitFor();
+  await page.getByRole("row", { name: title }).getByText("08 Mar 2026").waitFor();
   await expect.poll(() => page.getByLabel("Start Date", { exact: true }).inputValue()).toBe("07/03/2026");
   await expectAccessible(page);
 

@@ -25,8 +25,8 @@ test.each(["America/Los_Angeles", "Europe/Oslo", "Pacific/Auckland"])(
     ];
     expect(ends.map(([shown, stored]) => [fromApiEndDate(stored), toApiDateTime(shown)])).toEqual(ends);
     expect(toApiDateTime("2026-05-03", false)).toBe("2026-05-03T00:00:00Z");
-    expect(formatUtcDate("2026-05-03T00:00:00Z")).toBe("3 May 2026");
-    expect(formatDisplayDateTime("2026-05-03T08:05:00")).toBe("3 May 2026, 08:05");
+    expect(formatUtcDate("2026-05-03T00:00:00Z")).toBe("03 May 2026");
+    expect(formatDisplayDateTime("2026-05-03T08:05:00")).toBe("03 May 2026, 08:05");
     expect([toApiDateTime(undefined), fromApiEndDate(""), formatDisplayDate(undefined)]).toEqual([
       undefined,
       undefined,

@@ -8,7 +8,7 @@ dayjs.extend(utc);
 /** A text without a zone is read as UTC. */
 type Moment = string | number | Date;
 
-const DISPLAY_FORMAT = "D MMM YYYY";
+const DISPLAY_FORMAT = "DD MMM YYYY";
 
 /** The moment as the server takes it. A whole day ends at the next midnight, unless `shiftMidnight` is false. */
 export function toApiDateTime(value: Moment, shiftMidnight?: boolean): string;

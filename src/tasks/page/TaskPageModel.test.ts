@@ -1,6 +1,7 @@
 import { when } from "mobx";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { clock } from "../../base/dates/clock";
+import { withChanges } from "../../base/values/applyChange";
 import { onPageEvent } from "../../embedded/EventName";
 import { memberKey } from "../../embedded/records/directory";
 import { service } from "../../embedded/services";
@@ -16,6 +17,7 @@ import { resetStore, store } from "../../embedded/store/store";
 import { connectLayer } from "../../embedded/testing/connectLayer";
 import { UI } from "../../ui/UI";
 import type { TaskEditorModel } from "../editor/TaskEditorModel";
+import { ownUsers } from "../people";
 import { dayOf } from "../scheduler/days";
 import { SchedulerModel } from "../scheduler/SchedulerModel";
 import { TaskPageModel } from "./TaskPageModel";
@@ -85,6 +87,42 @@ test("what is typed outlasts a search, a moved bar and the end of the session, a
     message: "Task 'Inspect the next order of Lotus' updated successfully",
   });
   expect(page.isDrawerOpen).toBe(false);
+});
+
+test("what colleagues change meanwhile is there after a look at the other view, and joins what is typed", async () => {
+  const { page, editor } = await openPage("First visit");
+  const task = taskCalled("First visit");
+  const people = ownUsers().map(({ userId }) => userId ?? "");
+  editor.form.change({ memberIds: [people[0]] });
+  const save = (changes: object) =>
+    layer.server.client.put(`taskevent/${task.id}`, withChanges(task, { ...task, ...changes }));
+  await save({ memberIds: [people[1]], description: "Theirs" });
+  page.refresh();
+  await when(() => taskCalled("First visit").description === "Theirs");
+  expect(editor.form.values.memberIds).toEqual([people[0], people[1]]);
+
+  await save({ title: "First visit to the dye house, later" });
+  service("ITaskManagementService").setActiveTabKey("Scheduler");
+  await when(() => Boolean(taskCalled("First visit to the dye house, later")));
+  await editor.submit();
+  const { json: stored } = await layer.server.client.get(`taskevent/${task.id}`);
+  expect(stored).toMatchObject({
+    title: "First visit to the dye house, later",
+    description: "Theirs",
+    memberIds: people.slice(0, 2),
+  });
+});
+
+test("a status that is gone is refused, loaded away, and not sent again", async () => {
+  const { editor } = await openPage("Catch up");
+  const { json: status } = await layer.server.client.post("taskeventstatus", { name: "Brief" });
+  await layer.server.client.delete(`taskeventstatus/${status.id}`);
+  store.taskStatuses.addTaskStatus(status);
+  editor.form.change({ taskEventStatusId: status.id, description: "Kept" });
+  await expect(editor.submit()).rejects.toMatchObject({ status: 404 });
+  await when(() => !store.taskStatuses.state.taskStatuses[status.id]);
+  await editor.submit();
+  expect(taskCalled("Catch up")).toMatchObject({ description: "Kept" });
 });
 
 test("a failed load is over, not under way, until the list is asked for again", async () => {

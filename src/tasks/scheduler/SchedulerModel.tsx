@@ -156,7 +156,7 @@ function drawPerson({ member: { name, photoUrl, userId } }: Person) {
 }
 
 function drawTooltip({ name, start, end }: Bar) {
-  const dateOf = (day: Day) => ({ date: formatDay(day, "DD MMM YYYY") });
+  const dateOf = (day: Day) => ({ date: formatDay(day) });
   return (
     <>
       <b>{name}</b>

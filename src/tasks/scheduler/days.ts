@@ -16,7 +16,7 @@ export function startOf(day: Day): string {
   return taskTime(day * DAY_LENGTH);
 }
 
-export function formatDay(day: Day, format: string): string {
+export function formatDay(day: Day, format?: string): string {
   return formatUtcDate(day * DAY_LENGTH, format);
 }
 

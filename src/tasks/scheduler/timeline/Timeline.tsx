@@ -18,7 +18,7 @@ import {
   type TimelineModel,
 } from "./TimelineModel";
 import "./timeline.css";
-import { spotAt, useAxisScrolling, useBarDrops } from "./useTimelineScroller";
+import { spotAt, useAxisScrolling, useBarDrops, useSteadyRows } from "./useTimelineScroller";
 
 interface TimelineProps<R extends Resource> {
   timeline: TimelineModel<R>;
@@ -40,6 +40,7 @@ export const Timeline = observer(function Timeline<R extends Resource>(
     getItemKey: useCallback((index: number) => lines[index].key, [lines]),
   });
   useAxisScrolling(timeline, scroller);
+  useSteadyRows(lines, scroller);
   useBarDrops(timeline, scroller);
   const sizes = {
     "--name-width": `${nameWidth}px`,
@@ -90,7 +91,7 @@ const ResourceRow = observer(function ResourceRow<R extends Resource>(
   props: TimelineProps<R> & { resource: R; lanes: readonly (readonly Bar[])[] },
 ) {
   const { timeline, resource, lanes } = props;
-  const { source, from, to } = timeline;
+  const { source } = timeline;
   const name = useMemo(() => source.drawResource(resource), [source, resource]);
   const preview = useMemo(
     () =>
@@ -108,9 +109,7 @@ const ResourceRow = observer(function ResourceRow<R extends Resource>(
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for pointers; the page's button creates, too */}
       <div className="timeline-track" data-resource={resource.id} onDoubleClick={create}>
         {lanes.flatMap((bars, lane) =>
-          bars
-            .filter(({ start, end }) => start < to && end > from)
-            .map((bar) => <BarButton key={bar.id} timeline={timeline} bar={bar} lane={lane} />),
+          bars.map((bar) => <BarButton key={bar.id} timeline={timeline} bar={bar} lane={lane} />),
         )}
         {preview && (
           <div

@@ -76,7 +76,7 @@ export class TimelineModel<R extends Resource = Resource> {
     this.#reach(start);
   }
 
-  /** Group headers and rows from top to bottom. Bars that overlap lie in lanes below each other. */
+  /** Group headers and rows from top to bottom. Bars that overlap lie in lanes below each other, near the view. */
   @computed get lines(): readonly Line<R>[] {
     return this.source
       .groups()
@@ -149,8 +149,11 @@ export class TimelineModel<R extends Resource = Resource> {
     this.preview = preview;
   }
 
+  /** Those of the drawn days: others would keep a row as high as on its busiest day. */
   @computed get #barsByResource(): ReadonlyMap<string, Bar[]> {
-    return groupBy(this.source.bars(), ({ resourceId }) => resourceId);
+    const { from, to } = this;
+    const drawn = this.source.bars().filter(({ start, end }) => start < to && end > from);
+    return groupBy(drawn, ({ resourceId }) => resourceId);
   }
 
   #stepAt(day: number): Day {

@@ -40,13 +40,19 @@ test("a bar moves and stretches by whole days, and keeps one at least", () => {
 test("overlapping bars are stacked, and the axis grows around the view in weeks that start on Sunday", () => {
   const source: Partial<TimelineSource> = {
     groups: () => [{ name: "Users", resources: [{ id: "ann", name: "Ann" }] }],
-    bars: () => [bar("b", 2, 4), bar("a", 1, 3), bar("c", 3, 5)],
+    bars: () =>
+      [
+        [2, 4],
+        [1, 3],
+        [3, 5],
+      ].map(([from, to]) => bar(`${from}`, wednesday + from, wednesday + to)),
   };
   const timeline = new TimelineModel(source as TimelineSource, wednesday);
-  expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [[{ id: "a" }, { id: "c" }], [{ id: "b" }]] });
+  expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [[{ id: "1" }, { id: "3" }], [{ id: "2" }]] });
 
   const { firstDay } = timeline;
   timeline.look(0, 14 * DAY_WIDTH);
+  expect(timeline.lines[1]).toMatchObject({ height: 46, lanes: [] }); // no bars near the view
   expect([timeline.leftDay, timeline.firstDay < firstDay, sundayOf(timeline.firstDay)]).toEqual([
     firstDay,
     true,

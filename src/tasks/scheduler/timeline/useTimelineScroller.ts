@@ -1,8 +1,8 @@
 import { compareStructural } from "mobx";
-import { type RefObject, useEffect, useLayoutEffect } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { type Carried, dropPlace } from "../../../ui/gestures/carry";
 import { BarDrag, type Spot } from "./BarDrag";
-import { DAY_WIDTH, type Resource, type TimelineModel } from "./TimelineModel";
+import { DAY_WIDTH, type Line, type Resource, type TimelineModel } from "./TimelineModel";
 
 type Scroller = RefObject<HTMLElement | null>;
 
@@ -37,6 +37,26 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
       resizes.disconnect();
     };
   }, [timeline, scroller]);
+}
+
+/** Keeps the topmost row in its place when those above it get lower or higher. */
+export function useSteadyRows(lines: readonly Line[], scroller: Scroller): void {
+  const before = useRef(lines);
+  useLayoutEffect(() => {
+    const element = scroller.current;
+    const old = before.current;
+    before.current = lines;
+    if (!element || old === lines) return;
+    let top = 0;
+    const topmost = old.find(({ height }) => {
+      top += height;
+      return top > element.scrollTop;
+    });
+    const place = lines.findIndex(({ key }) => key === topmost?.key);
+    if (!topmost || place < 0) return;
+    const present = lines.slice(0, place).reduce((sum, { height }) => sum + height, 0);
+    element.scrollTop += present - (top - topmost.height);
+  }, [lines, scroller]);
 }
 
 /** Shows where a dragged bar would land, and notifies the source when the bar has landed. */
