@@ -12,6 +12,8 @@ export interface ExportJob extends Owned {
   order: unknown;
   name: string;
   expiry: number;
+  /** Set while the file is being written: what has ended a server isn't begun again. */
+  isBegun?: boolean;
   /** The finished file, or else why there will be none. */
   fileId?: string;
   failure?: string;
@@ -23,7 +25,7 @@ export interface SentMail extends Owned {
   expiry: number;
 }
 
-/** A file whose values have been checked and read. Writing it is the slow part: `writeFile` does it in another thread. */
+/** A file whose values have been checked and read. */
 export interface PlannedFile {
   name: string;
   type: string;

@@ -2,7 +2,6 @@ import { type Static, type TSchema, Type } from "typebox";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import { sortRows } from "../dataViews/arrangeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
-import type { FileStore } from "../files/openFileStore.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formQuery } from "../forms/selectForms.ts";
 import { ownItem } from "../http/ownItems.ts";
@@ -19,8 +18,8 @@ export const MOST_IN_SPREADSHEET = 1000;
 
 export interface ExportKind<Body extends TSchema = TSchema> {
   body: Body;
-  /** Checks the order against the caller's rights, and reads what the file is to hold. */
-  plan(order: Static<Body>, access: FormAccess, files: FileStore): PlannedFile;
+  /** Checks the order against the caller's rights, and reads what the file is to hold. The folder is that of the files. */
+  plan(order: Static<Body>, access: FormAccess, folder: string): PlannedFile;
 }
 
 const kind = <Body extends TSchema>(body: Body, plan: ExportKind<Body>["plan"]): ExportKind => ({
@@ -46,12 +45,13 @@ const dataViewOrder = object(
 
 /** The files that can be ordered, by their paths below "export/". */
 export const exportKinds: Record<string, ExportKind> = {
-  pdf: kind(object({ formIds: upTo(1) }, { language: text }), ({ formIds, language }, access, files) =>
-    printForm(exported(access, formIds)[0], files, { language }),
+  pdf: kind(
+    object({ formIds: upTo(1) }, { language: text, pageIds: texts }),
+    ({ formIds, ...options }, access, folder) => printForm(exported(access, formIds)[0], folder, options),
   ),
 
-  file: kind(object({ formIds: upTo(1) }), ({ formIds }, access, files) =>
-    photoArchive(exported(access, formIds)[0], files),
+  file: kind(object({ formIds: upTo(1) }), ({ formIds }, access, folder) =>
+    photoArchive(exported(access, formIds)[0], folder),
   ),
 
   xls: kind(spreadsheetOrder, ({ formIds = [], flat }, access) => {
@@ -79,7 +79,7 @@ export const exportKinds: Record<string, ExportKind> = {
   "excel/exportcolumnsdataview": kind(dataViewOrder, planDataView),
 };
 
-export function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[] {
+function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[] {
   return formIds.map((formId) => new ExportedForm(access, access.get(formId)));
 }
 

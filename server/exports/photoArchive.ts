@@ -5,7 +5,6 @@ import { Readable } from "node:stream";
 import { Zip, ZipPassThrough } from "fflate";
 import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { FileStore } from "../files/openFileStore.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
@@ -19,7 +18,7 @@ export interface Archive {
 }
 
 /** A document's photos, drawings and videos in one archive, numbered and named after their fields. */
-export function photoArchive(form: ExportedForm, { folder }: FileStore): PlannedFile {
+export function photoArchive(form: ExportedForm, folder: string): PlannedFile {
   const fields = fieldsOf(form.pages());
   const photos = form.files.filter(({ key }) => fields.has(removeKeyIndices(key)));
   if (!photos.length) throw new Refusal(404, `"${form.title.slice(0, 60)}" has no photos.`);

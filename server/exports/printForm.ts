@@ -3,7 +3,6 @@ import { createRequire } from "node:module";
 import { join } from "node:path";
 import PDFDocument from "pdfkit";
 import sharp from "sharp";
-import type { FileStore } from "../files/openFileStore.ts";
 import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { type Block, outlineOf, type PrintOptions } from "./outlineOf.ts";
@@ -34,7 +33,7 @@ export interface Print {
 }
 
 /** A plain PDF of a document: its captions, values, tables and pictures, without the layout of its pages. */
-export function printForm(form: ExportedForm, { folder }: FileStore, options?: PrintOptions): PlannedFile {
+export function printForm(form: ExportedForm, folder: string, options?: PrintOptions): PlannedFile {
   const { title, template } = form;
   return {
     name: fileNameOf(form.fileName, "pdf"),

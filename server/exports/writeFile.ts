@@ -1,7 +1,7 @@
 import { runApart } from "../apart/runApart.ts";
-import type { PlannedFile } from "./Export.ts";
+import type { PackedFile } from "./planFile.ts";
 
 /** Writes a planned file to a path. A large one holds up nobody, and one that can't be written fails alone. */
-export function writeFile({ content }: PlannedFile, path: string): Promise<void> {
+export function writeFile({ content }: PackedFile, path: string): Promise<void> {
   return runApart(new URL("./writeContent.ts", import.meta.url), { content, path });
 }

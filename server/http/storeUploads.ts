@@ -2,15 +2,15 @@ import type { MultipartFile } from "@fastify/multipart";
 import type { FastifyInstance, FastifyRequest } from "fastify";
 import type { FileStore } from "../files/openFileStore.ts";
 import { Refusal } from "./Refusal.ts";
-import { mostFileBytes, refuseUnreadable } from "./readUploads.ts";
+import { MEGABYTE } from "./schemas.ts";
+
+/** Devices send files of up to this size. */
+export const mostFileBytes = 100 * MEGABYTE;
 
 export interface StoredUpload {
   name: string;
   fileId: string;
 }
-
-/** For a route that stores what is uploaded. */
-export const storesUploads = { slow: true, streamsFiles: true } as const;
 
 /**
  * Writes the files of a multipart request to the disk as they come, then does the rest of the work in a transaction. If
@@ -43,7 +43,8 @@ export async function* partsOf(request: FastifyRequest, fileSize: number): Async
   try {
     yield* request.files({ limits: { fileSize, fields: 50, files: 100 } });
   } catch (error) {
-    refuseUnreadable(error);
+    // For what the multipart parser throws: without a status, it would pass for a fault of the server.
+    throw Object(error).statusCode ? error : new Refusal(400, "The files didn't arrive whole.");
   }
 }
 

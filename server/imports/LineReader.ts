@@ -6,7 +6,7 @@ import { isFileField } from "../exports/fieldsOf.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
-import type { ListItem } from "../lists/List.ts";
+import type { List, ListItem } from "../lists/List.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Template } from "../templates/Template.ts";
 import type { Import } from "./Import.ts";
@@ -33,6 +33,8 @@ export class LineReader {
   readonly #components: ReadonlyMap<string, PageComponent | undefined>;
   /** The caller's, whatever lists the template names. */
   readonly #listIds: ReadonlySet<string>;
+  /** Of each list, by their texts and values. */
+  readonly #items = new WeakMap<List, ReadonlyMap<string, ListItem>>();
   readonly unknownHeads: string[];
 
   constructor(
@@ -43,17 +45,18 @@ export class LineReader {
   ) {
     this.#listIds = new Set(visibleLists(access.store, access.caller).map(({ listId }) => listId));
     const fields = importedFields(template);
+    const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
+      firstByName(fields, (field) => [field[member]]),
+    );
+    const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
     const keys = fields.map(({ key }) => key);
     const found = findPageComponents(template.pages ?? [], keys);
     this.#components = new Map(keys.map((key) => [key, firstOf(found.get(key))]));
     const heads = header.map((head) => String(head ?? "").trim());
-    const by = (member: "name" | "key" | "label", head: string) =>
-      fields.find((field) => isSame(field[member], head));
-    const mapped = (head: string) =>
-      by("key", map.find(({ sourceKey }) => isSame(sourceKey, head))?.targetKey ?? "");
-    this.#columns = heads.map(
-      (head) => mapped(head) ?? by("name", head) ?? by("key", head) ?? by("label", head),
-    );
+    this.#columns = heads.map(plain).map((head) => {
+      const mapped = byKey.get(plain(targets.get(head)?.targetKey));
+      return mapped ?? names.get(head) ?? byKey.get(head) ?? labels.get(head);
+    });
     this.unknownHeads = heads.filter((head, index) => head && !this.#columns[index]);
     if (!this.#columns.some(Boolean))
       throw new Refusal(
@@ -86,7 +89,9 @@ export class LineReader {
       const value = this.#valueOf(text, type);
       return value === undefined ? undefined : [{ k: key, v: value }];
     }
-    const item = flatten(list.items).find(({ t, v }) => isSame(t, text) || isSame(v, text));
+    const items = this.#items.get(list) ?? firstByName(flatten(list.items), ({ t, v }) => [t, v]);
+    this.#items.set(list, items);
+    const item = items.get(plain(text));
     if (!item) return undefined;
     return [
       { k: key, v: item.v || item.t },
@@ -139,6 +144,19 @@ function flatten(items: readonly ListItem[]): ListItem[] {
   return items.flatMap((item) => [item, ...flatten(item.items ?? [])]);
 }
 
-function isSame(name: string | null | undefined, text: string): boolean {
-  return name?.normalize().toLowerCase() === text.normalize().toLowerCase();
+/** Of several things with one name, the first. */
+function firstByName<T>(
+  things: readonly T[],
+  namesOf: (thing: T) => (string | null | undefined)[],
+): ReadonlyMap<string, T> {
+  const found = new Map<string, T>();
+  for (const thing of things)
+    for (const name of namesOf(thing).filter(Boolean).map(plain))
+      if (!found.has(name)) found.set(name, thing);
+  return found;
+}
+
+/** Names are the same in any case and normal form. */
+function plain(name: string | null | undefined): string {
+  return (name ?? "").normalize().toLowerCase();
 }

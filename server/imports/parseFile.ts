@@ -7,18 +7,20 @@ import { MEGABYTE } from "../http/schemas.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
 
 const MOST_LINES = 100_000;
-const MOST_CELLS = 3_000_000;
+const MOST_COLUMNS = 10_000;
+const MOST_CELLS = 1_000_000;
 const MOST_UNPACKED = 200 * MEGABYTE;
-const tooLarge = `The file is too large: it may have ${MOST_LINES.toLocaleString("en")} lines and 3 million cells.`;
+const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
 
 /** Runs in a thread of its own. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
   try {
     const [header = [], ...lines] = await readCells(Buffer.from(bytes));
-    if (lines.length > MOST_LINES) throw new Refusal(400, tooLarge);
-    const portions = Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) =>
-      Uint8Array.from(serialize(lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE))),
-    );
+    if (lines.length > MOST_LINES || header.length > MOST_COLUMNS) throw new Refusal(400, tooLarge);
+    const portions = Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => {
+      const portion = lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE);
+      return Uint8Array.from(serialize(portion.map((cells) => cells.slice(0, header.length))));
+    });
     return { header, portions };
   } catch (error) {
     const reason = error instanceof Error ? error.message : String(error);
@@ -54,7 +56,7 @@ function mustBeSmall(bytes: Uint8Array): void {
     let [columns, lines] = [0, 0];
     for (const [, column, line] of Buffer.from(sheet)
       .toString("latin1")
-      .matchAll(/ r="([A-Z]{0,3})(\d+)"/g)) {
+      .matchAll(/\sr\s*=\s*["']([A-Z]*)(\d+)/g)) {
       columns = Math.max(columns, columnNumber(column));
       lines = Math.max(lines, Number(line));
     }

@@ -12,7 +12,7 @@ import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, takes, text } from "../http/schemas.ts";
-import { type StoredUpload, storesUploads, storeUploads } from "../http/storeUploads.ts";
+import { type StoredUpload, storeUploads } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import type { Template } from "../templates/Template.ts";
@@ -26,7 +26,7 @@ const uploadOptions = {
     passToChildren: flag,
     passToPartners: flag,
   }),
-  config: storesUploads,
+  config: { slow: true },
 };
 const viewOptions = asks({ inline: flag });
 

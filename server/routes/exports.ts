@@ -6,13 +6,13 @@ import { Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import { email } from "../../src/base/records/checks.ts";
 import type { ExportJob } from "../exports/Export.ts";
-import type { ExportedForm } from "../exports/ExportedForm.ts";
 import { ExportQueue } from "../exports/ExportQueue.ts";
-import { exported, exportKinds, MOST_IN_SPREADSHEET, spreadsheetOrder } from "../exports/exportKinds.ts";
-import { printForm } from "../exports/printForm.ts";
+import { exportKinds, MOST_IN_SPREADSHEET, spreadsheetOrder } from "../exports/exportKinds.ts";
+import { planFile } from "../exports/planFile.ts";
 import { writeFile } from "../exports/writeFile.ts";
 import { sendFile } from "../files/sendFile.ts";
 import { attachmentsOf } from "../forms/attachmentsOf.ts";
+import type { Form } from "../forms/Form.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
@@ -52,25 +52,23 @@ export function exportRoutes(app: Api, server: Server): void {
   app.addHook("onClose", () => queue.stop());
 
   for (const [kind, { body }] of Object.entries(exportKinds).filter(([kind]) => kind !== "xls"))
-    app.post(`/export/${kind}`, takes(body), async (request) =>
-      described(queue.order(kind, request.body, new FormAccess(store, request.caller))),
+    app.post(`/export/${kind}`, { ...takes(body), ...slow }, async ({ caller, body }) =>
+      described(await queue.order(kind, body, caller)),
     );
 
   /** A search is run now, so that the file holds what the user has seen. */
   app.post("/export/xls", { ...takes(spreadsheetOrder), ...slow }, async (request) => {
     const { formIds, formQuery, flat } = request.body;
-    const access = new FormAccess(store, request.caller);
-    const search = formQuery && !formIds?.length ? selectForms(access, formQuery) : undefined;
-    const found = (await search?.page(MOST_IN_SPREADSHEET))?.ids;
-    return store.transaction(() =>
-      described(queue.order("xls", { formIds: found ?? formIds, flat }, access)),
-    );
+    const isSearch = formQuery && !formIds?.length;
+    const search = isSearch && selectForms(new FormAccess(store, request.caller), formQuery);
+    const found = search ? (await search.page(MOST_IN_SPREADSHEET)).ids : formIds;
+    return described(await queue.order("xls", { formIds: found, flat }, request.caller));
   });
 
   app.put("/export", takes(object({ exportId: text })), async (request) => {
     const job = ownJob(request.caller, request.body.exportId);
     if (job.failure) throw new Refusal(404, job.failure);
-    queue.resume(job, new FormAccess(store, request.caller));
+    queue.resume(job, request.caller);
     return described(job);
   });
 
@@ -97,19 +95,20 @@ export function exportRoutes(app: Api, server: Server): void {
   app.post("/export/emailpdf", { ...takes(sentMail), ...slow }, async (request) => {
     const { caller, body } = request;
     const { to, cc, bcc, subject = "", message = "", attachmentIds = [] } = body.email;
-    const { prints, attached } = await store.transaction(() => {
+    const { orders, attached } = await store.transaction(() => {
       const access = new FormAccess(store, caller);
-      const forms = exported(access, body.formIds);
-      const prints = forms.map((form) => {
-        const pageIds = body.printRangePageIds?.[form.template.templateId];
-        return printForm(form, files, { language: body.language, pageIds });
+      const forms = body.formIds.map((formId) => access.get(formId));
+      const orders = forms.map(({ formId, content }) => {
+        const pageIds = body.printRangePageIds?.[content.templateId];
+        return { formIds: [formId], language: body.language, pageIds };
       });
-      return { prints, attached: attachedFiles(attachmentIds, forms, access) };
+      return { orders, attached: attachedFiles(attachmentIds, forms, access) };
     });
     const folder = await mkdtemp(join(tmpdir(), "vexo-mail-"));
     try {
       const attachments = await Promise.all(
-        prints.map(async (print, index) => {
+        orders.map(async (order, index) => {
+          const print = await planFile(store, { kind: "pdf", order, caller, folder: files.folder });
           const path = join(folder, String(index));
           await writeFile(print, path);
           return { name: print.name, path };
@@ -136,8 +135,8 @@ export function exportRoutes(app: Api, server: Server): void {
     return true;
   }
 
-  function attachedFiles(ids: string[], forms: ExportedForm[], access: FormAccess) {
-    const offered = forms.flatMap(({ form }) => attachmentsOf(form, access));
+  function attachedFiles(ids: string[], forms: Form[], access: FormAccess) {
+    const offered = forms.flatMap((form) => attachmentsOf(form, access));
     return [...new Set(ids)].map((id) => {
       const attachment = offered.find(({ attachmentId, deletedAt }) => attachmentId === id && !deletedAt);
       if (!attachment) throw new Refusal(404, "This attachment doesn't exist any more.");

@@ -11,8 +11,8 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { mostFileBytes } from "../http/readUploads.ts";
 import { anything, asks, takes, text } from "../http/schemas.ts";
+import { mostFileBytes } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
 
 // The compressor takes a text that begins like packed data ("80", "HK") for packed: nobody could read the answer.

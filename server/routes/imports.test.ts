@@ -90,6 +90,7 @@ test.each([
   ["that is broken", "PK\x03\x04 broken", /can't be read/],
   ["with two cells in opposite corners", workbookWith("A1", "XFD1048576"), /too large/],
   ["of line breaks", "\n".repeat(1_000_000), /too large/],
+  ["of columns", "order,".repeat(1_000_000), /too large/],
 ])("a file %s ends its job with the reason", async (_case, content, reason) => {
   expect(await imported(content)).toEqual(["0 documents created.", expect.stringMatching(reason)]);
 });

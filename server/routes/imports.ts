@@ -1,3 +1,4 @@
+import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
 import { buildWorkbook, workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
@@ -5,8 +6,8 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { readUploads } from "../http/readUploads.ts";
 import { MEGABYTE } from "../http/schemas.ts";
+import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
 import { importedFields } from "../imports/LineReader.ts";
@@ -31,19 +32,18 @@ export function importRoutes(app: Api, { store }: Server): void {
       .map((each) => ({ ...each, logs: latestJobsOf(each).map((job) => runner.logOf(job)) }));
   });
 
-  app.post("/import/:importId/job", async (request) => {
-    const chosen = importOf(request);
-    const [upload] = readUploads(request);
-    if (!upload) throw new Refusal(400, "The request holds no files.");
-    if (upload.bytes.length > MOST_BYTES) throw new Refusal(413, "This file is too large to be imported.");
-    const source = {
-      access: new FormAccess(store, request.caller),
-      template: templateOf(request),
-      bytes: upload.bytes,
-    };
-    const id = idForNew(request);
-    const { sessionId, user, timestamp } = store.importJobs.get(id) ?? runner.start(chosen, source, id);
-    return { sessionId, user, timestamp };
+  app.post("/import/:importId/job", slow, async (request) => {
+    importOf(request);
+    const { value: part } = await partsOf(request, MOST_BYTES).next();
+    if (!part) throw new Refusal(400, "The request holds no files.");
+    const bytes = await buffer(wholeOf(part));
+    return store.transaction(() => {
+      const source = { access: new FormAccess(store, request.caller), template: templateOf(request), bytes };
+      const id = idForNew(request);
+      const { sessionId, user, timestamp } =
+        store.importJobs.get(id) ?? runner.start(importOf(request), source, id);
+      return { sessionId, user, timestamp };
+    });
   });
 
   app.get("/import/job/:sessionId", slow, async (request, reply) => {

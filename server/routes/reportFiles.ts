@@ -4,14 +4,14 @@ import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, MEGABYTE, text } from "../http/schemas.ts";
-import { partsOf, storesUploads, wholeOf } from "../http/storeUploads.ts";
+import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import { REPORT_MANAGER, type Report, reportsOf } from "../reports/Report.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 
 const MOST_BYTES = 1024 * MEGABYTE;
-const config = storesUploads;
+const config = { slow: true };
 
 /** The files that reports are made of. They are large, and go to the disk as they come. */
 export function reportFileRoutes(app: Api, { store, files }: Server): void {

@@ -1,7 +1,6 @@
 import type { FastifyInstance } from "fastify";
 import type { Api, SchemaTypes } from "../http/Api.ts";
 import { checkRequests } from "../http/checkRequests.ts";
-import { receiveUploads } from "../http/readUploads.ts";
 import { transactRequests } from "../http/transactRequests.ts";
 import type { Server } from "../Server.ts";
 import { requireSession } from "../session/requireSession.ts";
@@ -85,7 +84,6 @@ export async function serveApi(api: FastifyInstance, server: Server): Promise<vo
   api.addHook("onRequest", async (_request, reply) => void reply.header("cache-control", "no-store"));
   requireSession(api, server.store);
   checkRequests(api);
-  receiveUploads(api);
   transactRequests(api, server.store);
   for (const addRoutes of families) await addRoutes(api.withTypeProvider<SchemaTypes>(), server);
 }

@@ -55,6 +55,11 @@ export async function openStore(folder: string): Promise<Store> {
   }
 }
 
+/** What a thread reads of the store. It keeps what it has read in memory, so it is for one piece of work. */
+export function readStore(database: Database): Store {
+  return declareStore(database, () => {});
+}
+
 function declareStore(database: Database, release: () => void) {
   const open = <T extends Item>(name: string, idName: keyof T & string) =>
     new Collection<T>(database, name, idName);

@@ -1,0 +1,35 @@
+import { Refusal } from "../http/Refusal.ts";
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+
+/** What a thread needs to find out what a file is to hold: plain data, which reaches it as a copy. */
+export interface FileOrder {
+  kind: string;
+  order: unknown;
+  caller: Pick<Caller, "session" | "user" | "tenant">;
+  /** Where the files are. */
+  folder: string;
+}
+
+/** A `PlannedFile` whose content is serialized: this thread only hands it on. */
+export interface PackedFile {
+  name: string;
+  type: string;
+  content: Uint8Array;
+}
+
+export interface FailedPlan {
+  status: number;
+  reason: string;
+}
+
+/** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
+export async function planFile(
+  { runAside }: Store,
+  { kind, order, caller: { session, user, tenant }, folder }: FileOrder,
+): Promise<PackedFile> {
+  const input: FileOrder = { kind, order, caller: { session, user, tenant }, folder };
+  const plan = await runAside<PackedFile | FailedPlan>(new URL("./readPlan.ts", import.meta.url), input);
+  if ("reason" in plan) throw new Refusal(plan.status, plan.reason);
+  return plan;
+}
