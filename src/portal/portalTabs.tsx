@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { Account, type LoginOptions } from "../core/session/Account";
+import { inProgress } from "../data/documents/inProgress";
 import { hasPackage, Screen } from "../ui/screens";
 import type { PortalController } from "./PortalController";
 import { RemoteForms } from "./remoteforms/RemoteForms";
@@ -42,7 +43,7 @@ export function portalTabs(portal: PortalController): Record<TabAlias, PortalTab
       content: <RemoteForms browser={portal.browser} />,
     },
     "vexo-portal-localforms": {
-      text: `${isSmall ? "WIP" : "In Progress"} (${localFormsCount})`,
+      text: `${inProgress()} (${localFormsCount})`,
       isShown: localFormsCount > 0,
       content: <Screen alias="vexo-portal-localforms" inputs={undefined} parent={portal} />,
     },

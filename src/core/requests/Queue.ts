@@ -80,6 +80,7 @@ export class TransferQueue {
 /** The transfer queue. */
 export const Queue = new TransferQueue();
 
-function isOffline(error: unknown): boolean {
+/** Whether a request has failed because there is no line. */
+export function isOffline(error: unknown): boolean {
   return error instanceof RequestError && error.status === 0;
 }

@@ -1,9 +1,10 @@
 import { clock } from "../../base/dates/clock";
 import { loaded } from "../../base/records/records";
+import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { naming } from "../../base/transfer/http";
 import { wasShown } from "../../core/errors/handleError";
-import { Queue, type ReportProgress } from "../../core/requests/Queue";
+import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
@@ -12,6 +13,7 @@ import { FormIO } from "../remoteForms/FormIO";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import type { Form } from "./Form";
 import { formPath } from "./formPath";
+import { inProgress } from "./inProgress";
 import { removeLocalForm } from "./removeLocalForm";
 
 type Data = Record<string, unknown>;
@@ -26,7 +28,10 @@ const TIMEOUT = 230_000;
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
   await Account.ensureLogin();
   const uploads = forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error)));
-  await Promise.allSettled(uploads);
+  const outcomes = await Promise.allSettled(uploads);
+  tellWaiting(
+    outcomes.filter((outcome) => outcome.status === "rejected" && isOffline(outcome.reason)).length,
+  );
   return Promise.all(uploads);
 }
 
@@ -62,6 +67,13 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
 function tellNotSent({ title }: Form, error: unknown): never {
   if (error && !wasShown(error)) UI.ghostMsg(html`"${title}" could not be sent. It stays on this device.`);
   throw error;
+}
+
+/** That there is no line has been said; now it is said where the documents are. */
+function tellWaiting(count: number): void {
+  if (!count) return;
+  const documents = counted(count, "document");
+  UI.ghostMsg(`No internet connection.<br>${documents} still to be sent, under "${inProgress()}".`);
 }
 
 /** Keeps the list of the server's documents true without another request. */

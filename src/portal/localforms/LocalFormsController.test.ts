@@ -3,9 +3,14 @@ import { Form } from "../../data/documents/Form";
 import { Forms } from "../../data/documents/Forms";
 import { Templates } from "../../data/templates/Templates";
 import { connectToServer } from "../../data/testing/connectToServer";
+import { ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { LocalFormsController } from "./LocalFormsController";
 import { thumbnailOf } from "./LocalThumbnail";
+
+class Portal extends ViewController {
+  override readonly model = { refreshRemoteForms: false };
+}
 
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
 const confirm = vi.spyOn(UI, "confirmWarning").mockResolvedValue(true);
@@ -35,6 +40,21 @@ test("a copy leaves the device when it is unlocked, or gone from the server, and
   expect(confirm).toHaveBeenLastCalledWith("Confirm Delete", "Delete 4 selected documents?");
   expect([Forms.records, server.requests.length]).toEqual([[kept], 3]);
   expect(ghost).toHaveBeenCalledWith("Could not unlock uploaded document.");
+});
+
+test("who submits is told where a document waits without a line, and when it has arrived", async () => {
+  Forms.reset();
+  const [{ templateId }] = (await server.client.get("template/status/")).json;
+  Forms.add(new Form({ templateId, phantom: true }), new Form({ templateId, phantom: true, valid: false }));
+  const tab = new LocalFormsController(undefined, new Portal(undefined));
+  await server.client.order({ method: "POST", path: "form", drop: "request", times: 9 });
+  await expect(tab.submit(Forms.records)).rejects.toMatchObject({ status: 0 });
+  expect(ghost).toHaveBeenLastCalledWith(
+    'No internet connection.<br>1 document still to be sent, under "In Progress".',
+  );
+  await server.client.delete("test/answers");
+  await tab.submit(Forms.records);
+  expect(ghost).toHaveBeenLastCalledWith("1 document submitted.<br>Cannot upload invalid documents.");
 });
 
 test("default data are a copy of what was entered, without what is calculated", () => {

@@ -112,10 +112,12 @@ export class LocalFormsController extends ViewController {
 /** Sends those of the device's documents that are valid. */
 async function uploadForms(host: AnyController, forms: readonly Form[]): Promise<void> {
   const valid = forms.filter((form) => form.valid);
-  if (valid.length < forms.length) UI.ghostMsg("Cannot upload invalid documents.");
+  const notices = valid.length < forms.length ? ["Cannot upload invalid documents."] : [];
+  if (notices.length) UI.ghostMsg(html`${notices}`);
   if (!valid.length) return;
   if (valid.some(({ formId }) => !FormsRemote.find(formId))) host.setInherited("refreshRemoteForms", true);
   await withProgress(host, (progress) => FormService.upload(valid, progress));
+  UI.ghostMsg(html`${[`${counted(valid.length, "document")} submitted.`, ...notices]}`); // it replaces the first
 }
 
 /** The copy of a server's document stays as long as the lock does. */
