@@ -53,8 +53,10 @@ test("10,000 documents on the map", async () => {
     },
     portal: async () => {
       for (const zoom of [7, 6]) {
+        const shown = new Promise<void>((resolve) => portal.view?.events.once("refresh", () => resolve()));
         portal.map.setView({ center, zoom });
         await clock.advance(300);
+        await shown;
         layOut();
       }
     },
@@ -99,7 +101,12 @@ async function showPortal(mapStore: FormIO[]) {
   await clock.advance(300);
   await ready;
   layOut();
-  return { map: maps[0], inputs, close: () => [hide(), controller.end(), element.remove()] };
+  return {
+    map: maps[0],
+    view: controller.panel.view,
+    inputs,
+    close: () => [hide(), controller.end(), element.remove()],
+  };
 }
 
 function newBox(): HTMLElement {

@@ -34,7 +34,7 @@ const START_DELAY = 300;
 
 /** Brings up one map in an element: script, modules, map. Whoever needs it waits in a queue. */
 export class MapHost {
-  readonly #tasks: ((ready: ReadyMap) => void)[] = [];
+  readonly #tasks: ((ready: ReadyMap) => unknown)[] = [];
   #ready: ReadyMap | undefined;
   #isRequested = false;
   readonly #serving = new Delay();
@@ -46,8 +46,8 @@ export class MapHost {
     settings.until.addEventListener("abort", () => this.#end());
   }
 
-  /** Runs a task once, when the map is ready. After a failed start it waits for the next request. */
-  ensureMap(task: (ready: ReadyMap) => void): void {
+  /** Runs a task once, when the map is ready, and the next when it has ended. After a failed start it waits for the next request. */
+  ensureMap(task: (ready: ReadyMap) => unknown): void {
     if (this.settings.until.aborted) return;
     this.#tasks.push(task);
     this.#serving.start(() => this.#serve().catch(reportFailure), START_DELAY);
@@ -56,7 +56,7 @@ export class MapHost {
   async #serve(): Promise<void> {
     if (!this.#ready && !this.#isRequested) await this.#create();
     const ready = this.#ready;
-    if (ready) for (const task of this.#tasks.splice(0)) task(ready);
+    if (ready) for (const task of this.#tasks.splice(0)) await task(ready);
   }
 
   async #create(): Promise<void> {

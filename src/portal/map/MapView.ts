@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { Emitter } from "../../base/events/Emitter";
+import { inPortions } from "../../platform/inPortions";
 import type {
   Cluster,
   ClusterLayer,
@@ -44,10 +45,13 @@ export abstract class MapView<R extends Located> {
   #clusteringEnabled = true;
   /** The rebuild that waits for the map. */
   #pending: { fit: boolean } | undefined;
+  /** Ends the rebuild that is making its pins. */
+  #making = new AbortController();
 
   constructor(settings: MapHostSettings, mapOptions: object = defaultMapOptions) {
     this.navigation = new MapNav(this.events, settings.until);
     this.selection = new DataMapModel(this.events, (records) => this.#redraw(records), settings.until);
+    settings.until.addEventListener("abort", () => this.#making.abort());
     this.host = new MapHost(settings, {
       mapOptions,
       onLoad: (success) => this.events.fire("mapload", success),
@@ -66,6 +70,7 @@ export abstract class MapView<R extends Located> {
   refresh({ fit = true } = {}): void {
     if (!this.events.fire("beforerefresh")) return;
     this.#pending = { fit: fit || Boolean(this.#pending?.fit) };
+    this.#making.abort(); // what it would show is outdated
     this.host.ensureMap((ready) => this.#rebuild(ready));
   }
 
@@ -110,15 +115,18 @@ export abstract class MapView<R extends Located> {
     });
   }
 
-  #rebuild(ready: ReadyMap): void {
+  async #rebuild(ready: ReadyMap): Promise<void> {
     if (!this.#pending) return;
-    const { fit } = this.#pending;
+    this.#making = new AbortController();
+    const { signal } = this.#making;
     const isFirst = !this.#layer;
-    this.#pending = undefined;
     this.#layer?.clear();
     ready.map.layers.clear();
     this.#nodes.clear();
-    this.#addPins(this.#records, ready.control);
+    await inPortions(this.#records, (record) => this.#addPins(record, ready.control), signal);
+    if (signal.aborted) return;
+    const { fit } = this.#pending;
+    this.#pending = undefined;
     const pins = this.#allPins;
     this.#layer = undefined;
     if (fit) this.fitTo(pins, ready); // first, so that the pins are grouped for one zoom level only
@@ -139,7 +147,7 @@ export abstract class MapView<R extends Located> {
     const renewed = this.#records.filter((record) => !this.#isCurrent(record));
     if (!gone.length && !renewed.length) return;
     for (const record of gone) this.#nodes.delete(record);
-    this.#addPins(renewed, ready.control);
+    for (const record of renewed) this.#addPins(record, ready.control);
     const pins = this.#allPins;
     this.#layer?.setPushpins(pins);
     if (renewed.some((record) => this.getNode(record).length)) this.fitTo(pins, ready);
@@ -156,15 +164,12 @@ export abstract class MapView<R extends Located> {
     return [...this.#nodes.values()].flatMap(({ pins }) => pins);
   }
 
-  #addPins(records: readonly R[], control: MapControl): void {
-    const { Events } = control;
-    for (const record of records) {
-      const pins = this.createPushPins(record, control, this.#optionsOf(record));
-      this.#nodes.set(record, { location: record.location, pins });
-      for (const pin of pins) {
-        pin.metadata = record;
-        for (const [name, handler] of this.#pinHandlers) Events.addHandler(pin, name, handler);
-      }
+  #addPins(record: R, control: MapControl): void {
+    const pins = this.createPushPins(record, control, this.#optionsOf(record));
+    this.#nodes.set(record, { location: record.location, pins });
+    for (const pin of pins) {
+      pin.metadata = record;
+      for (const [name, handler] of this.#pinHandlers) control.Events.addHandler(pin, name, handler);
     }
   }
 

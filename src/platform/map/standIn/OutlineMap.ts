@@ -15,6 +15,7 @@ export class OutlineMap extends Notifier implements WorldMap {
   readonly #map: Leaflet;
   readonly #layers = new Set<PinLayer>();
   readonly #size: ResizeObserver;
+  readonly #disposal = new AbortController();
 
   readonly layers = {
     insert: (layer: ClusterLayer) => {
@@ -42,7 +43,7 @@ export class OutlineMap extends Notifier implements WorldMap {
       trackResize: false,
       zoomAnimation: false, // one that is under way would swallow the next view, and outlive the map
     });
-    drawCountries(this.#map);
+    void drawCountries(this.#map, this.#disposal.signal);
     this.#map.on("moveend", () => {
       this.notify("viewchangeend");
       for (const layer of this.#layers) layer.draw();
@@ -65,6 +66,7 @@ export class OutlineMap extends Notifier implements WorldMap {
   }
 
   dispose(): void {
+    this.#disposal.abort();
     this.#size.disconnect();
     this.layers.clear();
     // The library may have a redraw waiting for the next frame, which fails on a removed map.
