@@ -134,6 +134,18 @@ test("when the hub is back, what was written meanwhile is fetched", async () => 
   await expect.poll(() => state.hasItem("messages", "m2")).toBe(true);
 });
 
+test("what was read while the server was away counts as read there when the hub is back", async () => {
+  const path = "chat/channels/c/messages/m2/lastseen";
+  const { state, service, replies, sent } = serveChat([userChannel(latest(2), { readMessageId: "m1" })], {
+    [path]: { status: 503 },
+  });
+  await expect(service.updateLastSeenChatMessage("c", "m2")).rejects.toThrow("503");
+  replies[path] = { body: {} };
+  state.setItem("chatIsReady", false);
+  state.setItem("chatIsReady", true);
+  await expect.poll(() => sent.filter((request) => request.path === path).length).toBe(2);
+});
+
 test("a list that failed to load is asked for again when the chat is next opened", async () => {
   const { state, service, replies } = serveChat([], { "chat/channels": { status: 503 } });
   service.updateChannelSelection("public");

@@ -57,6 +57,8 @@ export class ChatService extends StatefulService {
   readonly failedChannels = observable.set<string>();
   /** By channel, the message after which others may be missing. Without one, any may be. */
   readonly #gaps = new Map<string, ChatMessage | undefined>();
+  /** The channels whose read marker the server has not heard of. */
+  readonly #unheardMarkers = new Set<string>();
   /** The channels of which the first message is there. */
   readonly #wholeChannels = observable.set<string>();
   /** The channels that are loaded as far back as a certain message. */
@@ -296,10 +298,16 @@ export class ChatService extends StatefulService {
     });
   }
 
-  /** Moves the read marker at once. The server is notified when the chat is available. */
-  updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
+  /** Moves the read marker at once. The server is notified when the chat is available, or else when it is back. */
+  async updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
     this.state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
-    return this.#ask((ajax) => ajax.updateLastSeenChatMessage(channelId, messageId));
+    this.#unheardMarkers.delete(channelId);
+    try {
+      await this.#ask((ajax) => ajax.updateLastSeenChatMessage(channelId, messageId));
+    } catch (error) {
+      if (error && !isNotFound(error)) this.#unheardMarkers.add(channelId);
+      throw error;
+    }
   }
 
   /** Unless forced, loads only partners that the user may write to and whose people are not known yet. */
@@ -357,6 +365,10 @@ export class ChatService extends StatefulService {
     // Not as the "feed": this request would share a load that began before the join.
     this.loadUserChannels().catch(reportFailure);
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
+    for (const channelId of [...this.#unheardMarkers]) {
+      const messageId = this.#entry(channelId)?.readMessageId;
+      if (messageId) this.updateLastSeenChatMessage(channelId, messageId).catch(reportFailure);
+    }
     this.#loadSelection();
   }
 
@@ -381,6 +393,7 @@ export class ChatService extends StatefulService {
     this.failedChannels.clear();
     this.highlightedMessage = undefined;
     this.#gaps.clear();
+    this.#unheardMarkers.clear();
     this.#wholeChannels.clear();
     this.#searches.clear();
     this.#loadTarget("feed");
