@@ -8,6 +8,7 @@ import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
+import { inPortions } from "../../platform/inPortions";
 import { type Component, createStored } from "../../ui/Component";
 import type { BaseField } from "../../ui/fields/BaseField";
 import { ComboBox } from "../../ui/fields/ComboBox";
@@ -39,6 +40,7 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
   @observableRef accessor values: PropertyGrid | undefined;
   /** In the order of the fields. */
   rows: readonly ValueRow[] = [];
+  readonly #rowsByKey = new Map<string, ValueRow>();
   readonly #forms = new FormController();
 
   /** Builds the grid, under the mask. Fields whose component isn't accessible get no row. */
@@ -60,12 +62,21 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
       const component = firstOf(found.get(field.key));
       return component ? [{ field, component }] : [];
     });
-    await this.underMask(() => loadDataViewLists(shown));
+    const rows: ValueRow[] = [];
+    this.rows = rows;
+    await this.underMask(async () => {
+      await loadDataViewLists(shown);
+      if (this.ended.aborted) return;
+      const page = this.#openPage(template);
+      const add = (each: ShownField) => rows.push(...rowsOf(each, page, options));
+      await inPortions(shown, add, this.ended);
+      const start = (row: ValueRow) => {
+        row.startWith(options.defaultValues ?? []);
+        this.#rowsByKey.set(row.key, row);
+      };
+      await inPortions(rows, start, this.ended);
+    });
     if (this.ended.aborted) return;
-
-    const page = this.#openPage(template);
-    this.rows = shown.flatMap((each) => rowsOf(each, page, options));
-    for (const row of this.rows) row.startWith(options.defaultValues ?? []);
     runInAction(() => {
       this.values = this.#buildGrid(options);
     });
@@ -148,7 +159,7 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
   }
 
   #rowOf(key: string): ValueRow {
-    const row = this.rows.find((each) => each.key === key);
+    const row = this.#rowsByKey.get(key);
     if (!row) throw new Error(`There is no row "${key}".`);
     return row;
   }
