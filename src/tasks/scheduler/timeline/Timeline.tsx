@@ -40,7 +40,7 @@ export const Timeline = observer(function Timeline<R extends Resource>(
     getItemKey: useCallback((index: number) => lines[index].key, [lines]),
   });
   useAxisScrolling(timeline, scroller);
-  useSteadyRows(lines, scroller);
+  useSteadyRows(timeline, scroller);
   useBarDrops(timeline, scroller);
   const sizes = {
     "--name-width": `${nameWidth}px`,

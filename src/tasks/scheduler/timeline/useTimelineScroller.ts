@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { type Carried, dropPlace } from "../../../ui/gestures/carry";
 import { BarDrag, type Spot } from "./BarDrag";
-import { DAY_WIDTH, type Line, type Resource, type TimelineModel } from "./TimelineModel";
+import { DAY_WIDTH, type Resource, type TimelineModel } from "./TimelineModel";
 
 type Scroller = RefObject<HTMLElement | null>;
 
@@ -39,14 +39,15 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
   }, [timeline, scroller]);
 }
 
-/** Keeps the topmost row in its place when those above it get lower or higher. */
-export function useSteadyRows(lines: readonly Line[], scroller: Scroller): void {
+/** Keeps the topmost row in its place when those above it get lower or higher. During a glide, that would end it. */
+export function useSteadyRows<R extends Resource>(timeline: TimelineModel<R>, scroller: Scroller): void {
+  const { lines } = timeline;
   const before = useRef(lines);
   useLayoutEffect(() => {
     const element = scroller.current;
     const old = before.current;
     before.current = lines;
-    if (!element || old === lines) return;
+    if (!element?.scrollTop || old === lines || timeline.goal !== undefined) return;
     let top = 0;
     const topmost = old.find(({ height }) => {
       top += height;
@@ -56,7 +57,7 @@ export function useSteadyRows(lines: readonly Line[], scroller: Scroller): void 
     if (!topmost || place < 0) return;
     const present = lines.slice(0, place).reduce((sum, { height }) => sum + height, 0);
     element.scrollTop += present - (top - topmost.height);
-  }, [lines, scroller]);
+  }, [timeline, lines, scroller]);
 }
 
 /** Shows where a dragged bar would land, and notifies the source when the bar has landed. */
