@@ -82,7 +82,7 @@ export class MessageList {
       this.followsEnd = false;
       this.grid.reveal(wanted, "center");
     } else if (hasNews && before && isOwn) this.scrollToEnd();
-    else if (hasNews && this.followsEnd) this.#scrollToUnread();
+    else if (hasNews && this.followsEnd) this.#scrollToNews(before);
     this.#reached = wanted;
   }
 
@@ -124,10 +124,14 @@ export class MessageList {
     return index >= 0 || this.chat.service.isWhole(channelId) ? index : undefined;
   }
 
-  /** What was read last stays at the top, unless all that is new has room. */
-  #scrollToUnread(): void {
+  /**
+   * What was read last stays at the top, unless all that is new has room. Whoever has passed over unread messages to the
+   * end is not taken back to them.
+   */
+  #scrollToNews(latestBefore: Message | undefined): void {
     const { messages } = this;
-    const read = this.#readIndex ?? messages.length - 1;
+    const passed = latestBefore ? messages.lastIndexOf(latestBefore) : -1;
+    const read = Math.max(this.#readIndex ?? messages.length - 1, passed);
     if (read >= messages.length - 2) this.scrollToEnd(read === messages.length - 2);
     else {
       this.followsEnd = false; // until the end turns out to be in view
