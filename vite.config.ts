@@ -56,6 +56,8 @@ export default defineConfig({
     target: "es2022",
     cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
     chunkSizeWarningLimit: 1500,
+    // The portal is declared as all screens are, but comes with the first code: every start shows it.
+    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
   },
   server: { proxy: { "/api": { target: api, ws: true } } },
 });
