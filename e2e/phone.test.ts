@@ -16,7 +16,7 @@ const phone = {
   hasTouch: true,
 };
 
-/** Together they take a minute; a machine that is busy with much else may need longer. */
+/** So many screens take their time on a busy machine. */
 const options = { timeout: 360_000 };
 
 let vexo: Vexo;
