@@ -1,4 +1,4 @@
-import { action, computed, observable, observableRef } from "mobx";
+import { action, computed, observable, observableRef, reaction } from "mobx";
 import { clock, wait } from "../../base/dates/clock";
 import { reportFailure } from "../../base/events/reportFailure";
 import type { RoomAccess, VideoRoom } from "../../base/transfer/chatProtocol";
@@ -152,6 +152,13 @@ export class VideoCallController extends ViewController<VideoCallInputs> {
     if (!this.ended.aborted) await this.#service.connect(token, room.roomId);
   }
 
+  /** Who came while the chat's hub was lost has no name yet: the room's updates come through that hub. */
+  async #catchUpWithRoom(): Promise<void> {
+    if (!this.room) return;
+    const { room } = await this.#api.getVideoRoomAccess(this.inputs.channelId, this.ended, true);
+    this.room = room;
+  }
+
   /** Ends the call when the server refuses the user, or can't be reached for too long. */
   async #rejoin(): Promise<void> {
     this.isRejoining = true;
@@ -195,6 +202,11 @@ export class VideoCallController extends ViewController<VideoCallInputs> {
     this.#api.onVideoRoomUpdated((room) => {
       if (room.roomId === this.room?.roomId) this.room = room;
     }, ended);
+    reaction(
+      () => this.inherited("didJoinUserHubGroups"),
+      (isJoined) => void (isJoined && this.#catchUpWithRoom().catch(reportFailure)),
+      { signal: ended },
+    );
     events.on("connected", () => this.#enter("incall"), ended);
     events.on("connectionLost", () => this.#rejoin().catch(reportFailure), ended);
     events.on("disconnected", () => this.end(), ended); // a page that was hidden may come back
