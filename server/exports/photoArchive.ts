@@ -10,6 +10,7 @@ import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf } from "./fieldsOf.ts";
 
+export const ARCHIVE_TYPE = "application/zip";
 /** An archive can't tell larger sizes. */
 const MOST_BYTES = 2 ** 32 - 2 ** 20;
 
@@ -29,7 +30,7 @@ export function photoArchive(form: ExportedForm, folder: string): PlannedFile {
     const name = fileNameOf(`${index + 1} ${field}`, extname(fileId).slice(1));
     return { name, path: join(folder, fileId) };
   });
-  return { name: fileNameOf(form.title, "zip"), type: "application/zip", content: { entries } };
+  return { name: fileNameOf(form.title, "zip"), type: ARCHIVE_TYPE, content: { entries } };
 }
 
 /** The bytes as they come: no more than one piece of a file is in memory. */

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { unzipSync } from "fflate";
 import readExcelFile from "read-excel-file/node";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { openStore, type Store } from "../store/openStore.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { startTestServer, type TestClient } from "../testing/TestClient.ts";
 
@@ -135,16 +136,36 @@ test("jobs outlast a restart, and are nobody else's", async () => {
   const order = { formIds: [inspection.formId], language: null };
   const answers = await Promise.all(Array.from({ length: 8 }, () => admin.post("export/pdf/", order)));
   const job = answers[7].json;
-  await examples.server.stop();
-  examples.server = await startTestServer(examples.server.dataFolder);
-  for (const client of [admin, examples.inspector, examples.partner])
-    client.address = examples.server.address;
+  await restart();
 
   expect((await fetchReady(job)).toString("latin1")).toMatch(/^%PDF.*DejaVuSans.*%%EOF/s);
   expect((await examples.inspector.put("export/", job)).status).toBe(404);
   expect((await examples.inspector.get(`export/files/${job.exportId}`)).status).toBe(404);
   expect((await examples.partner.post("export/pdf/", { formIds: [formId] })).status).toBe(404);
 }, 60_000);
+
+test("an order that has ended the server isn't begun again", async () => {
+  const { json: job } = await admin.post("export/pdf/", { formIds: [inspection.formId] });
+  await restart(async (store) => {
+    const stored = store.exports.get(job.exportId)!;
+    await store.transaction(() => store.exports.change(stored, { isBegun: true, fileId: undefined }));
+  });
+  const answer = await vi.waitUntil(async () => {
+    const { status, json } = await admin.put("export/", job);
+    return status === 404 && json;
+  }, 20_000);
+  expect(answer.message).toMatch(/couldn't be made/);
+}, 60_000);
+
+async function restart(meanwhile?: (store: Store) => Promise<void>): Promise<void> {
+  await examples.server.stop();
+  const store = await openStore(examples.server.dataFolder);
+  await meanwhile?.(store);
+  await store.close();
+  examples.server = await startTestServer(examples.server.dataFolder);
+  for (const client of [admin, examples.inspector, examples.partner])
+    client.address = examples.server.address;
+}
 
 test("a mail goes out once, in the caller's name, with its print, and takes no foreign attachment", async () => {
   const email = {
