@@ -152,8 +152,9 @@ test("two people see and hear each other, share a screen, and every device is re
   await plays(tile(ingrid, "Minh Tran").locator("video"));
   await tile(minh, "Ingrid Solberg").locator(".-dominant").waitFor(); // her voice arrives
 
-  // A lost line: each of them leaves for the others, and comes back by itself.
+  // A lost line: each of them leaves for the others, and comes back by itself. Names come with the chat, which is later.
   const before = await tile(ingrid, "Minh Tran").elementHandle();
+  await vexo.order({ path: "chathub", status: 503, times: 2 });
   await fetch(`${vexo.address}/api/test/hubs/cut`, { method: "POST" });
   await expect.poll(() => before?.evaluate(({ isConnected }) => isConnected)).toBe(false);
   for (const [page, other] of [
