@@ -1,12 +1,23 @@
+import { reaction } from "mobx";
 import type { KeyboardEvent } from "react";
 import { clamp } from "../../base/numbers/clamp";
 import type { Collection } from "../../base/records/Collection";
 import type { Entity } from "../../base/records/Entity";
+import { isSameData } from "../../base/values/isSameData";
 import { readBlock } from "../../ui/grid/clipboard/readBlock";
 import type { Column } from "../../ui/grid/columns/Column";
 import { RecordGrid, type RecordGridSettings } from "../../ui/grid/RecordGrid";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { UI } from "../../ui/UI";
+
+/** The part of a template that a grid edits. */
+interface EditedPart<R> {
+  stored(): unknown;
+  /** The stored part as new rows. */
+  read(): readonly R[];
+  /** The rows as they are to be stored. */
+  written(): unknown;
+}
 
 interface EditorGridSettings<R extends Entity> extends RecordGridSettings<R> {
   /** Writes the rows into the template. Called once for an edit, a paste, a cut or a new order. */
@@ -48,6 +59,15 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     return this.settings.source;
   }
 
+  /** Lists what is stored, and what another tab stores later: the next change here would undo that. */
+  show({ stored, read, written }: EditedPart<R>, until: AbortSignal): void {
+    this.source.insert(0, read());
+    const follow = () => {
+      if (!isSameData(stored(), written())) this.#replaceRows(read());
+    };
+    reaction(stored, follow, { signal: until });
+  }
+
   /** Asks, then removes the selected rows and stores the rest. `what` names a row: "formula". */
   async removeSelected(what: string): Promise<void> {
     const { records } = this.selection;
@@ -75,6 +95,21 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     event.stopPropagation();
     if (this.editing.complete()) this.view?.focus();
   };
+
+  /** Rows that are the same stay, with the editors that are open for them. */
+  #replaceRows(rows: readonly R[]): void {
+    const { source } = this;
+    const former = [...source.records];
+    const next = rows.map((row) => {
+      const at = former.findIndex((each) => isSameData(each.getData(), row.getData()));
+      return at < 0 ? row : former.splice(at, 1)[0];
+    });
+    source.batch(() => {
+      source.remove(former);
+      source.add(...next);
+      source.move(next, 0);
+    });
+  }
 
   /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */
   #paste(lines: readonly string[][]): false {

@@ -235,3 +235,39 @@ test("translations are stored after a pause, and at once when the window closes"
     ],
   });
 });
+
+test("what another tab stores while an editor is open stays, and so does what is being typed here", async () => {
+  const formula = (display: string) => ({ type: null, display, formula: "1" });
+  const rule = (text: string) => ({ rule: text, fields: ["a"], style: {}, config: {} });
+  const set = (name: string) => ({ name, data: [] });
+  const german = (...keys: string[]) => ({ de: keys.map((k) => ({ k, tr: { fieldLabel: "x" } })) });
+  const template = makeTemplate({
+    calculations: [formula("{a}")],
+    conditionalStyles: [rule("1")],
+    defaultData: [set("One")],
+    translations: german("a"),
+  });
+  const { grid: formulas } = new CalculationsController({ template });
+  const { grid: rules } = new ConditionalStylesController({ template });
+  const { sets } = new DefaultDataController({ template });
+  const texts = new TranslationsController({ template });
+  formulas.editing.start(formulas.rows.records[0], formulas.columns.find("formula")!);
+
+  template.load({
+    calculations: [formula("{b}"), formula("{a}")],
+    conditionalStyles: [rule("2"), rule("1")],
+    defaultData: [set("Two"), set("One")],
+    translations: german("a", "b"),
+  });
+  formulas.editing.edit?.field.setValue("3");
+  formulas.editing.complete();
+  change(rules, 1, "rule", "3");
+  change(sets, 1, "name", "Three");
+  change(texts.grid, 2, "tr-de", "y");
+  await texts.close();
+
+  expect(template.calculations).toEqual([formula("{b}"), { ...formula("{a}"), formula: "3" }]);
+  expect(template.conditionalStyles).toEqual([rule("2"), rule("3")]);
+  expect(template.defaultData).toEqual([set("Two"), set("Three")]);
+  expect(template.translations.de).toEqual([...german("a", "b").de, { k: "c", tr: { fieldLabel: "y" } }]);
+});

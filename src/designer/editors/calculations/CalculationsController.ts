@@ -1,6 +1,7 @@
 import { Collection } from "../../../base/records/Collection";
 import { text, value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
+import type { Calculation } from "../../../base/templates/translateKeys";
 import type { Template } from "../../../data/templates/Template";
 import { listColumn } from "../../../ui/grid/columns/kinds/listColumn";
 import { rowNumberColumn } from "../../../ui/grid/columns/kinds/rowNumberColumn";
@@ -69,13 +70,16 @@ export class CalculationsController extends ViewController<{ template: Template 
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     const { template, grid } = this;
-    grid.source.loadData(
-      template.calculations.map(({ type, display, formula }) => ({
-        type,
-        display: template.translateFormulaKeyToName(display),
-        formula: template.translateFormulaKeyToName(formula),
-      })),
-    );
+    const read = () =>
+      template.calculations.map(
+        ({ type, display, formula }) =>
+          new CalculationRow({
+            type,
+            display: template.translateFormulaKeyToName(display),
+            formula: template.translateFormulaKeyToName(formula),
+          }),
+      );
+    grid.show({ stored: () => template.calculations, read, written: () => this.#written() }, this.ended);
     grid.editOnEnter("formula");
   }
 
@@ -84,12 +88,15 @@ export class CalculationsController extends ViewController<{ template: Template 
   }
 
   #saveCalculations(): void {
+    this.template.set({ calculations: this.#written(), dirty: true });
+  }
+
+  #written(): Calculation[] {
     const { template } = this;
-    const calculations = this.grid.source.records.map(({ type, formula, display }) => ({
+    return this.grid.source.records.map(({ type, formula, display }) => ({
       type,
       formula: template.translateFormulaNameToKey(formula),
       display: template.translateFormulaNameToKey(display),
     }));
-    template.set({ calculations, dirty: true });
   }
 }

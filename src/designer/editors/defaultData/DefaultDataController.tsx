@@ -9,6 +9,7 @@ import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
 import type { DataEntry } from "../../../data/documents/DataEntry";
 import { compareDataKeys } from "../../../data/documents/dataKeys";
+import type { DataSet } from "../../../data/templates/AbstractTemplate";
 import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
@@ -63,7 +64,8 @@ export class DefaultDataController extends ViewController<{ template: Template }
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     const { template, sets, entries } = this;
-    sets.source.loadData(nameDataSets(template.defaultData).map(({ name, data }) => ({ name, data })));
+    const read = () => nameDataSets(template.defaultData).map(({ name, data }) => new SetRow({ name, data }));
+    sets.show({ stored: () => template.defaultData, read, written: () => this.#written() }, this.ended);
     sets.events.on("selectionchange", ([set]) => this.#onSelectSet(set));
     entries.rows.sorters = [
       { id: "order", value: ({ k }) => k, compare: (a, b) => compareDataKeys(String(a), String(b)) },
@@ -178,8 +180,11 @@ export class DefaultDataController extends ViewController<{ template: Template }
   }
 
   #saveSets(): void {
-    const defaultData = this.sets.source.records.map(({ name, data }) => ({ name, data }));
-    this.template.set({ defaultData, dirty: true });
+    this.template.set({ defaultData: this.#written(), dirty: true });
+  }
+
+  #written(): DataSet[] {
+    return this.sets.source.records.map(({ name, data }) => ({ name, data }));
   }
 }
 

@@ -1,5 +1,6 @@
 import { Collection } from "../../../base/records/Collection";
 import { CondStyle } from "../../../data/conditionalStyles/CondStyle";
+import type { ConditionalStyle } from "../../../data/templates/AbstractTemplate";
 import type { Template } from "../../../data/templates/Template";
 import { type AnyController, ViewController } from "../../../ui/screens";
 import { EditorGrid } from "../EditorGrid";
@@ -44,12 +45,11 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
     const { template, grid } = this;
-    grid.source.loadData(
-      template.conditionalStyles.map((each) => ({
-        ...each,
-        rule: template.translateFormulaKeyToName(each.rule),
-      })),
-    );
+    const read = () =>
+      template.conditionalStyles.map(
+        (each) => new CondStyle({ ...each, rule: template.translateFormulaKeyToName(each.rule) }),
+      );
+    grid.show({ stored: () => template.conditionalStyles, read, written: () => this.#written() }, this.ended);
     grid.events.on("click", ({ record, column }) => {
       if (record && (column?.id === "style" || column?.id === "config"))
         void this.editProperties(record, column.id);
@@ -70,13 +70,16 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
   }
 
   #save(): void {
-    const { template } = this;
-    const conditionalStyles = this.grid.source.records.map(({ rule, style, config, fields }) => ({
+    this.template.set({ conditionalStyles: this.#written(), dirty: true });
+  }
+
+  #written(): ConditionalStyle[] {
+    const { template, grid } = this;
+    return grid.source.records.map(({ rule, style, config, fields }) => ({
       rule: template.translateFormulaNameToKey(rule ?? ""),
       style,
       config,
       fields,
     }));
-    template.set({ conditionalStyles, dirty: true });
   }
 }

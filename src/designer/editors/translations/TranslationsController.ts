@@ -68,7 +68,11 @@ export class TranslationsController extends ViewController<{ template: Template 
 
   constructor(inputs: { template: Template }, parent?: AnyController) {
     super(inputs, parent);
-    this.grid.source.insert(0, convertTranslationsToData(this.template.translations, this.#originals));
+    const { template, grid } = this;
+    const stored = () => template.translations;
+    const read = () => convertTranslationsToData(stored(), this.#originals);
+    const written = () => convertDataToTranslations(grid.source.records, Object.keys(stored()));
+    grid.show({ stored, read, written }, this.ended);
     this.grid.source.events.on("update", (_row, fields) => {
       for (const field of fields) this.#unsaved.add(languageOf(field));
     });
