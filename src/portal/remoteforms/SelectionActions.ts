@@ -130,8 +130,7 @@ export class SelectionActions {
     app.fire("opensavedform", copy);
   }
 
-  /** Returns the copies that have arrived. */
-  /** Nothing when the user has called it off before the first document was here. */
+  /** Returns the copies that have arrived; nothing when the user has canceled before the first one was here. */
   async #download(forms: readonly FormIO[]): Promise<Form[] | undefined> {
     const downloads = await withProgress(this.browser, (progress, isCancelled) =>
       FormService.download(forms, progress, isCancelled),
