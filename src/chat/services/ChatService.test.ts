@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { handleErrorsWith } from "../../base/events/raise";
 import { me, message, minh, userChannel } from "../testing/examples";
 import { serveChat, serveHistory } from "../testing/serveChat";
@@ -132,6 +132,18 @@ test("when the hub is back, what was written meanwhile is fetched", async () => 
   state.setItem("chatIsReady", false);
   state.setItem("chatIsReady", true);
   await expect.poll(() => state.hasItem("messages", "m2")).toBe(true);
+});
+
+test("a list that can't be had when the hub is back is fetched later", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { state, replies } = serveChat([userChannel(latest(1))], { "chat/channels": { status: 503 } });
+  state.setItem("chatIsReady", false);
+  state.setItem("chatIsReady", true);
+  await vi.advanceTimersByTimeAsync(1000);
+  replies["chat/channels"] = { body: { channels: [userChannel(latest(3))] } };
+  await vi.advanceTimersByTimeAsync(45_000);
+  expect(state.getItem("userChannels", "c")?.latestMessage?.messageId).toBe("m3");
 });
 
 test("what was read while the server was away counts as read there when the hub is back", async () => {

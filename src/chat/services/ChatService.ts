@@ -1,4 +1,5 @@
 import { action, observable, reaction, runInAction } from "mobx";
+import { Delay } from "../../base/dates/Delay";
 import { Emitter } from "../../base/events/Emitter";
 import { reportFailure } from "../../base/events/reportFailure";
 import { TaskRunner } from "../../base/events/TaskRunner";
@@ -23,6 +24,7 @@ import { type ChannelQuery, type ChatAjax, isNotFound, type OutgoingMessage } fr
 import type { ChatFacade } from "./ChatFacade";
 import { followHub } from "./followHub";
 import { StatefulService } from "./StatefulService";
+import { uneven } from "./uneven";
 import { WatchedValue } from "./WatchedValue";
 
 /** A channel that is to be created. */
@@ -44,6 +46,8 @@ const CHANNELS_PER_PAGE = 100;
 const MESSAGES_PER_PAGE = 40;
 /** Where a certain message is looked for, and nobody scrolls. */
 const MOST_MESSAGES_PER_PAGE = 1000;
+/** About so many milliseconds later, the list of channels is requested again that failed to load when the hub was back. */
+const CATCH_UP_AGAIN = 30_000;
 
 /**
  * Turns the server's answers and the hub's events into the chat's state. Requests wait until the chat is available;
@@ -66,6 +70,7 @@ export class ChatService extends StatefulService {
   readonly #channelLoads = observable.set<{ list?: ChannelList }>([], { deep: false });
   readonly #isLoadingChannel = new WatchedValue(() => this.#channelLoads.size > 0);
   readonly #chatAvailable = this.watch("chatAvailable");
+  readonly #nextCatchUp = new Delay();
   #tasks = new TaskRunner();
 
   constructor(state?: ChatState, api?: ChatFacade) {
@@ -363,13 +368,20 @@ export class ChatService extends StatefulService {
   /** What was written before the groups were joined has not arrived by itself. */
   #catchUp(): void {
     // Not as the "feed": this request would share a load that began before the join.
-    this.loadUserChannels().catch(reportFailure);
+    this.loadUserChannels().catch((error) => {
+      if (error) this.#nextCatchUp.start(() => this.#catchUpAgain(), uneven(CATCH_UP_AGAIN));
+      reportFailure(error);
+    });
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
     for (const channelId of [...this.#unheardMarkers]) {
       const messageId = this.#entry(channelId)?.readMessageId;
       if (messageId) this.updateLastSeenChatMessage(channelId, messageId).catch(reportFailure);
     }
     this.#loadSelection();
+  }
+
+  #catchUpAgain(): void {
+    if (this.state.getItem("chatIsReady")) this.#catchUp();
   }
 
   /** What the whole list lacks may be lost, or only be looked into. */
@@ -389,6 +401,7 @@ export class ChatService extends StatefulService {
   @action
   #startOver(): void {
     this.#tasks = new TaskRunner(this.state.dropped);
+    this.#nextCatchUp.cancel();
     this.#channelLoads.clear();
     this.failedChannels.clear();
     this.highlightedMessage = undefined;
