@@ -27,8 +27,10 @@ export interface ChannelQuery {
 export type OutgoingMessage = Pick<ChatMessage, "channelId" | "body"> & Partial<ChatMessage>;
 
 type Method = "get" | "post" | "delete";
-type Options = Pick<RequestOptions, "params" | "jsonData" | "silentRefresh">;
+type Options = Pick<RequestOptions, "params" | "jsonData" | "silentRefresh" | "timeout">;
 
+/** Milliseconds. */
+const MOST_WAIT_IN_CALL = 10_000;
 const channelTypes: unknown[] = ["private", "public", "topic"];
 
 /** The chat's requests. Once `until` is aborted, they fail without a notice. */
@@ -96,8 +98,10 @@ export class ChatAjax {
     return this.#request("get", `channels/${channelId}/messages`, "messages", { params });
   }
 
+  /** Silent in the middle of a call, which can't wait long for an answer that hangs on a lost line. */
   getVideoRoomAccess(channelId: string, silentRefresh?: boolean): Promise<Partial<RoomAccess> | undefined> {
-    return this.#request("get", `video/access/${channelId}`, undefined, { silentRefresh });
+    const timeout = silentRefresh ? MOST_WAIT_IN_CALL : undefined;
+    return this.#request("get", `video/access/${channelId}`, undefined, { silentRefresh, timeout });
   }
 
   loadPartners(): Promise<{ partners: ChatPartner[] }> {
