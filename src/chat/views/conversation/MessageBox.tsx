@@ -4,6 +4,7 @@ import { formatNumber } from "../../../base/numbers/numberFormat";
 import { MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
 import { browserFacts } from "../../../platform/browser";
 import { IconButton } from "../../../ui/buttons/IconButton";
+import { windowStack } from "../../../ui/windows/WindowStack";
 import type { Conversation } from "./Conversation";
 
 const MOST_HEIGHT = 180;
@@ -24,7 +25,9 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
     mayWrite && isVisible && !sendingMessage && loadState !== "loading" && frame.isReadyChatView;
   useEffect(() => {
     // A frame later, a mask that has just gone has given the focus back.
-    const request = requestAnimationFrame(() => takesFocus && box.current?.focus({ preventScroll: true }));
+    const request = requestAnimationFrame(() => {
+      if (takesFocus && box.current && !isElsewhere(box.current)) box.current.focus({ preventScroll: true });
+    });
     return () => cancelAnimationFrame(request);
   }, [takesFocus]);
 
@@ -65,6 +68,12 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
     </div>
   );
 });
+
+/** Whether the user is in another window, such as the call that has just opened beside the chat. */
+function isElsewhere(box: HTMLElement): boolean {
+  const present = document.activeElement && windowStack.layerOf(document.activeElement);
+  return Boolean(present) && present !== windowStack.layerOf(box);
+}
 
 /** Enter sends, but for the keyboards of phones and tablets, which have no other way to start a line. */
 function sends({ key, shiftKey, nativeEvent }: KeyboardEvent): boolean {
