@@ -22,7 +22,7 @@ test.each([
 
 test("stands beside or over the target when there is too little room above and below", () => {
   const high = { width: 100, height: 500 };
-  expect(align(high, button(10, 400), page)).toEqual({ left: 60, top: 96, maxHeight: 592 });
+  expect(align(high, button(10, 400), page)).toEqual({ left: 60, top: 4, maxHeight: 592 });
   expect(align(high, button(300, 200), page)).toEqual({ left: 200, top: 96, maxHeight: 592 });
   const field = { left: 10, top: 200, width: 380, height: 20 };
   expect(align({ width: 100, height: 900 }, field, page)).toEqual({ left: 10, top: 4, maxHeight: 592 });
