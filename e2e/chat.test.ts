@@ -139,6 +139,7 @@ test("two people see and hear each other, share a screen, and every device is re
     join("inspector@vexo.example", "Ingrid Solberg", phone),
   ]);
   await expectAccessible(ingrid);
+  expect(await messageBox(ingrid).evaluate((box) => box.matches(":focus"))).toBe(false); // the call has it
   await ingrid.getByRole("combobox", { name: "Microphone" }).click();
   await ingrid.getByRole("option").last().click();
 
