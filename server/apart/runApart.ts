@@ -1,4 +1,5 @@
-import { Worker } from "node:worker_threads";
+import { fork } from "node:child_process";
+import { once } from "node:events";
 import { Turns } from "../../src/base/transfer/Turns.ts";
 
 const MOST_MEGABYTES = 512;
@@ -7,27 +8,29 @@ const USUAL_TIME = 120_000;
 const turns = new Turns(2);
 
 /**
- * Runs `run(input)` of a module in a thread of its own: for work whose size a user decides. A thread that takes too much
- * memory or time ends alone, and the promise fails. Input and result are plain data.
+ * Runs `run(input)` of a module in a process of its own: for work whose size a user decides. One that takes too much
+ * memory or time ends alone, and the promise fails. A thread wouldn't do: while it renders a picture it can't be ended,
+ * and the server's own files wait for the same few helpers. Input and result are plain data.
  */
-export function runApart<Result = void>(
-  module: URL,
-  input: unknown,
-  mostTime = USUAL_TIME,
-): Promise<Result> {
+export function runApart<Result = void>(module: URL, input: unknown, mostTime = USUAL_TIME): Promise<Result> {
   return turns.take(() => start<Result>(module, input, mostTime));
 }
 
-function start<Result>(module: URL, input: unknown, mostTime: number): Promise<Result> {
-  const thread = new Worker(new URL("./apartThread.mjs", import.meta.url), {
-    workerData: { module: module.href, input },
-    execArgv: [],
-    resourceLimits: { maxOldGenerationSizeMb: MOST_MEGABYTES },
+async function start<Result>(module: URL, input: unknown, mostTime: number): Promise<Result> {
+  const work = fork(new URL("./apartProcess.mjs", import.meta.url), {
+    execArgv: [`--max-old-space-size=${MOST_MEGABYTES}`],
+    serialization: "advanced",
   });
-  const timer = setTimeout(() => thread.terminate(), mostTime);
-  return new Promise<Result>((resolve, reject) => {
-    thread.once("message", resolve);
-    thread.once("error", reject);
-    thread.once("exit", () => reject(new Error("The work was ended: it took too long.")));
-  }).finally(() => clearTimeout(timer));
+  const timer = setTimeout(() => work.kill("SIGKILL"), mostTime);
+  const answer = once(work, "message").then(([{ result }]) => result);
+  const end = once(work, "exit").then(() => {
+    throw new Error("The work has ended early: it failed, or took too much memory or time.");
+  });
+  try {
+    work.send({ module: module.href, input });
+    return await Promise.race([answer, end]);
+  } finally {
+    clearTimeout(timer);
+    work.kill("SIGKILL");
+  }
 }
