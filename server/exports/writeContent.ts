@@ -7,7 +7,7 @@ import type { PackedFile } from "./planFile.ts";
 import { drawPrint } from "./printForm.ts";
 import { buildWorkbook } from "./workbook.ts";
 
-/** Runs in a thread of its own. */
+/** Runs in a process of its own. */
 export async function run({ content, path }: Pick<PackedFile, "content"> & { path: string }): Promise<void> {
   await pipeline(await bytesOf(deserialize(content)), createWriteStream(path));
 }

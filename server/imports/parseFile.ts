@@ -12,7 +12,7 @@ const MOST_CELLS = 1_000_000;
 const MOST_UNPACKED = 200 * MEGABYTE;
 const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
 
-/** Runs in a thread of its own. */
+/** Runs in a process of its own. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
   try {
     const [header = [], ...lines] = await readCells(Buffer.from(bytes));

@@ -11,7 +11,7 @@ export interface Lines {
   refusal?: string;
 }
 
-/** The cells of an uploaded file, read in another thread: small files can unpack to enormous ones. */
+/** The cells of an uploaded file, read in another process: small files can unpack to enormous ones. */
 export function readLines(bytes: Uint8Array): Promise<Lines> {
   return runApart<Lines>(new URL("./parseFile.ts", import.meta.url), bytes).catch(() => ({
     header: [],
