@@ -6,6 +6,7 @@ import { Glyph } from "../Glyph";
 import { Markup } from "../Markup";
 import { pageSize } from "../pageSize";
 import { watchBoxes } from "../panels/watchBoxes";
+import { openWindows } from "../screens/openWindows";
 import "./ghostmsg.css";
 import { notice } from "./notice";
 
@@ -21,8 +22,9 @@ export const GhostMessage = observer(() => {
 
   const { message, fading, subject } = notice;
   const [block, setBlock] = useState<HTMLElement | null>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another message has another size
-  useLayoutEffect(() => (block ? keepPlaced(block, subject) : undefined), [block, subject, message]);
+  const windows = openWindows.length;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another message has another size, a window other buttons
+  useLayoutEffect(() => (block ? keepPlaced(block, subject) : undefined), [block, subject, message, windows]);
   if (!message) return null;
   return createPortal(
     // biome-ignore lint/a11y/useKeyWithClickEvents: it goes by itself; a click only hurries it
@@ -36,8 +38,8 @@ export const GhostMessage = observer(() => {
 });
 
 const SPACE = 16;
-/** What users need next: the fields to correct, and the button that goes on. */
-const NEEDED = ".invalid-field, .vexo-button-contained-primary";
+/** What users need next: the fields to correct, the button that goes on, and how far a transfer is. */
+const NEEDED = ".invalid-field, .vexo-button-contained-primary, .progress";
 
 /** Places the message anew whenever the page has come to rest. Returns the function that ends this. */
 function keepPlaced(block: HTMLElement, subject: Element | undefined): () => void {

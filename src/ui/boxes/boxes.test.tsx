@@ -88,8 +88,13 @@ test("a short message stays 3 s from its own showing, and there is only one", as
   await expect.poll(shown).toBeUndefined();
 });
 
-test("a progress window counts what is reported, until the user cancels", async () => {
+test("a progress window counts what is reported, until the user cancels, and no message covers it", async () => {
+  UI.ghostMsg("Not all of them");
   const progress = Progress.open();
+  const edge = (selector: string, side: "top" | "bottom") =>
+    document.querySelector(selector)!.getBoundingClientRect()[side];
+  await expect.element(page.getByRole("progressbar")).toBeVisible();
+  await expect.poll(() => edge(".ghostmsg", "top") > edge("[role=dialog]", "bottom")).toBe(true);
   expect([progress.update("+"), progress.update("+"), progress.update("-")]).toEqual([true, true, true]);
   await expect.element(page.getByText("50 %")).toBeVisible();
   // A transfer that is tried again ends twice, but was announced once.
