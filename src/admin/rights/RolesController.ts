@@ -6,6 +6,7 @@ import { Roles } from "../../data/roles/Roles";
 import { Tags } from "../../data/tags/Tags";
 import { dividersColumn } from "../../data/tenants/dividers";
 import type { ManageUser } from "../../data/users/ManageUser";
+import { nextTask } from "../../platform/inPortions";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
@@ -55,6 +56,7 @@ export class RolesController extends ViewController<RolesInputs> {
     const tags = Tags.records.filter((tag) => tag.userRoleIds.includes(roleId));
     if (!(await confirmDeletion(role, users.length, tags.length))) return;
     if (!(await this.attempt(() => Roles.erase(role)))) return;
+    await nextTask(); // the role may have thousands of users
     // The server has done the same: nothing is sent.
     runInAction(() => {
       for (const holder of [...users, ...tags].filter(({ isNew }) => !isNew))

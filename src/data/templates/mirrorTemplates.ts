@@ -19,8 +19,9 @@ export function mirrorTemplates(collection: Collection<Template>): void {
     if (reason !== "load") tellEach(templates, (service, summary) => service.addTemplate(summary));
   });
   events.on("update", (template, names, reason) => {
-    const isOnlyMoved = names.length === 1 && names[0] === "index"; // one drag can number hundreds anew
-    if (reason === "commit" && template.templateId && !isOnlyMoved)
+    // A synchronization or one drag can change hundreds in what the layer doesn't know.
+    const isHeard = names.some((name) => name in summaryOf(template));
+    if (reason === "commit" && template.templateId && isHeard)
       tellEach([template], (service, summary) => service.updateTemplate(summary));
   });
   events.on("remove", (templates) => {

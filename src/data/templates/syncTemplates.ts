@@ -5,6 +5,7 @@ import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { presentOwner } from "../../core/session/presentOwner";
+import { inPortions } from "../../platform/inPortions";
 import { FileIO } from "../files/FileIO";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
@@ -63,7 +64,9 @@ async function sync(): Promise<boolean> {
     await Account.ensureLogin();
     const statuses = await Request.get<Status[]>({ url: "template/status/", accepts: Array.isArray });
     await removeOthers(statuses);
-    const dropped = await Promise.all(statuses.map((status) => takeOver(status).catch(leaveAsItWas)));
+    const taken: Promise<FileRef[] | undefined>[] = [];
+    await inPortions(statuses, (status) => taken.push(takeOver(status).catch(leaveAsItWas)));
+    const dropped = await Promise.all(taken);
     await FileService.remove(dropped.flatMap((files) => files ?? []));
     return !dropped.includes(undefined);
   } finally {
@@ -106,15 +109,12 @@ function leaveAsItWas(failure: unknown): undefined {
 }
 
 async function refresh(copy: Template, { templateId, ...status }: Status): Promise<void> {
-  const lacksFiles = copy.files.some(({ storeId }) => !storeId);
+  // What the status leaves out, the template has no more.
+  const { group, accessRestriction = null, lockedBy } = status;
+  copy.set({ ...status, group, accessRestriction, lockedBy: lockedBy ?? undefined });
+  if (copy.files.every(({ storeId }) => storeId)) return;
   await FileIO.download(copy.files);
-  if (isOwn(copy)) return;
-  Templates.batch(() => {
-    // What the status leaves out, the template has no more.
-    const { group, accessRestriction = null, lockedBy } = status;
-    copy.set({ ...status, group, accessRestriction, lockedBy: lockedBy ?? undefined });
-    if (lacksFiles) copy.touch("files");
-  });
+  if (!isOwn(copy)) copy.touch("files");
 }
 
 /** The copy is looked for again: much can happen while files are on their way. */

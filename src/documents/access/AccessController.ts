@@ -8,6 +8,7 @@ import { formPath } from "../../data/documents/formPath";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { Roles } from "../../data/roles/Roles";
 import { UserProfiles } from "../../data/users/UserProfiles";
+import { nextTask } from "../../platform/inPortions";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { AccessMembers, describeMember } from "./AccessMembers";
@@ -81,6 +82,7 @@ export class AccessController extends ViewController<AccessInputs> {
     return this.underMask(async () => {
       const outcomes = await Request.batch(changes.map(requestFor));
       this.#note(changes.filter((_, index) => outcomes[index].status === "fulfilled"));
+      await nextTask(); // drawing the documents anew and closing the window are long work each
       return changes.flatMap((change, index) => {
         const outcome = outcomes[index];
         return outcome.status === "rejected" ? nextAttempt(change, outcome.reason) : [];
