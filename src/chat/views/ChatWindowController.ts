@@ -24,11 +24,7 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   /** For each target, the channel that was last selected there. */
   readonly selectedUserChannel = observable.map<Target, UserChannel>({}, { deep: false });
   /** The lists of all cards have one width. */
-  readonly channelList = new Region({
-    size: (windowWidth(false) - CONTROL_BAR_WIDTH) * 0.4,
-    min: 160,
-    max: 500,
-  });
+  readonly channelList = new Region({ size: listWidth(), min: 220, max: 500 });
   readonly cards = { private: new ChannelCard("private", this), topic: new ChannelCard("topic", this) };
 
   constructor(inputs: ChatWindowInputs, parent?: AnyController) {
@@ -38,6 +34,8 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
     this.whenEnded(() => this.setInherited("chatIsOpen", false));
     when(() => Boolean(this.chat.chatIsReady), this.#becomeReady, options);
     reaction(() => this.#selected, this.#remember, { ...options, fireImmediately: true });
+    // Phones are turned while the window is open.
+    reaction(listWidth, (width) => this.channelList.resize(width), options);
     autorun(() => this.#forgetLost(), options);
     autorun(() => this.#selectRemembered(), options);
     when(
@@ -105,4 +103,8 @@ export class ChatWindowController extends ViewController<ChatWindowInputs> {
   #becomeReady = action(() => {
     this.isReadyChatView = true;
   });
+}
+
+function listWidth(): number {
+  return (windowWidth(false) - CONTROL_BAR_WIDTH) * 0.4;
 }
