@@ -96,19 +96,24 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     if (this.editing.complete()) this.view?.focus();
   };
 
-  /** Rows that are the same stay, with the editors that are open for them. */
+  /** Rows that are the same stay, with the editors that are open for them. Selected ones hand on their selection. */
   #replaceRows(rows: readonly R[]): void {
-    const { source } = this;
-    const former = [...source.records];
+    const { source, selection } = this;
+    const before = [...source.records];
+    const gone = [...before];
     const next = rows.map((row) => {
-      const at = former.findIndex((each) => isSameData(each.getData(), row.getData()));
-      return at < 0 ? row : former.splice(at, 1)[0];
+      const at = gone.findIndex((each) => isSameData(each.getData(), row.getData()));
+      return at < 0 ? row : gone.splice(at, 1)[0];
     });
+    const selected = selection.records;
     source.batch(() => {
-      source.remove(former);
+      source.remove(gone);
       source.add(...next);
       source.move(next, 0);
     });
+    const inPlaceOf = (record: R) => (gone.includes(record) ? next[before.indexOf(record)] : record);
+    if (selected.some((record) => gone.includes(record)))
+      selection.select(selected.map(inPlaceOf).filter((record) => record !== undefined));
   }
 
   /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */

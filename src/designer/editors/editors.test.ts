@@ -271,3 +271,15 @@ test("what another tab stores while an editor is open stays, and so does what is
   expect(template.defaultData).toEqual([set("Two"), set("Three")]);
   expect(template.translations.de).toEqual([...german("a", "b").de, { k: "c", tr: { fieldLabel: "y" } }]);
 });
+
+test("a set of default data that another tab changes stays selected, and takes more values", () => {
+  const template = makeTemplate({ defaultData: [{ name: "One", data: [] }] });
+  const editor = new DefaultDataController({ template });
+  editor.sets.selection.select(editor.sets.rows.records[0]);
+  template.load({ defaultData: [{ name: "One", data: [{ k: "a", v: 1 }] }] });
+  editor.addItem("b");
+  expect(template.defaultData[0].data).toEqual([
+    { k: "a", v: 1 },
+    { k: "b", v: null },
+  ]);
+});
