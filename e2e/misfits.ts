@@ -36,6 +36,9 @@ export function misfits(page: Page): Promise<string[]> {
     for (const text of shown("button, [role=tab], .grid-header-text, .grid-cell"))
       if (isCut(text) && (!text.matches(".grid-cell") || /^[\d.,]+$/.test(text.textContent)))
         note(text, "is cut off");
+    for (const text of layer.querySelectorAll<HTMLElement>(".vexo-chat-line"))
+      if (text.checkVisibility() && text.scrollWidth > text.clientWidth && text.clientWidth < 40)
+        note(text, "has no room to be read");
     for (const input of shown("input:not([type=checkbox], [type=radio]), textarea"))
       if (input.offsetWidth < 30) note(input, "has no room to type in");
 

@@ -93,6 +93,22 @@ test.concurrent("menus and calendars use the whole page", options, async () => {
   await expectFitting(page, "a calendar");
 });
 
+test.concurrent("the chat fits a phone that is turned while it is open", options, async () => {
+  const page = await signInOn(phone);
+  await button(page, "Chat").click();
+  await page.getByRole("grid", { name: "Direct Messages" }).getByText("Minh Tran").waitFor();
+  await expectFitting(page, "the chat");
+  await page.setViewportSize(sideways);
+  await expectFitting(page, "the chat, sideways");
+});
+
+test.concurrent("a designer, who designs at a desk, gets no empty menu on a phone", options, async () => {
+  const page = await signInOn(phone, "designer@vexo.example");
+  await page.setViewportSize(sideways);
+  await page.getByText("Fjellheim Outdoor").waitFor();
+  expect(await button(page, "Administration").count()).toBe(0);
+});
+
 async function discard(page: Page): Promise<void> {
   const isIncomplete = page.getByText("Click again to exit.");
   const answer = button(page, "Discard");
@@ -104,8 +120,9 @@ async function discard(page: Page): Promise<void> {
   await page.getByLabel("Search documents").waitFor();
 }
 
-async function signInOn(device: object): Promise<Page> {
-  return signIn(await vexo.browser.newContext({ ...device, viewport: upright, baseURL: vexo.address }));
+async function signInOn(device: object, userName?: string): Promise<Page> {
+  const context = await vexo.browser.newContext({ ...device, viewport: upright, baseURL: vexo.address });
+  return signIn(context, userName);
 }
 
 async function templates(): Promise<{ name: string; defaultData: { name: string }[] }[]> {

@@ -7,6 +7,7 @@ import { Button } from "../ui/buttons/Button";
 import { IconButton } from "../ui/buttons/IconButton";
 import { classNames } from "../ui/classNames";
 import { Cards } from "../ui/layouts/Cards";
+import { visibleEntries } from "../ui/menus/visibleEntries";
 import { pageSize } from "../ui/pageSize";
 import { Screen, view } from "../ui/screens";
 import { toolsMenu } from "./menus/toolsMenu";
@@ -55,7 +56,9 @@ const PortalTools = observer(({ portal }: { portal: PortalController }) => {
   const user = portal.inherited("currentUser");
   const company = user?.partnerName || user?.tenantName || "";
   const isSmall = portal.inherited("isSmallScreen");
-  const hasTools = portal.inherited("userIsLoggedIn") && Boolean(user?.roles.length) && !isSmall;
+  const hasRoles = portal.inherited("userIsLoggedIn") && Boolean(user?.roles.length);
+  // Some roles find nothing in that menu on a tablet.
+  const hasTools = hasRoles && !isSmall && visibleEntries(toolsMenu(portal)).length > 0;
   return (
     <div className="portal-tools">
       {portal.inherited("chatAvailable") && portal.inherited("isOnline") && (
