@@ -1,16 +1,23 @@
+import { when } from "mobx";
 import type { ReactNode } from "react";
 import { ZaduVoz } from "./core/embedding/ZaduVoz";
 import { startScreens } from "./shell/startScreens";
 import { Viewport } from "./shell/Viewport";
+import type { ViewportController } from "./shell/ViewportController";
+import { painted } from "./ui/painted";
 import { embeddedComponents, screens } from "./widgets";
 
 /** Starts everything but the sign-in. `hasSignedIn` tells of somebody who has signed in meanwhile. */
 export function showApplication(hasSignedIn: boolean): ReactNode {
-  void ZaduVoz.load(loadEmbeddedLayer);
-  return <Viewport viewport={startScreens(screens, hasSignedIn)} />;
+  const viewport = startScreens(screens, hasSignedIn);
+  void ZaduVoz.load(() => loadEmbeddedLayer(viewport));
+  return <Viewport viewport={viewport} />;
 }
 
-async function loadEmbeddedLayer() {
+/** Behind the first screen, which doesn't need it. */
+async function loadEmbeddedLayer(viewport: ViewportController) {
+  await when(() => viewport.content !== undefined || viewport.hasFailed);
+  await painted();
   const { embeddedLayer, exportComponents } = await import("./embedded/embeddedLayer");
   exportComponents(embeddedComponents);
   return embeddedLayer;

@@ -45,7 +45,7 @@ export class ViewportModel {
   }
 
   @computed get enableTaskManagement(): boolean {
-    return Boolean(this.features.taskManagement) && ZaduVoz.isLoaded;
+    return Boolean(this.features.taskManagement) && !ZaduVoz.isMissing;
   }
 
   @computed get enableEmbeddedBi(): boolean {

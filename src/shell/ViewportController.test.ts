@@ -4,6 +4,8 @@ import { separators } from "../base/numbers/numberFormat";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { viewState } from "../base/page/viewState";
 import { app } from "../core/app";
+import type { AppService } from "../core/embedding/EmbeddedLayer";
+import { ZaduVoz } from "../core/embedding/ZaduVoz";
 import { storedUser } from "../core/session/storedUser";
 import { Config } from "../core/settings/Config";
 import { Info } from "../core/settings/Info";
@@ -176,6 +178,22 @@ test("a sign-in that ends while Vexo starts is heard", async () => {
   expect(viewport.model.userIsLoggedIn).toBe(true);
   expect(layer.setUser).toHaveBeenCalledTimes(2);
   expect(sync).toHaveBeenCalledOnce();
+});
+
+test("the portal doesn't wait for the embedded layer, which is told of the user when it comes", async () => {
+  const layerService = await ZaduVoz.getAppService();
+  let arrive = (_: AppService) => {};
+  const waits = vi
+    .spyOn(ZaduVoz, "getAppService")
+    .mockReturnValue(new Promise((resolve) => (arrive = resolve)));
+  ZaduVoz.isLoaded = false;
+  storedUser.replace(user);
+  await start();
+  expect([viewport.content?.alias, layer.setUser.mock.calls]).toEqual(["portal", []]);
+  arrive(layerService);
+  await vi.waitFor(() => expect(layer.setUser).toHaveBeenCalledOnce());
+  waits.mockRestore();
+  ZaduVoz.isLoaded = true;
 });
 
 test("a start that can't read the device says so", async () => {

@@ -43,7 +43,7 @@ class Stage extends ViewController {}
 export class ViewportController extends ViewController {
   override readonly model = new ViewportModel();
   @observableRef accessor content: Content | undefined;
-  /** What the device keeps, or the embedded layer, couldn't be read. */
+  /** What the device keeps couldn't be read. */
   @observable accessor hasFailed = false;
   stage = new Stage(undefined, this);
   /** Somebody has signed in while Vexo was starting. */
@@ -164,17 +164,23 @@ export class ViewportController extends ViewController {
     // Only at the start: later, a screen may be waiting with its template for the same user to sign in again.
     if (!before.userId && !this.#isListening) await clearIdbStores();
     if (hasChanged || user.hasLeft) await forgetOfflineAnswers();
-    if (hasChanged || !signedIn) {
-      resetGlobalStores({ isSameUser: !hasChanged && !user.hasLeft });
-      await ZaduVoz.resetStore();
-    }
-    (await ZaduVoz.getAppService()).getCurrentUserService().setUser(user.getData());
+    const forgets = hasChanged || !signedIn;
+    if (forgets) resetGlobalStores({ isSameUser: !hasChanged && !user.hasLeft });
+    const told = this.#tellLayer(forgets);
+    if (ZaduVoz.isLoaded) await told; // at the start it comes later, and is told then
     runInAction(() => {
       Config.locale = user.locale ?? null;
       Config.saveToPhotoAlbum = user.saveToPhotoAlbum;
       this.model.applyUser(signedIn);
     });
     if (signedIn) reloadGlobalStores();
+  }
+
+  /** The embedded pages keep the user, and what they have loaded, themselves. */
+  async #tellLayer(forgets: boolean): Promise<void> {
+    if (forgets) await ZaduVoz.resetStore();
+    const layer = await ZaduVoz.getAppService();
+    layer.getCurrentUserService().setUser(this.model.currentUser.getData());
   }
 
   #listen(): void {

@@ -58,5 +58,5 @@ test("a layer that can't be loaded fails whoever asks for it", async () => {
   const failure = new Error("no such file");
   await expect(loader.load(() => Promise.reject(failure))).rejects.toBe(failure);
   await expect(asked).rejects.toBe(failure);
-  expect(loader.isLoaded).toBe(false);
+  expect(loader).toMatchObject({ isLoaded: false, isMissing: true });
 });

@@ -8,8 +8,9 @@ import type { AppService, EmbeddedComponent, EmbeddedExports, EmbeddedLayer } fr
 /** Loads the embedded page layer and hands out what it offers. */
 export class EmbeddedLayerLoader {
   @observableRef private accessor accents: Record<string, { main: string }> = {};
-  /** Without the layer, there is no task management. */
   @observable accessor isLoaded = false;
+  /** The layer couldn't be loaded: there is no task management. */
+  @observable accessor isMissing = false;
   #settle: ((layer: Promise<EmbeddedLayer>) => void) | undefined;
   readonly #layer = new Promise<EmbeddedLayer>((resolve) => {
     this.#settle = resolve;
@@ -18,7 +19,12 @@ export class EmbeddedLayerLoader {
   /** Called once, at start. Whoever asks before the layer is there waits for it. */
   async load(loader: () => Promise<EmbeddedLayer>): Promise<void> {
     this.#settle?.(loader());
-    await this.#layer;
+    try {
+      await this.#layer;
+    } catch (error) {
+      this.isMissing = true;
+      throw error;
+    }
     this.isLoaded = true;
     await Promise.all([this.#listenToMessages(), this.#readAccentColors(), this.#applyTheme()]);
   }
