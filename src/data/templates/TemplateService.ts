@@ -47,11 +47,16 @@ export const TemplateService = {
     UI.ghostMsg(published ? "Template published." : "Template unpublished.");
   },
 
-  /** Keeps other designers away while the user changes the template. */
+  /** Keeps other designers away while the user changes the template. Where one was quicker, the list shows it. */
   async lock(template: Template): Promise<void> {
     await Account.ensureLogin();
     const { lastChange } = template;
-    await Request.send("POST", { url: `${pathOf(template, "lock/")}/`, params: { lastChange } });
+    try {
+      await Request.send("POST", { url: `${pathOf(template, "lock/")}/`, params: { lastChange } });
+    } catch (error) {
+      if (isLocked(error)) await syncTemplates();
+      throw error;
+    }
     template.set({ lockedBy: Account.getUser()?.userId });
     UI.ghostMsg("Template locked.");
   },
@@ -62,8 +67,7 @@ export const TemplateService = {
     try {
       await Request.delete({ url: pathOf(template, "lock/"), params });
     } catch (error) {
-      if (error instanceof RequestError && error.status === IS_LOCKED)
-        UI.ghostMsg("Locked by another administrator.");
+      if (isLocked(error)) UI.ghostMsg("Locked by another administrator.");
       throw error;
     }
     template.set({ lockedBy: undefined });
@@ -81,6 +85,10 @@ export const TemplateService = {
     return Request.get(`${pathOf({ templateId })}/sync/`);
   },
 };
+
+function isLocked(error: unknown): boolean {
+  return error instanceof RequestError && error.status === IS_LOCKED;
+}
 
 function pathOf({ templateId = "" }: Pick<Template, "templateId">, action = ""): string {
   return `template/${action}${encodeURIComponent(templateId)}`;

@@ -110,6 +110,17 @@ test("a name changed without the lock doesn't replace a colleague's work, and di
   expect(named("Order Book").lockedBy).toBeUndefined();
 });
 
+test("a template that a colleague has just begun to change is shown as locked", async () => {
+  const template = named("Supplier Audit");
+  const { templateId, lastChange } = template;
+  const colleague = await TestClient.signedIn(server.client.address, "designer@vexo.example");
+  await colleague.post(`template/lock/${templateId}/?lastChange=${lastChange}`);
+  await tab.edit(template);
+  expect(named("Supplier Audit").lockedBy).toBeTruthy();
+  await colleague.delete(`template/lock/${templateId}`);
+  await tab.refresh();
+});
+
 test("a partner's template can be copied, and nothing is offered that only its owner may do", async () => {
   const template = named("Order Book");
   template.set({ syncFrom: { clientId: "p", codeName: "", shortName: "" } });
