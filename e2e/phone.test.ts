@@ -8,7 +8,7 @@ import { button } from "./steps.ts";
 
 /** What a phone's browser leaves of 844 pixels. */
 const upright = { width: 390, height: 664 };
-const sideways = { width: 844, height: 390 };
+const sideways = { width: 640, height: 360 };
 const phone = {
   userAgent:
     "Mozilla/5.0 (Linux; Android 14; Pixel 8) AppleWebKit/537.36 Chrome/131.0.0.0 Mobile Safari/537.36",
