@@ -217,8 +217,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else if (this.isSearchKey(event)) list?.goToStart(event.key);
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
     else if (event.key === "Tab") {
-      const isMeant = !this.takesAnyText || !this.typedText || list?.isChosenByKeys;
-      if (this.selectOnTab && isMeant && list?.highlighted && !this.isChosen(list.highlighted))
+      // Of several choices, the list opens at one that the user may have taken back since.
+      const isFound = this.typedText ? !this.takesAnyText : !this.multiSelect;
+      if (
+        this.selectOnTab &&
+        (isFound || list?.isChosenByKeys) &&
+        list?.highlighted &&
+        !this.isChosen(list.highlighted)
+      )
         this.pick(list.highlighted);
       this.collapse();
       return true;
@@ -312,6 +318,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const others = this.chosen.filter((other) => other !== value);
     const isTakenBack = this.multiSelect && this.isChosen(item);
     const kept = this.multiSelect ? others : [];
+    if (this.list) this.list.isChosenByKeys = false;
     this.forgetText();
     this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
     if (!this.multiSelect || this.collapseOnSelect) this.collapse();

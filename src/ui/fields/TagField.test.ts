@@ -65,6 +65,22 @@ test("Backspace takes the last tag away, a new filter those that it doesn't offe
   expect(field.chosen).toEqual(["g"]);
 });
 
+test("Tab leaves what was taken away as it is, and takes what the keys or a typed text have found", () => {
+  const chosenAfter = (work: (field: ComboBox) => void) => {
+    const field = create("vexo-multiselect", { items, valueField: "v", value: ["r"], editable: false });
+    field.enter();
+    field.expand();
+    work(field);
+    press(field, "Tab");
+    return field.chosen;
+  };
+  expect(chosenAfter((field) => field.pick(items[0]))).toEqual([]);
+  expect(chosenAfter((field) => press(field, "Backspace"))).toEqual([]);
+  expect(chosenAfter((field) => press(field, "ArrowDown", "ArrowUp", " "))).toEqual([]);
+  expect(chosenAfter((field) => press(field, "ArrowDown"))).toEqual(["r", "g"]);
+  expect(chosenAfter((field) => field.enterText("gre"))).toEqual(["r", "g"]);
+});
+
 test("the empty item of a list is no tag", () => {
   const field = tag({ items: [{ t: "" }, ...items] });
   expect(field.offeredItems).toEqual(items);
