@@ -27,7 +27,7 @@ export interface Standing {
 
 /** The present state of documents. Their versions can be a little ahead of the clock. */
 export function standingOf({ formVersions }: Store, formIds: readonly string[], pluck?: string): Standing {
-  const times = formIds.map((formId) => Date.parse(formVersions.last("form", formId)?.timestamp ?? ""));
+  const times = formIds.map((formId) => Date.parse(formVersions.lastOrder("form", formId) ?? ""));
   return { upTo: new Date(Math.max(clock.now(), ...times.filter(Boolean))).toISOString(), pluck };
 }
 

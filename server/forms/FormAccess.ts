@@ -65,7 +65,11 @@ export class FormAccess {
 
   /** The document, if the caller has this right to it; otherwise the request ends. */
   get(formId: string, right: Right = "view"): Form {
-    const form = this.store.forms.get(formId);
+    return this.checked(this.store.forms.get(formId), right);
+  }
+
+  /** The same for a document that has been read, or is missing. */
+  checked(form: Form | undefined, right: Right): Form {
     if (!form || !this.may("view", form)) throw new Refusal(404, "This document doesn't exist any more.");
     if (!this.may(right, form)) throw noRight();
     if (right === "edit" && this.isLockedByTag(form)) throw new Refusal(423);
@@ -142,7 +146,7 @@ export class FormAccess {
   firstVersion({ formId, tenantId, sharedFrom }: Form): string | undefined {
     const own = this.caller.tenantId;
     if (tenantId === own) return undefined;
-    return sharedFrom?.[own] ?? this.store.formVersions.last("form", formId)?.timestamp;
+    return sharedFrom?.[own] ?? this.store.formVersions.lastOrder("form", formId);
   }
 
   /** Partners see what is shared with them. Of a document that goes back and forth, one side can edit it at a time. */

@@ -168,9 +168,10 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return hasEntry(sql`field.key = ${key} AND instr(${plain(texts.join("\n"))}, entry.value)`);
   }
 
-  protected override index(form: Form, seq: number): void {
+  protected override index(form: Form, seq: number, before?: Form): void {
     super.index(form, seq);
     this.#noteChange(seq);
+    if (form.content === before?.content) return; // locked, watched or shared: its texts are those of before
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
     if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
@@ -220,19 +221,27 @@ function textsOf({ formId, content }: Form): Record<string, string[]> {
   const texts = new Map([["", new Set([formId, plain(content.title)])]]);
   for (const { k, v } of content.data) {
     const key = removeKeyIndices(k);
-    texts.set(key, (texts.get(key) ?? new Set<string>()).add(plain(String(v ?? ""))));
+    const text = plain(String(v ?? ""));
+    const known = texts.get(key);
+    if (known) known.add(text);
+    else texts.set(key, new Set([text]));
   }
   return Object.fromEntries([...texts].map(([key, values]) => [key, [...values]]));
 }
 
 /** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` looks for. */
 function withShortRuns(text: string): string {
-  const runs = new Set<string>();
-  let before = "";
+  const followers = new Map<string, Set<string>>();
+  let afterLast = new Set<string>();
   for (const letter of text) {
-    runs.add(letter).add(before + letter);
-    before = letter;
+    afterLast.add(letter);
+    afterLast = followers.get(letter) ?? new Set();
+    followers.set(letter, afterLast);
   }
+  const runs = [...followers].flatMap(([letter, next]) => [
+    letter,
+    ...Array.from(next, (each) => letter + each),
+  ]);
   return [text, ...runs, ""].join(FILLER);
 }
 

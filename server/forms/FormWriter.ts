@@ -138,8 +138,7 @@ export class FormWriter {
   #store(form: Form, userId = this.access.caller.userId): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
-    const last = store.formVersions.last("form", formId);
-    const timestamp = this.#now(last?.timestamp);
+    const timestamp = this.#now(store.formVersions.lastOrder("form", formId));
     store.formVersions.put({
       versionId: newId(),
       formId,

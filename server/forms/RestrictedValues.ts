@@ -69,12 +69,11 @@ export class RestrictedValues {
 
   /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
   protect(sent: FormContent, stored: FormContent, withheld: string[] = []): FormContent {
-    const sentKeys = new Set([...sent.data.map(({ k }) => k), ...sent.files.map(({ key }) => key)]);
-    return mix(
-      sent,
-      stored,
-      (key) => this.#levelOf(key) !== OPEN || (withheld.includes(key) && !sentKeys.has(key)),
-    );
+    if (this.levels.size === 0 && withheld.length === 0) return sent;
+    const missing = new Set(withheld);
+    for (const { k } of sent.data) missing.delete(k);
+    for (const { key } of sent.files) missing.delete(key);
+    return mix(sent, stored, (key) => this.#levelOf(key) !== OPEN || missing.has(key));
   }
 
   #levelOf(key: string): number {

@@ -33,7 +33,7 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   const stored = access.store.forms.get(formId);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent);
 
-  const form = access.get(formId, "edit");
+  const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
   return finish(writer, writer.update(form, changedContent(access, form, sent)), sent, false);
@@ -45,7 +45,7 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
  */
 function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: SentForm): Form[] {
   const hasChanged = (formId: string) =>
-    Date.parse(store.formVersions.last("form", formId)?.timestamp ?? "") > Date.parse(sortDate ?? "");
+    Date.parse(store.formVersions.lastOrder("form", formId) ?? "") > Date.parse(sortDate ?? "");
   return [...new Set(replaceFormIds)]
     .filter((formId) => !hasChanged(formId))
     .flatMap((formId) => store.forms.get(formId) ?? []);
@@ -106,21 +106,22 @@ function finish(writer: FormWriter, form: Form, sent: SentForm, isOrigin: boolea
   const { store, caller } = writer.access;
   const copy = copyFrom(sent);
   const lastWrite = copy && { ...copy, userId: caller.userId, tags: sent.tags ?? [], isOrigin };
-  const stored = store.forms.put({ ...takeAttachments(store, form, sent, caller.userId), lastWrite });
+  const attachments = attachmentsWith(store, form, sent, caller.userId);
+  const stored = store.forms.change(form, { attachments, lastWrite });
   updateFollowers(writer, stored);
   return stored;
 }
 
 /**
- * A document with the attachments that came with it: those uploaded before it existed become its own, and
+ * A document's attachments with those that came with it: the ones uploaded before it existed become its own, and
  * all follow their fields, whose rows may have moved while it was edited.
  */
-function takeAttachments(
+function attachmentsWith(
   store: Store,
   form: Form,
   { attachments: sent = [] }: SentForm,
   userId: string,
-): Form {
+): Attachment[] {
   const kept = form.attachments.map((attachment) => {
     const change = sent.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
@@ -133,7 +134,7 @@ function takeAttachments(
     store.waitingAttachments.remove(waiting.fileId);
     return [asOwn(waiting, each)];
   });
-  return { ...form, attachments: [...kept, ...arrived] };
+  return [...kept, ...arrived];
 }
 
 function asOwn(waiting: Attachment, sent: Static<typeof sentAttachment>): Attachment {

@@ -23,8 +23,8 @@ export abstract class Items<T extends Item> {
 
   abstract get(id: string): T | undefined;
 
-  /** Stores a new item, or puts it in the place of the one with its id. */
-  put(item: T): T {
+  /** Stores a new item, or puts it in the place of the one with its id, which is given where it is at hand. */
+  put(item: T, _before?: T): T {
     this.database.write(
       sql`INSERT INTO ${this.rows} (id, item) VALUES (${this.idOf(item)}, ${JSON.stringify(item)})
           ON CONFLICT (id) DO UPDATE SET item = excluded.item`,
@@ -34,7 +34,7 @@ export abstract class Items<T extends Item> {
 
   /** Changes some members of a stored item. */
   change(item: T, members: Partial<T>): T {
-    return this.put({ ...item, ...members });
+    return this.put({ ...item, ...members }, item);
   }
 
   remove(id: string): void {

@@ -4,6 +4,8 @@ import { Readers } from "./Readers.ts";
 import { boundValues, Sql, type SqlValue, sql } from "./sql.ts";
 
 const MOST_STATEMENTS_KEPT = 500;
+/** Kilobytes of the file in memory. A large document that doesn't fit is written twice. */
+const CACHE_SIZE = 32_768;
 
 interface Transaction {
   hasWritten: boolean;
@@ -23,7 +25,9 @@ export class Database {
   constructor(path: string) {
     this.readers = new Readers(path);
     this.#sqlite = new Sqlite(path);
-    this.#sqlite.exec("PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL");
+    this.#sqlite.exec(
+      `PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL; PRAGMA cache_size = -${CACHE_SIZE}`,
+    );
   }
 
   /**

@@ -92,9 +92,16 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return sql`+found.seq IN (SELECT seq FROM ${this.rows} WHERE id IN ${among(ids)})`;
   }
 
-  override put(item: T): T {
+  /** What the last item with this value is sorted by: far quicker than to read a large item. */
+  lastOrder<Order extends string | number>(key: Key, value: string): Order | undefined {
+    return this.database.first<Order>(
+      sql`SELECT sort ${this.found(key, value, {})} ORDER BY sort DESC, seq DESC LIMIT 1`,
+    );
+  }
+
+  override put(item: T, before?: T): T {
     super.put(item);
-    this.index(item, this.#rowOf(this.idOf(item)));
+    this.index(item, this.#rowOf(this.idOf(item)), before);
     return item;
   }
 
@@ -117,7 +124,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     database.write(sql`INSERT OR REPLACE INTO indexed VALUES (${name}, ${keys})`);
   }
 
-  protected index(item: T, seq: number): void {
+  protected index(item: T, seq: number, _before?: T): void {
     const { keys, order } = this.indexes;
     const entries = (Object.keys(keys) as Key[]).flatMap((key) =>
       [keys[key](item)].flat().flatMap((value) => (typeof value === "string" ? [[key, value]] : [])),
