@@ -41,8 +41,11 @@ test("rows are moved and removed by tools over them, until a press beside the pa
 });
 
 test("the tools of a row that is higher than the screen are in view", async () => {
-  await show({ rows: 1, toolbar: true, items: [{ ...row, height: 3000 }] });
-  await page.getByRole("button", { name: "Remove", exact: true }).click();
+  await show({ rows: 1, toolbar: true, items: [{ ...row, height: 3000 }], margin: "0 0 3000 0" });
+  const remove = page.getByRole("button", { name: "Remove", exact: true });
+  await expect.element(remove).toBeInTheDocument();
+  remove.element().scrollIntoView();
+  await remove.click();
   await expect.element(page.getByRole("button", { name: "Remove", exact: true }).first()).toBeInViewport();
 });
 

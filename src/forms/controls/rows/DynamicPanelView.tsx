@@ -10,6 +10,7 @@ import { fittedColumnWidth } from "../../../ui/components/layout/arrange";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { Icon } from "../../../ui/icons";
+import { reveal } from "../../../ui/reveal";
 import { useWidth } from "../../../ui/useWidth";
 import { bodyStyle, titledBox } from "../boxes/boxViews";
 import { DynamicPanel, type RowMode } from "./DynamicPanel";
@@ -29,6 +30,7 @@ const PanelBody = observer(({ panel }: { panel: DynamicPanel }) => {
   useAlbumSpans(panel, width);
   useFittedColumns(panel, width);
   useModeEnd(panel);
+  useToolInView(panel, body);
   const takePhotos = (element: HTMLElement | null) =>
     element && panel.photoPattern ? takeFiles(element, photoDrop(panel)) : undefined;
   return (
@@ -103,6 +105,18 @@ function useModeEnd(panel: DynamicPanel): void {
     document.addEventListener("pointerdown", leave);
     return () => document.removeEventListener("pointerdown", leave);
   }, [panel, mode]);
+}
+
+/** The buttons that start the removing or moving can stand where no row is in view. */
+function useToolInView({ mode }: DynamicPanel, body: HTMLElement | null): void {
+  useEffect(() => {
+    if (!mode || !body) return;
+    const distance = (tool: Element) =>
+      Math.abs(tool.getBoundingClientRect().top - document.documentElement.clientHeight / 2);
+    const tools = Array.from(body.querySelectorAll<HTMLElement>(".row-tools button"));
+    const [closest] = tools.sort((a, b) => distance(a) - distance(b));
+    if (closest) reveal(closest, { block: "nearest" });
+  }, [mode, body]);
 }
 
 /** Takes rows from a spreadsheet, unless the user pastes into a text or a table. */
