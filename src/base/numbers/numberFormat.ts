@@ -1,6 +1,8 @@
 import { observable } from "mobx";
 import { memoize } from "../values/memoize";
 
+const SURE_DIGITS = 15;
+
 /** The marks that the signed-in user reads numbers with. They can change at any time. */
 export const separators = observable({ decimal: ".", thousands: "," });
 
@@ -87,11 +89,17 @@ export function roundTo(value: number, places: number): number {
 
 /** Adds up numbers. The sum has no more decimal places than they have: 0.1 and 0.2 make 0.3. */
 export function sumOf(values: readonly number[]): number {
-  const sum = values.reduce((total, value) => total + value, 0);
+  const exact = values.map(withoutNoise);
+  const sum = exact.reduce((total, value) => total + value, 0);
   return roundTo(
     sum,
-    values.reduce((most, value) => Math.max(most, decimalPlaces(value)), 0),
+    exact.reduce((most, value) => Math.max(most, decimalPlaces(value)), 0),
   );
+}
+
+/** A number with the digits that it surely keeps. A formula makes 0.06999999999999999 of 0.1 * 0.7. */
+export function withoutNoise(value: number): number {
+  return Number.isInteger(value) ? value : Number(value.toPrecision(SURE_DIGITS));
 }
 
 function decimalPlaces(value: number): number {

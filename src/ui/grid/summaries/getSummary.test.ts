@@ -12,6 +12,7 @@ const cases: [SummaryType<Cell>, unknown[], unknown, SummarySettings?][] = [
   ["sum", ["1, 2 3"], 6],
   ["sum", [0.1, 0.2], 0.3],
   ["sum", ["1.005;0.1", -0.3], 0.805],
+  ["sum", [0.1 * 0.7, 0.2 * 0.7], 0.21],
   ["count", [0, null, "", 5], 2],
   ["min", ["a", "b"], ""],
   ["max", [1, "9", 4], 4],

@@ -1,7 +1,5 @@
-import { sumOf } from "../../../base/numbers/numberFormat";
+import { sumOf, withoutNoise } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
-
-const SURE_DIGITS = 15;
 
 /** Works out a summary from the values of a column. */
 type SummaryFunction<R extends Entity = never> = (
@@ -42,9 +40,8 @@ export function getSummary<R extends Entity>(
   }
 }
 
-/** A mean has as many digits as a number surely keeps, so that 0.1, 0.2 and 0.3 have the mean 0.2. */
 function meanOf(numbers: readonly number[]): number {
-  return Number((sumOf(numbers) / numbers.length).toPrecision(SURE_DIGITS));
+  return withoutNoise(sumOf(numbers) / numbers.length);
 }
 
 /** Texts may list several numbers. One piece that is no number makes the whole sum empty. */
