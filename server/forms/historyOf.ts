@@ -1,5 +1,5 @@
 import type { Item } from "../store/Collection.ts";
-import type { DataEntry, FileRef, FormVersion } from "./Form.ts";
+import type { DataEntry, FileRef, FormContent, FormVersion } from "./Form.ts";
 
 /** A change as devices read it: what was there before it. What came after they find in the changes that follow. */
 interface Change extends Item {
@@ -10,38 +10,40 @@ interface Change extends Item {
   files: FileRef[];
 }
 
-/** The changes of a document, oldest first, and last of all its present state. */
-export function historyOf(
-  versions: FormVersion[],
+/**
+ * The changes of a document, oldest first, and last of all its present state. A version is read when its turn comes:
+ * there can be hundreds, each with thousands of values.
+ */
+export function* historyOf(
+  versions: Iterable<FormVersion>,
+  shown: (content: FormContent) => FormContent,
   nameOfUser: (userId: string) => string,
   nameOfTag: (tagId: string) => string,
-): Change[] {
-  const changes = versions.map((version, index) => ({
-    user: nameOfUser(version.userId),
-    timestamp: version.timestamp,
-    latest: false,
-    ...changedSince(versions[index - 1], version, nameOfTag),
-  }));
-  const last = versions.at(-1);
-  if (!last) return [];
-  const { data, files } = last.content;
-  const present = { user: nameOfUser(last.userId), timestamp: last.timestamp, latest: true, tags: {} };
-  return [...changes, { ...present, data, files }];
+): Generator<Change> {
+  let before: FormContent | undefined;
+  let head = { user: "", timestamp: "" };
+  for (const { userId, timestamp, content } of versions) {
+    const present = shown(content);
+    head = { user: nameOfUser(userId), timestamp };
+    yield { ...head, latest: false, ...changedSince(before, present, nameOfTag) };
+    before = present;
+  }
+  if (before) yield { ...head, latest: true, tags: {}, data: before.data, files: before.files };
 }
 
 function changedSince(
-  before: FormVersion | undefined,
-  { content }: FormVersion,
+  before: FormContent | undefined,
+  content: FormContent,
   nameOfTag: (tagId: string) => string,
 ): Pick<Change, "tags" | "data" | "files"> {
   if (!before) return { tags: {}, data: [], files: [] };
   return {
     tags: Object.fromEntries([
-      ...missingFrom(content.tags, before.content.tags).map((tagId) => [nameOfTag(tagId), true]),
-      ...missingFrom(before.content.tags, content.tags).map((tagId) => [nameOfTag(tagId), false]),
+      ...missingFrom(content.tags, before.tags).map((tagId) => [nameOfTag(tagId), true]),
+      ...missingFrom(before.tags, content.tags).map((tagId) => [nameOfTag(tagId), false]),
     ]),
-    data: changedEntries(before.content.data, content.data),
-    files: changedFiles(before.content.files, content.files),
+    data: changedEntries(before.data, content.data),
+    files: changedFiles(before.files, content.files),
   };
 }
 
@@ -53,7 +55,7 @@ function changedEntries(before: DataEntry[], after: DataEntry[]): DataEntry[] {
   const old = new Map(before.map(({ k, v }) => [k, v]));
   const now = new Map(after.map(({ k, v }) => [k, v]));
   return [...new Set([...old.keys(), ...now.keys()])]
-    .filter((k) => JSON.stringify(old.get(k)) !== JSON.stringify(now.get(k)))
+    .filter((k) => old.get(k) !== now.get(k) && JSON.stringify(old.get(k)) !== JSON.stringify(now.get(k)))
     .map((k) => ({ k, v: old.get(k) ?? null }));
 }
 

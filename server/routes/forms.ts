@@ -1,3 +1,4 @@
+import type { FastifyReply } from "fastify";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import { noteTaken } from "../forms/Descent.ts";
 import type { Form } from "../forms/Form.ts";
@@ -13,6 +14,7 @@ import { Refusal } from "../http/Refusal.ts";
 import { asks, count, flag, MEGABYTE, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
+import { inPortions } from "../store/inPortions.ts";
 import { newId } from "../store/newId.ts";
 
 const USUAL_LIMIT = 100;
@@ -26,12 +28,8 @@ export function formRoutes(app: Api, { store }: Server): void {
     const { access, views } = formServicesFor(store, request);
     const limit = Math.min(request.query.limit || USUAL_LIMIT, MOST_LISTED);
     const { ids, total } = await selectForms(access, request.query).page(limit);
-    // A long list takes long to write, too, and its texts would keep the garbage collector busy.
-    const pieces: Buffer[] = [];
-    for await (const portion of access.readInPortions(ids, (form) => [JSON.stringify(views.listed(form))]))
-      if (portion.length) pieces.push(Buffer.from((pieces.length ? "," : "") + portion.join()));
-    const answer = [Buffer.from('{"forms":['), ...pieces, Buffer.from(`],"total":${total}}`)];
-    return reply.type("application/json; charset=utf-8").send(Buffer.concat(answer));
+    const listed = access.readInPortions(ids, (form) => [JSON.stringify(views.listed(form))]);
+    return sendLong(reply, '{"forms":[', listed, `],"total":${total}}`);
   });
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));
@@ -79,15 +77,23 @@ export function formRoutes(app: Api, { store }: Server): void {
     return { children: relativesOf(access.get(request.params.formId), access, (form) => views.listed(form)) };
   });
 
-  app.get("/form/:formId/history", async (request) => {
+  app.get("/form/:formId/history", { config: { slow: true } }, async (request, reply) => {
     const { access } = formServicesFor(store, request);
-    const form = access.get(request.params.formId);
-    return historyOf(
-      store.formVersions
-        .by("form", form.formId, { from: access.firstVersion(form) })
-        .map((version) => ({ ...version, content: access.shown(form, version.content) })),
+    const { form, from } = await store.transaction(() => {
+      const form = access.get(request.params.formId);
+      return { form, from: access.firstVersion(form) };
+    });
+    const changes = historyOf(
+      store.formVersions.each("form", form.formId, { from }),
+      (content) => access.shown(form, content),
       (userId) => store.users.get(userId)?.name ?? userId,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,
+    );
+    return sendLong(
+      reply,
+      "[",
+      inPortions(store, changes, (change) => [JSON.stringify(change)]),
+      "]",
     );
   });
 
@@ -109,4 +115,18 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (!version) throw new Refusal(404, "This version doesn't exist any more.");
     return version.content;
   }
+}
+
+/** Sends the texts of a list's members between two others. All at once would take long to write, and to clean up after. */
+async function sendLong(
+  reply: FastifyReply,
+  start: string,
+  portions: AsyncIterable<string[]>,
+  end: string,
+): Promise<FastifyReply> {
+  const pieces: Buffer[] = [];
+  for await (const portion of portions)
+    if (portion.length) pieces.push(Buffer.from((pieces.length ? "," : "") + portion.join()));
+  const answer = [Buffer.from(start), ...pieces, Buffer.from(end)];
+  return reply.type("application/json; charset=utf-8").send(Buffer.concat(answer));
 }

@@ -10,18 +10,22 @@ const turns = new Turns(1);
 /** Yields what the work makes of many items, portion by portion: short transactions, between which others are served. */
 export async function* inPortions<T, R>(
   store: Store,
-  items: readonly T[],
+  items: Iterable<T>,
   work: (item: T) => R[],
 ): AsyncGenerator<R[]> {
-  let next = 0;
+  const rest = items[Symbol.iterator]();
+  let isDone = false;
   const portion = () => {
     const end = performance.now() + LONGEST_PORTION;
     const made: R[] = [];
-    do made.push(...work(items[next++]));
-    while (next < items.length && performance.now() < end);
+    do {
+      const next = rest.next(); // may read the store, so it happens within the transaction
+      if (next.done) isDone = true;
+      else made.push(...work(next.value));
+    } while (!isDone && performance.now() < end);
     return made;
   };
-  while (next < items.length)
+  while (!isDone)
     yield await turns.take(async () => {
       await setImmediate();
       return store.transaction(portion);
