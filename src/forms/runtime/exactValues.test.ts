@@ -226,6 +226,14 @@ test("a choice clears its list's own fields, not a field whose key begins like t
   expect(stored()).toEqual({ colour: "Blue", "colour-note": "Faded" });
 });
 
+test("a choice leaves no text behind that was stored for the former one", () => {
+  const data = { colour: "R", "colour-display": "Red", "colour-filter": "warm" };
+  const list = { xtype: "combo", key: "colour", store: { records: [{ t: "Blue" }] } };
+  const { find, stored } = open([list], { data });
+  find<ComboBox>("colour").setValue("Blue");
+  expect(stored()).toEqual({ colour: "Blue" });
+});
+
 test("a repeater's target has one row when its source has lost its only one", () => {
   const { find } = open([panelOf("from"), panelOf("to")], {
     template: { repeaters: [{ from: "from", to: ["to"] }] },

@@ -3,17 +3,19 @@ import { allOf, type ListItem, valueIn } from "../../../ui/fields/lists/items";
 import type { OpenForm } from "../OpenForm";
 import { dataKeysOf, type Row } from "./dataListItems";
 
-/** Stores what belongs to the chosen item beside its value: the text shown, the filter value, the list's own fields. */
+/**
+ * Stores what belongs to the chosen item beside its value: the text shown, the filter value, the list's own fields.
+ * What a former item has left goes, also where the list has no such values any more.
+ */
 export function writeItem(form: OpenForm, combo: ComboBox, dataKey: string, value: unknown): void {
   const item = combo.findRecordByValue(value);
   const write = (suffix: string, part: unknown) =>
     form.values.setValue(`${dataKey}-${suffix}`, part ?? null, combo);
 
   const storesValue = combo.valueField !== undefined && combo.valueField !== combo.displayField;
-  if (storesValue || dataKeysOf(combo).text) {
-    write("display", item && (valueIn(item, "ot") ?? combo.itemText(item)));
-  }
-  if (combo.get("saveFilterValue")) write("filter", item && valueIn(item, "f"));
+  const storesText = storesValue || dataKeysOf(combo).text;
+  write("display", storesText && item ? (valueIn(item, "ot") ?? combo.itemText(item)) : null);
+  write("filter", combo.get("saveFilterValue") && item ? valueIn(item, "f") : null);
   if (!combo.get("saveCustomFields")) return;
 
   const { display, filter, ...stored } = (form.document.getValue(`${dataKey}-`) ?? {}) as Row;
