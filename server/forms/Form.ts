@@ -70,6 +70,8 @@ export interface FileRef extends Item {
   property?: string;
   fileId?: string;
   storeId?: string;
+  /** Where an editor has yet to choose between several contents of the field: which of them it belongs to. */
+  option?: number;
 }
 
 /** One user's own right to one document. */

@@ -189,3 +189,35 @@ test("pictures go with their rows, and with what is drawn on them", () => {
     ["items.1.photo", "2"],
   ]);
 });
+
+test.each([
+  ["comes from the first document that has one", [], ["photo", "notes"]],
+  [
+    "is chosen as a whole",
+    [{ operation: Const.MERGE_RULES_WRITE_CONFLICT, operationKey: "sketch-notes" }],
+    ["photo:0", "layer:1", "layer:2", "other photo:2", "notes", null, null],
+  ],
+])("a drawing %s", (_, rules, expected) => {
+  const drawing = (files: Record<string, string>, notes?: string) => ({
+    data: notes ? [{ k: "sketch-notes", v: notes }] : [],
+    files: Object.entries(files).map(([property, fileId]) => ({ key: "sketch", property, fileId })),
+  });
+  const sources = [
+    drawing({}),
+    drawing({ src: "photo" }, "notes"),
+    drawing({ canvasSrc: "layer" }),
+    drawing({ canvasSrc: "layer", src: "other photo" }),
+    drawing({ src: "photo" }, "notes"),
+  ];
+  const keyMap = [
+    { key: "sketch", type: "file" },
+    { key: "sketch-notes", type: "string" },
+  ];
+  const { data, files } = mergeForms({
+    sources: sources as unknown as FormContent[],
+    relation: { ...relation, rules },
+    target: { keyMap } as Template,
+  });
+  const names = files.map(({ fileId, option }) => (option === undefined ? fileId : `${fileId}:${option}`));
+  expect([...names, ...data.map(({ v }) => v)]).toEqual(expected);
+});

@@ -2,6 +2,13 @@ import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import {
+  drawingNotes,
+  joinMedia,
+  type Media,
+  partsOf,
+  withMedia,
+} from "../../src/base/templates/fieldMedia.ts";
+import {
   type DetailEnds,
   detailEnds,
   type FieldValue,
@@ -12,7 +19,7 @@ import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
-import type { FileRef, FormContent } from "./Form.ts";
+import type { DataEntry, FileRef, FormContent } from "./Form.ts";
 
 interface MergeInput {
   sources: FormContent[];
@@ -20,12 +27,6 @@ interface MergeInput {
   target: Template;
   /** Path of the row that the new document is made from, such as "items.3."; none for the whole document. */
   pluck?: string;
-}
-
-interface SourceFile {
-  /** The place of the document that it comes from. */
-  source: number;
-  file: FileRef;
 }
 
 /** The values and files that a new document takes over from others. */
@@ -38,18 +39,25 @@ export function mergeForms({
   const mapKey = keyMapper(relation, target, pluck);
   const endInTarget = detailEnds(target.keyMap);
   const endOf = endsInSource(mapKey, endInTarget);
+  const notes = drawingNotes(target.keyMap);
+  const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(mapKey(k) ?? ""));
   const values: FieldValue[] = [];
-  const files: SourceFile[] = [];
-  for (const [index, source] of sources.entries()) {
-    const place = rowsAfter([...values.map((value) => value.k), ...files.map(({ file }) => file.key)]);
-    for (const value of joinDetails(source.data, endOf)) {
-      const key = mapKey(value.k);
-      if (key) values.push({ ...value, k: place(key) });
-    }
-    for (const file of source.files) {
-      const key = mapKey(file.key);
-      if (key) files.push({ source: index, file: { ...file, key: place(key) } });
-    }
+  const media: Media<FileRef>[] = [];
+  for (const { data, files } of sources) {
+    const place = rowsAfter([...values.map(({ k }) => k), ...media.map(({ key }) => key)]);
+    const targetOf = (key: string) => {
+      const mapped = mapKey(key);
+      return mapped ? [place(mapped)] : [];
+    };
+    const plain = data.filter((entry) => !areNotes(entry));
+    values.push(
+      ...joinDetails(plain, endOf).flatMap((value) => targetOf(value.k).map((k) => ({ ...value, k }))),
+    );
+    const placedFiles = files.flatMap((file) => targetOf(file.key).map((key) => ({ ...file, key })));
+    const placedNotes = data
+      .filter(areNotes)
+      .flatMap(({ k, v }) => targetOf(k).map((key) => ({ k: key, v })));
+    media.push(...joinMedia(placedFiles, placedNotes));
   }
   // A rule for an item's text is one for the item.
   const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));
@@ -58,8 +66,9 @@ export function mergeForms({
     operationKey: rule.operationKey && fieldOf(mapKey(rule.operationKey) ?? rule.operationKey),
     primaryKeys: rule.primaryKeys?.map((key) => mapKey(key) ?? key),
   }));
-  const joined = joinRows(values, files, rules);
-  return { data: withDetails(combine(joined.values, rules)), files: uniqueFiles(joined.files, rules) };
+  const joined = joinRows(values, media, rules);
+  const pictures = withMedia(chosenMedia(joined.media, rules));
+  return { data: [...withDetails(combine(joined.values, rules)), ...pictures.notes], files: pictures.files };
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
@@ -109,14 +118,14 @@ function rowsAfter(keys: string[]): (key: string) => string {
 }
 
 /** Rows with the same values in a rule's group keys become one. */
-function joinRows(values: FieldValue[], files: SourceFile[], rules: MergeRule[]) {
+function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRule[]) {
   for (const { primaryKeys = [] } of rules) {
     const table = primaryKeys[0]?.split(".")[0];
     if (!table || !primaryKeys[0].includes(".")) continue;
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();
     const entries = new Map(withDetails(values).map(({ k, v }) => [k, v]));
-    for (const row of rowsOf([...entries.keys(), ...files.map(({ file }) => file.key)], table)) {
+    for (const row of rowsOf([...entries.keys(), ...media.map(({ key }) => key)], table)) {
       const group = JSON.stringify(
         primaryKeys.map((key) => entries.get(transferKey(`${table}.${row}.x`, key))),
       );
@@ -128,9 +137,9 @@ function joinRows(values: FieldValue[], files: SourceFile[], rules: MergeRule[])
       return name === table ? `${table}.${rowOf.get(row)}.${rest}` : key;
     };
     values = values.map((value) => ({ ...value, k: moved(value.k) }));
-    files = files.map(({ source, file }) => ({ source, file: { ...file, key: moved(file.key) } }));
+    media = media.map((each) => ({ ...each, key: moved(each.key) }));
   }
-  return { values, files };
+  return { values, media };
 }
 
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
@@ -172,18 +181,12 @@ function joined(k: string, values: FieldValue[]): FieldValue {
   return { k, v: join(values.map(({ v }) => v)), details: new Map(details) };
 }
 
-/** A picture and the layer drawn on it come from one document, unless the user decides. */
-function uniqueFiles(files: SourceFile[], rules: MergeRule[]): FileRef[] {
-  const firstSource = new Map<string, number>();
-  const seen = new Set<string>();
-  return files.flatMap(({ source, file }) => {
-    const { key, property = "src", fileId } = file;
-    const decides = ruleFor(key, rules)?.operation === Const.MERGE_RULES_WRITE_CONFLICT;
-    if (!firstSource.has(key)) firstSource.set(key, source);
-    const place = JSON.stringify([key, property, decides && fileId]);
-    if (seen.has(place) || (!decides && firstSource.get(key) !== source)) return [];
-    seen.add(place);
-    return file;
+/** A picture comes from the first document that has one, with all that lies on it, unless the user decides. */
+function chosenMedia(media: Media<FileRef>[], rules: MergeRule[]): Media<FileRef>[] {
+  return [...groupBy(media, ({ key }) => key)].flatMap(([key, all]) => {
+    if (ruleFor(key, rules)?.operation !== Const.MERGE_RULES_WRITE_CONFLICT) return all.slice(0, 1);
+    const contents = groupBy(all, (each) => JSON.stringify([...partsOf(each)].sort()));
+    return [...contents.values()].map(([first]) => first);
   });
 }
 

@@ -4,9 +4,12 @@ import { movedRow, takeChanges } from "./takeChanges.ts";
 
 type Values = Record<string, unknown>;
 
-const contentOf = (values: Values) =>
-  ({ data: Object.entries(values).map(([k, v]) => ({ k, v })), files: [] }) as unknown as FormContent;
-const endOf = (key: string) => (key.endsWith("-display") ? "-display" : undefined);
+const contentOf = ({ photo, ...values }: Values) =>
+  ({
+    data: Object.entries(values).map(([k, v]) => ({ k, v })),
+    files: photo ? [{ key: "photo", fileId: photo }] : [],
+  }) as unknown as FormContent;
+const endOf = (key: string) => /-(display|notes)$/.exec(key)?.[0];
 
 test.each<[string, own: Values, before: Values, after: Values, expected: Values]>([
   ["what still is as it came", { a: 1, b: 2 }, { a: "1" }, { a: 3 }, { a: 3, b: 2 }],
@@ -18,6 +21,20 @@ test.each<[string, own: Values, before: Values, after: Values, expected: Values]
     { a: "L", "a-display": "Lotus" },
     { a: "N", "a-display": "Nordic" },
     { a: "N", "a-display": "Nordic" },
+  ],
+  [
+    "a picture with its notes",
+    { photo: 1, "photo-notes": "Torn" },
+    { photo: 1, "photo-notes": "Torn" },
+    { photo: 2 },
+    { photo: 2 },
+  ],
+  [
+    "no picture under notes that were written here",
+    { photo: 1, "photo-notes": "Torn" },
+    { photo: 1 },
+    { photo: 2, "photo-notes": "Mended" },
+    { photo: 1, "photo-notes": "Torn" },
   ],
   [
     "a table without values of its own",
@@ -48,8 +65,9 @@ test.each<[string, own: Values, before: Values, after: Values, expected: Values]
     { "t.0.a": 2, "t.0.own": "x" },
   ],
 ])("a document takes over %s", (_, own, before, after, expected) => {
-  const { data } = takeChanges(contentOf(own), contentOf(before), contentOf(after), endOf).content;
-  expect(Object.fromEntries(data.map(({ k, v }) => [k, v]))).toEqual(expected);
+  const { data, files } = takeChanges(contentOf(own), contentOf(before), contentOf(after), endOf).content;
+  const values = [...data.map(({ k, v }) => [k, v]), ...files.map(({ key, fileId }) => [key, fileId])];
+  expect(Object.fromEntries(values)).toEqual(expected);
 });
 
 test.each<[string, before: Values, after: Values, expected: string | undefined]>([

@@ -113,7 +113,9 @@ function ownerOf(key: string, endOf: DetailEnds): string {
 /** What a field holds, without its details; the empty text for nothing. A number equals its text. */
 function textOf(key: string, fields: Fields): string {
   const { entries = [], files = [] } = fields.get(key) ?? {};
-  const values = entries.filter(({ k, v }) => k === key && !isEmpty(v)).map(({ v }) => v);
+  const own = entries.filter(({ k }) => k === key);
+  // A drawing has no value of its own: its notes count.
+  const values = (own.length ? own : entries).filter(({ v }) => !isEmpty(v)).map(({ v }) => v);
   const texts = values.map((value) => (typeof value === "object" ? JSON.stringify(value) : String(value)));
   const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
   return texts.length || fileIds.length ? JSON.stringify([texts, fileIds.sort()]) : "";

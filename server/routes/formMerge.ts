@@ -77,7 +77,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const endOf = detailEnds(target.keyMap);
-    const data = withEntries(withEntries(defaults, merged.data, endOf), prefillData, endOf);
+    const data = withEntries(withEntries(defaults, merged, endOf), { data: prefillData, files: [] }, endOf);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
@@ -168,11 +168,18 @@ function defaultsFor(
   return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
 }
 
-/** Entries with those of the second list in the place of what had their keys, and of the details of what has changed. */
-function withEntries(entries: DataEntry[], others: DataEntry[], endOf: DetailEnds): DataEntry[] {
-  const replaced = new Set(others.map((entry) => entry.k));
+/** Entries with the new ones in the place of what had their keys, and of the details of what has changed. */
+function withEntries(
+  entries: DataEntry[],
+  { data, files }: Pick<FormContent, "data" | "files">,
+  endOf: DetailEnds,
+): DataEntry[] {
+  const replaced = new Set(data.map((entry) => entry.k));
   const before = new Map(entries.map(({ k, v }) => [k, v]));
-  const changed = new Set(others.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k));
+  const changed = new Set([
+    ...data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k),
+    ...files.map(({ key }) => key),
+  ]);
   const isStale = (key: string) => changed.has(key.slice(0, key.length - (endOf(key)?.length ?? 0)));
-  return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...others];
+  return [...entries.filter(({ k }) => !replaced.has(k) && !isStale(k)), ...data];
 }

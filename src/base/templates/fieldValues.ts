@@ -1,5 +1,6 @@
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
+import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
 
 interface Entry {
@@ -64,7 +65,7 @@ export function withDetails(values: readonly FieldValue[]): Entry[] {
 /** What a schema says of details. "colour-note" can be a field of its own beside "colour". */
 export function detailEnds(keyMap: readonly KeyMapRow[]): DetailEnds {
   const keys = new Set(keyMap.map(({ key }) => key));
-  const ends = new Map<string, string>();
+  const ends = new Map<string, string>(drawingNotes(keyMap));
   keyMap.forEach(({ key }, place) => {
     if (!keys.has(`${key}-display`)) return;
     const custom = customRowsAt(keyMap, place).map((row) => row.key.slice(key.length));

@@ -11,5 +11,6 @@ export function hasConflicts({
 }): boolean {
   const keys = data.map(({ k }) => k);
   const fileKeys = files.map(({ key, property = "src" }) => `${key} ${property}`);
-  return new Set(keys).size < keys.length || new Set(fileKeys).size < fileKeys.length;
+  const areUnique = new Set(keys).size === keys.length && new Set(fileKeys).size === fileKeys.length;
+  return !areUnique || files.some(({ option }) => option !== undefined);
 }

@@ -93,6 +93,12 @@ test.each<[string, Partial<MergeTemplateData>, Content, Content]>([
     { files: [{ key: "photo", fileId: "2" }] },
     { files: [{ key: "photo", fileId: "1", property: "src" }] },
   ],
+  [
+    'Conflicting files "2" and "1" found for key "photo"',
+    { mapAllKeys: true },
+    { files: [{ key: "photo", fileId: "2", property: "canvasSrc" }] },
+    { files: [{ key: "photo", fileId: "1", property: "src" }] },
+  ],
 ])("%s", async (message, relation, source, present) => {
   const { target, answer, message: shown } = await populate(relation, source, present);
   expect([answer, shown]).toEqual([undefined, message]);
@@ -126,9 +132,9 @@ test("with a rule for it, the user decides later between two values", async () =
     { k: "a", v: 2 },
   ]);
   expect(target.files).toEqual([
-    { key: "photo", fileId: "1" },
-    { key: "photo", fileId: "2" },
-    { key: "photo", fileId: "3", property: "canvasSrc" },
+    { key: "photo", fileId: "1", option: 0 },
+    { key: "photo", fileId: "2", option: 1 },
+    { key: "photo", fileId: "3", property: "canvasSrc", option: 1 },
   ]);
   expect(hasConflicts(target)).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { Const } from "../../base/reference/Const";
+import { drawingNotes, joinMedia, type Media, partsOf, withMedia } from "../../base/templates/fieldMedia";
 import {
   type DetailEnds,
   detailEnds,
@@ -16,6 +17,7 @@ import type { FileRef } from "../files/FileRef";
 import type { MergeRelation } from "../templates/MergeRelation";
 import type { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
+import type { DataEntry } from "./DataEntry";
 import type { Form } from "./Form";
 
 /** What keeps a document from being copied into another, as markup. */
@@ -47,15 +49,24 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
     ({ templateId, action = 0 }) => templateId === to.templateId && action & Const.MERGE_ACTION_POPULATE,
   );
   const content = new MixedContent(target, relation ?? {}, from, to);
-  for (const value of joinDetails(source.data, (key) => content.detailEndOf(key))) content.takeValue(value);
-  for (const file of source.files) content.takeFile(file);
-  return { data: withDetails(content.values), files: content.files };
+  const { plain, notes } = splitNotes(source, from, (key) => content.detailEndOf(key) !== undefined);
+  for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
+  for (const media of joinMedia(source.files, notes)) content.takeMedia(media);
+  const pictures = withMedia(content.media);
+  return { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
+}
+
+/** The notes that stay with a document's drawings, and its other values. */
+function splitNotes({ data }: Form, { keyMap }: Template, stays = (_key: string) => true) {
+  const notes = drawingNotes(keyMap);
+  const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(k)) && stays(k);
+  return { notes: data.filter(areNotes), plain: data.filter((entry) => !areNotes(entry)) };
 }
 
 /** A document's content, while that of another comes into it. */
 class MixedContent {
   readonly values: FieldValue[] = [];
-  readonly files: FileRef[];
+  readonly media: Media<FileRef>[];
   /** Where the first value of each key stands. */
   readonly #places = new Map<string, number>();
   readonly #targetPatterns = new Map<string, string | undefined>();
@@ -71,8 +82,9 @@ class MixedContent {
   ) {
     this.#endInSource = detailEnds(from.keyMap);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
-    for (const value of joinDetails(target.data, detailEnds(to.keyMap))) this.#add(value);
-    this.files = [...target.files];
+    const { plain, notes } = splitNotes(target, to);
+    for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
+    this.media = joinMedia(target.files, notes);
     this.#conflictRules = (relation.rules ?? []).filter(
       ({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT,
     );
@@ -105,20 +117,24 @@ class MixedContent {
     this.#put(incoming);
   }
 
-  takeFile({ url, ...file }: FileRef): void {
-    const key = this.#targetKey(file.key);
-    if (key === undefined || !nameOf(file)) return;
-    const property = file.property ?? "src";
-    const present = this.files.find((other) => other.key === key && (other.property ?? "src") === property);
-    const incoming = { ...file, key };
-    if (!present) this.files.push(incoming);
-    else if (!nameOf(present)) this.files[this.files.indexOf(present)] = incoming;
-    else if (present.fileId === file.fileId) return;
-    else if (this.#mayConflict(file.key)) this.files.push(incoming);
-    else if (!this.#conflictRules.length)
-      throw new Obstacle(
-        `Conflicting files ${quote(nameOf(file))} and ${quote(nameOf(present))} found for key ${quote(key)}`,
-      );
+  takeMedia({ key: sourceKey, files, notes }: Media<FileRef>): void {
+    const key = this.#targetKey(sourceKey);
+    if (key === undefined) return;
+    const incoming = {
+      key,
+      files: files.filter(nameOf).map(({ url, ...file }) => file),
+      notes: this.#targetKeys.has(`${removeKeyIndices(key)}-notes`) ? notes : undefined,
+    };
+    const parts = partsOf(incoming);
+    const present = this.media.filter((media) => media.key === key);
+    if (!parts.size || present.some((media) => covers(partsOf(media), parts))) return;
+    const covered = present.find((media) => covers(parts, partsOf(media)));
+    if (covered) this.media[this.media.indexOf(covered)] = incoming;
+    else if (!present.length || this.#mayConflict(sourceKey)) this.media.push(incoming);
+    else if (!this.#conflictRules.length) {
+      const [one, other] = [parts, partsOf(present[0])].map((all) => quote([...all.values()].join(", ")));
+      throw new Obstacle(`Conflicting files ${one} and ${other} found for key ${quote(key)}`);
+    }
   }
 
   /** Where something goes, in the same rows; nothing when it isn't copied. */
@@ -176,6 +192,11 @@ class MixedContent {
 
 function hasValue(value: unknown): boolean {
   return value !== null && value !== undefined;
+}
+
+/** Whether one has all that the other has. */
+function covers(one: ReadonlyMap<string, unknown>, other: ReadonlyMap<string, unknown>): boolean {
+  return [...other].every(([part, name]) => one.get(part) === name);
 }
 
 /** Nothing for a reference that has no file yet. */

@@ -13,4 +13,6 @@ export interface FileRef {
   /** Where a photo or video was taken: longitude, latitude. */
   location?: { coordinates: number[] };
   timestamp?: string;
+  /** Where the user has yet to choose between several contents of the component: which of them it belongs to. */
+  option?: number;
 }

@@ -82,8 +82,20 @@ const Options = observer(({ resolution, conflict }: OptionsProps) => {
 
 const Content = observer(
   ({ resolution, option }: { resolution: ConflictResolutionController; option: ConflictOption }) => {
-    if ("text" in option) return option.text ? <span>{option.text}</span> : <i>Empty</i>;
-    const address = resolution.addresses.get(option.file.storeId ?? "");
-    return address ? <img src={address} alt="" /> : <i>Not on this device</i>;
+    const { files, text } = option;
+    if (!files.length && !text) return <i>Empty</i>;
+    return (
+      <div className="conflict-content">
+        {files.map(({ storeId = "", property }) => {
+          const address = resolution.addresses.get(storeId ?? "");
+          return address ? (
+            <img key={property} src={address} alt="" />
+          ) : (
+            <i key={property}>Not on this device</i>
+          );
+        })}
+        {text}
+      </div>
+    );
   },
 );

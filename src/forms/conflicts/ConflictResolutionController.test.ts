@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { Form } from "../../data/documents/Form";
+import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { Template } from "../../data/templates/Template";
 import { ConflictResolutionController } from "./ConflictResolutionController";
@@ -39,7 +40,10 @@ test.each([
   expect([others, conflict.label, conflict.options]).toEqual([
     [],
     "Findings.1.Defect",
-    [{ text: "1" }, { text: "3" }],
+    [
+      { text: "1", files: [] },
+      { text: "3", files: [] },
+    ],
   ]);
   window.choose(conflict, option);
   await window.commit();
@@ -63,7 +67,9 @@ test("a chosen item and its text are one question, and stay together", async () 
     form,
     template: new Template({ keyMap: keyMap.map((key) => ({ key })) as never }),
   });
-  expect(window.conflicts.map(({ options }) => options)).toEqual([[{ text: "Nordvik" }, { text: "Lotus" }]]);
+  expect(window.conflicts.map(({ options }) => options.map(({ text }) => text))).toEqual([
+    ["Nordvik", "Lotus"],
+  ]);
   window.choose(window.conflicts[0], 1);
   await window.commit();
   expect(form.data).toEqual([
@@ -78,26 +84,47 @@ test("what came last is chosen at first, if that is wanted", () => {
   expect(open(new Form({ data: twice })).chosen.size).toBe(0);
 });
 
-test("pictures are shown, and the one that isn't kept is released", async () => {
-  const file = (storeId: string, property?: "src" | "thumbSrc") => ({ key: "photo", property, storeId });
-  const [old, thumbnail, next, lost] = [
-    file("old"),
-    file("small", "thumbSrc"),
-    file("next", "src"),
-    file("missing"),
+test("pictures are shown, and those that aren't kept are released, with all that lies on them", async () => {
+  const file = (storeId: string, property?: FileRef["property"], option?: number) => ({
+    key: "photo",
+    property,
+    storeId,
+    option,
+  });
+  const notes = (value: string) => JSON.stringify([{ title: 1, value }]);
+  const files = [file("old"), file("next", "src"), file("missing"), file("drawn", "canvasSrc", 1)];
+  const form = new Form({
+    files,
+    data: [
+      { k: "photo-notes", v: notes("Torn") },
+      { k: "photo-notes", v: notes("Mended") },
+    ],
+  });
+  const keyMap = [
+    { key: "photo", type: "file" },
+    { key: "photo-notes", type: "string" },
   ];
-  const form = new Form({ files: [old, thumbnail, next, lost] });
-  const window = open(form);
+  const window = new ConflictResolutionController({
+    form,
+    template: new Template({ keyMap: keyMap as never }),
+  });
   await vi.waitFor(() =>
-    expect([...window.addresses]).toEqual([
-      ["old", "blob:old"],
+    expect([...window.addresses].sort()).toEqual([
+      ["drawn", "blob:drawn"],
       ["next", "blob:next"],
+      ["old", "blob:old"],
     ]),
   );
-  const [conflict] = window.conflicts;
-  expect([conflict.label, conflict.options.length]).toEqual(["photo", 3]);
+  const [conflict, ...others] = window.conflicts;
+  expect([conflict.label, others]).toEqual(["photo", []]);
+  expect(conflict.options).toEqual([
+    { files: [files[0]], text: "1: Torn" },
+    { files: [files[1], files[3]], text: "1: Mended" },
+    { files: [files[2]], text: "" },
+  ]);
   window.choose(conflict, 1);
   await window.commit();
-  expect(form.files).toEqual([next, thumbnail]);
-  expect(remove).toHaveBeenCalledExactlyOnceWith([old, lost]);
+  expect(form.files).toEqual([file("next", "src"), file("drawn", "canvasSrc")]);
+  expect(form.data).toEqual([{ k: "photo-notes", v: notes("Mended") }]);
+  expect(remove).toHaveBeenCalledExactlyOnceWith([files[0], files[2]]);
 });

@@ -1,12 +1,17 @@
 import { computed, observable } from "mobx";
+import { drawingNotes, joinMedia, type Media, withMedia } from "../../base/templates/fieldMedia";
 import { detailEnds, type FieldValue, joinDetails, withDetails } from "../../base/templates/fieldValues";
+import { removeKeyIndices } from "../../base/text/strings";
+import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
+import type { DataEntry } from "../../data/documents/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { releaseFiles } from "../../data/files/releaseFiles";
 import type { Template } from "../../data/templates/Template";
 import { type AnyController, ViewController } from "../../ui/screens";
+import { readNotes } from "../controls/media/notes/noteList";
 
 export interface ConflictResolutionInputs {
   form: Form;
@@ -15,7 +20,7 @@ export interface ConflictResolutionInputs {
   defaultSelectIncomingData?: boolean;
 }
 
-/** A value or file that is there more than once: the user says which one holds. */
+/** A field that has several contents: the user says which one holds. */
 export interface Conflict {
   readonly id: string;
   /** The name of its field. */
@@ -23,40 +28,50 @@ export interface Conflict {
   readonly options: readonly ConflictOption[];
 }
 
-export type ConflictOption = { readonly text: string } | { readonly file: FileRef };
+export interface ConflictOption {
+  readonly text: string;
+  /** None for a plain value. */
+  readonly files: readonly FileRef[];
+}
 
-/** Lets the user choose one of the values that meet under one key, before a document is opened. */
+/** Lets the user choose one of the contents that meet in one field, before a document is opened. */
 export class ConflictResolutionController extends ViewController<ConflictResolutionInputs, boolean> {
-  /** The place of the chosen option, by the conflict's id. Without one, all values of the key go. */
+  /** The place of the chosen option, by the conflict's id. Without one, the field is emptied. */
   readonly chosen = observable.map<string, number>();
   /** Where the page finds the files, by their names on the device. */
   readonly addresses = observable.map<string, string>();
   readonly #values: ReadonlyMap<string, readonly FieldValue[]>;
-  readonly #files: ReadonlyMap<string, readonly FileRef[]>;
+  readonly #media: ReadonlyMap<string, readonly Media<FileRef>[]>;
 
   constructor(inputs: ConflictResolutionInputs, parent?: AnyController) {
     super(inputs, parent);
     const { form, template, defaultSelectIncomingData } = inputs;
-    this.#values = groupBy(joinDetails(form.data, detailEnds(template.keyMap)), ({ k }) => k);
-    this.#files = groupBy(form.files, ({ key, property = "src" }) => `${key}|${property}`);
+    const notes = drawingNotes(template.keyMap);
+    const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(k));
+    const plain = form.data.filter((entry) => !areNotes(entry));
+    this.#values = groupBy(joinDetails(plain, detailEnds(template.keyMap)), ({ k }) => k);
+    this.#media = groupBy(joinMedia(form.files, form.data.filter(areNotes)), ({ key }) => key);
     if (defaultSelectIncomingData)
       for (const { id, options } of this.conflicts) this.chosen.set(id, options.length - 1);
-    for (const files of this.#files.values())
-      if (files.length > 1) for (const { storeId } of files) if (storeId) void this.#find(storeId);
+    for (const { options } of this.conflicts)
+      for (const { storeId } of options.flatMap(({ files }) => files)) if (storeId) void this.#find(storeId);
   }
 
   @computed get conflicts(): readonly Conflict[] {
     const values = [...this.#values].map(([key, entries]) => ({
       id: `value ${key}`,
       label: this.#nameOf(key),
-      options: entries.map(({ v, details }) => ({ text: String(details.get("-display") ?? v ?? "") })),
+      options: entries.map(({ v, details }) => ({
+        text: String(details.get("-display") ?? v ?? ""),
+        files: [],
+      })),
     }));
-    const files = [...this.#files].map(([id, references]) => ({
-      id: `file ${id}`,
-      label: this.#nameOf(references[0].key),
-      options: references.map((file) => ({ file })),
+    const media = [...this.#media].map(([key, contents]) => ({
+      id: `media ${key}`,
+      label: this.#nameOf(key),
+      options: contents.map(({ files, notes }) => ({ text: textOfNotes(notes), files: picturesIn(files) })),
     }));
-    return [...values, ...files].filter(({ options }) => options.length > 1);
+    return [...values, ...media].filter(({ options }) => options.length > 1);
   }
 
   choose(conflict: Conflict, option: number | undefined): void {
@@ -64,13 +79,15 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     else this.chosen.set(conflict.id, option);
   }
 
-  /** Keeps what was chosen, and every value and file that was there only once. */
+  /** Keeps what was chosen, and everything that was there only once. */
   commit = async (): Promise<void> => {
     const { form } = this.inputs;
-    const data = [...this.#values].flatMap(([key, entries]) => this.#kept(`value ${key}`, entries));
-    const files = [...this.#files].flatMap(([id, references]) => this.#kept(`file ${id}`, references));
-    const dropped = form.files.filter((file) => !files.includes(file));
-    form.set({ data: withDetails(data), files });
+    const values = [...this.#values].flatMap(([key, entries]) => this.#kept(`value ${key}`, entries));
+    const media = [...this.#media].flatMap(([key, contents]) => this.#kept(`media ${key}`, contents));
+    const { files, notes } = withMedia(media);
+    const kept = new Set(files.map(({ storeId }) => storeId));
+    const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
+    form.set({ data: [...withDetails(values), ...notes], files });
     releaseFiles(dropped);
     await this.close(true);
   };
@@ -90,4 +107,16 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const address = await FileService.getURL(storeId, this.ended).catch(() => undefined);
     if (address) this.addresses.set(storeId, address);
   }
+}
+
+/** A video is shown by its thumbnail. */
+function picturesIn(files: readonly FileRef[]): readonly FileRef[] {
+  const thumbnails = files.filter(({ property }) => property === "thumbSrc");
+  return thumbnails.length ? thumbnails : files;
+}
+
+/** The notes on a picture as its user reads them, one in each line. */
+function textOfNotes(notes: unknown): string {
+  const list = typeof notes === "string" ? readNotes(tryParseJson(notes)) : [];
+  return list.map(({ title, value }) => `${title}: ${value}`).join("\n");
 }
