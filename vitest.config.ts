@@ -17,7 +17,15 @@ export default defineConfig({
     hookTimeout: 120_000,
     expect: { poll: { timeout: 20_000 } },
     projects: [
-      { extends: true, test: { name: "node", include: ["{src,server,scripts}/**/*.test.ts"] } },
+      {
+        extends: true,
+        test: {
+          name: "node",
+          include: ["{src,server,scripts}/**/*.test.ts"],
+          // A process for each file takes three times as long: testSetup.ts cleans up between them.
+          isolate: false,
+        },
+      },
       {
         extends: true,
         test: {

@@ -1,5 +1,5 @@
 import { configure } from "mobx";
-import { vi } from "vitest";
+import { afterAll, vi } from "vitest";
 
 configure({ enforceActions: "never" });
 
@@ -11,8 +11,40 @@ vi.waitUntil = (callback, options = PATIENCE) => waitUntil(callback, options);
 
 // Node has no storage of its own: what is kept on the device is kept in memory there.
 if (!("indexedDB" in globalThis)) {
-  const { indexedDB, IDBKeyRange } = await import("fake-indexeddb");
+  cleanUpAfterwards();
+  const { IDBFactory, IDBKeyRange } = await import("fake-indexeddb");
   const { MemoryStorage } = await import("./MemoryStorage.ts");
-  Object.assign(globalThis, { indexedDB, IDBKeyRange });
+  Object.assign(globalThis, { indexedDB: new IDBFactory(), IDBKeyRange });
   Object.defineProperty(globalThis, "localStorage", { value: new MemoryStorage(), configurable: true });
+}
+
+/**
+ * In Node, one process runs many files. Each gets modules and globals as fresh as the first one's: no stub, timer, stored
+ * record or signed-in user of a file reaches the next. Only packages stay loaded.
+ */
+function cleanUpAfterwards(): void {
+  const globals = Object.getOwnPropertyDescriptors(globalThis);
+  const timers = recordTimers();
+  afterAll(() => {
+    Object.assign(vi, { waitFor, waitUntil });
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks(); // before the globals: a spy on a stub brings the stub back
+    for (const timer of timers) clearTimeout(timer);
+    for (const name of Reflect.ownKeys(globalThis))
+      if (!Object.hasOwn(globals, name)) Reflect.deleteProperty(globalThis, name);
+    Object.defineProperties(globalThis, globals);
+    vi.resetModules();
+  });
+}
+
+function recordTimers(): NodeJS.Timeout[] {
+  const { setTimeout } = globalThis;
+  const timers: NodeJS.Timeout[] = [];
+  const recorded = (...args: Parameters<typeof setTimeout>) => {
+    const timer = setTimeout(...args);
+    timers.push(timer);
+    return timer;
+  };
+  globalThis.setTimeout = Object.assign(recorded, setTimeout);
+  return timers;
 }

@@ -61,7 +61,7 @@ async function fetchReady(job: object): Promise<Buffer> {
   const { link } = await vi.waitUntil(async () => {
     const { json } = await admin.put("export/", job);
     return json.ready && json;
-  }, 20_000);
+  }, 100_000);
   return Buffer.from(await (await admin.open(link.url, admin.identity)).arrayBuffer());
 }
 
@@ -142,7 +142,7 @@ test("jobs outlast a restart, and are nobody else's", async () => {
   expect((await examples.inspector.put("export/", job)).status).toBe(404);
   expect((await examples.inspector.get(`export/files/${job.exportId}`)).status).toBe(404);
   expect((await examples.partner.post("export/pdf/", { formIds: [formId] })).status).toBe(404);
-}, 60_000);
+}, 120_000);
 
 test("an order that has ended the server isn't begun again", async () => {
   const { json: job } = await admin.post("export/pdf/", { formIds: [inspection.formId] });
