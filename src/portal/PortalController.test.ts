@@ -65,6 +65,18 @@ test("a new document refreshes the list, which keeps its ticks; one that stays o
   expect(model.activeTab).toBe(PORTAL);
 });
 
+test.each([
+  ["is loaded again when others follow it", { map: [{ sourceKey: "a", targetKey: "a", update: true }] }, 1],
+  ["stays when the relation of its template is off", { action: 0, updateAllKeys: true }, 0],
+])("the list that shows a submitted document %s", async (_, relation, requests) => {
+  const { open, asked, settle } = setUpPortal(LOCAL);
+  FormsRemote.loadData(found(1, 2).forms);
+  Templates.loadData([{ id: "t", templateId: "t", mergeSettings: { action: 1, ...relation } }]);
+  open({ focusedForm: new Form({ formId: id(1), templateId: "t" }) });
+  await settle();
+  expect(asked).toHaveLength(requests);
+});
+
 test("edit mode brings its tab and takes it away; a guard keeps its tab; old states hold positions", async () => {
   const { open, clock } = setUpPortal(LOCAL, TEMPLATES);
   Forms.add(new Form());

@@ -10,7 +10,7 @@ import type { Form } from "../data/documents/Form";
 import { Forms } from "../data/documents/Forms";
 import type { MergeResult } from "../data/documents/mergeForms";
 import { Notifications } from "../data/notifications/Notifications";
-import { FormsRemote } from "../data/remoteForms/FormsRemote";
+import { FormsRemote, isOutdatedBy } from "../data/remoteForms/FormsRemote";
 import type { Inputs } from "../ui/screens/directory";
 import "../forms/formEvents";
 import type { SettingsMenuKey } from "../tasks/screens";
@@ -159,17 +159,18 @@ export class PortalController extends ViewController<PortalInputs> {
     editMode = false,
     refreshRemoteForms = false,
   }: Partial<PortalState>): void {
-    const { model, inputs } = this;
-    const formId = inputs.focusedForm?.formId ?? focusedFormId;
+    const { model } = this;
+    const { focusedForm } = this.inputs;
+    const formId = focusedForm?.formId ?? focusedFormId;
     const local = formId ? Forms.findBy("formId", formId) : undefined;
     const listed = FormsRemote.find(formId ?? undefined);
-    const isNewThere = inputs.focusedForm && (!listed || inputs.focusedForm.shouldRefreshRemoteForms);
+    const isListOutdated = focusedForm && (focusedForm.shouldRefreshRemoteForms || isOutdatedBy(focusedForm));
     const savedTab = typeof activeTab === "number" ? tabAliases[activeTab + 1] : activeTab;
     model.editMode = editMode;
-    model.refreshRemoteForms = refreshRemoteForms || Boolean(!local && isNewThere);
+    model.refreshRemoteForms = refreshRemoteForms || Boolean(!local && isListOutdated);
     model.localBookmark.set(local?.getId());
     model.tabs.id = local && savedTab !== "vexo-portal-taskmanagement" ? "vexo-portal-localforms" : savedTab;
-    if (!local && (listed || isNewThere)) this.browser.model.set({ bookmark: formId ?? undefined });
+    if (!local && (listed || isListOutdated)) this.browser.model.set({ bookmark: formId ?? undefined });
     if (!Account.getUser() || this.#isOnHiddenTab) model.tabs.id = PORTAL_TAB;
   }
 

@@ -59,6 +59,13 @@ export class Template extends record(
 ) {
   static getDataTypeByConfig = getDataTypeByConfig;
 
+  /** Documents that were made from this template's can follow later changes of these. */
+  get hasFollowers(): boolean {
+    return [this.mergeSettings, ...this.mergeTemplates].some(
+      ({ action, updateAllKeys, map = [] }) => action && (updateAllKeys || map.some(({ update }) => update)),
+    );
+  }
+
   /** The next automatic data key, which is then taken. */
   getNextAutoKey(): string {
     const key = this.nextKey || "a";

@@ -11,7 +11,7 @@ import { app } from "../../core/app";
 import type { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
-import { FormsRemote } from "../../data/remoteForms/FormsRemote";
+import { isOutdatedBy } from "../../data/remoteForms/FormsRemote";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { tagMenu } from "../../forms/tags/tagMenu";
 import { RecordMark } from "../../ui/grid/RecordMark";
@@ -115,7 +115,7 @@ async function uploadForms(host: AnyController, forms: readonly Form[]): Promise
   const notices = valid.length < forms.length ? ["Cannot upload invalid documents."] : [];
   if (notices.length) UI.ghostMsg(html`${notices}`);
   if (!valid.length) return;
-  if (valid.some(({ formId }) => !FormsRemote.find(formId))) host.setInherited("refreshRemoteForms", true);
+  if (valid.some(isOutdatedBy)) host.setInherited("refreshRemoteForms", true);
   await withProgress(host, (progress) => FormService.upload(valid, progress));
   UI.ghostMsg(html`${[`${counted(valid.length, "document")} submitted.`, ...notices]}`); // it replaces the first
 }
