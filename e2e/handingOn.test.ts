@@ -12,12 +12,12 @@ beforeAll(async () => {
 afterAll(() => vexo.end());
 
 async function expectFound(page: Page, count: number): Promise<void> {
-  await page.getByLabel("Search documents").fill("IM-70");
-  const answered = page.waitForResponse(/search=IM-70/);
+  await page.getByLabel("Search documents").fill("IM-700");
+  const answered = page.waitForResponse(/search=IM-700/);
   await button(page, "Refresh").click();
   await answered;
   await expect
-    .poll(() => documents(page).getByRole("row", { name: "IM-70" }).count(), { timeout: 15_000 })
+    .poll(() => documents(page).getByRole("row", { name: "IM-700" }).count(), { timeout: 15_000 })
     .toBe(count);
 }
 
@@ -26,7 +26,7 @@ test("imported documents are opened to a colleague, shared with a partner, expor
   const page = await signIn(device);
   await choose(page, "Administration", "Import Data");
   await page.getByText("3 documents created.").waitFor();
-  const buffer = Buffer.from("Order No.,Supplier\nIM-701,LOT\nIM-702,LOT\n");
+  const buffer = Buffer.from("Order No.,Supplier\nIM-7001,LOT\nIM-7002,LOT\n");
   await page.getByLabel("Browse Upload").setInputFiles({ name: "orders.csv", mimeType: "text/csv", buffer });
   await page.getByText("2 documents created.").waitFor();
   await button(page, "Close").click();
@@ -48,8 +48,8 @@ test("imported documents are opened to a colleague, shared with a partner, expor
     "freelancer@vexo.example",
   );
   await button(colleague, "Notifications").click();
-  await colleague.getByRole("row", { name: "IM-701" }).getByLabel("Show documents").click();
-  await documents(colleague).getByText("IM-701").waitFor();
+  await colleague.getByRole("row", { name: "IM-7001" }).getByLabel("Show documents").click();
+  await documents(colleague).getByText("IM-7001").waitFor();
   await colleague.locator('[data-counter="2"]').waitFor();
   await button(colleague, "Notifications").click();
   await expectAccessible(colleague);
@@ -92,6 +92,6 @@ test("imported documents are opened to a colleague, shared with a partner, expor
   const saved = page.waitForEvent("download");
   await button(page, "Download").first().click();
   const file = await saved;
-  expect(file.suggestedFilename()).toMatch(/^Final Inspection_IM-70\d Lotus Garment Works\.pdf$/);
+  expect(file.suggestedFilename()).toMatch(/^Final Inspection_IM-700\d Lotus Garment Works\.pdf$/);
   expect(await readFile(await file.path(), "latin1")).toMatch(/^%PDF/);
 }, 180_000);

@@ -21,6 +21,8 @@ interface Source {
   divs: string[];
   bytes: Buffer;
   map: Import["map"];
+  /** The user's day. */
+  today: Date | undefined;
 }
 
 /** Makes a document of each line of an uploaded file, in the background. A line that is wrong is left out and named. */
@@ -79,7 +81,7 @@ export class ImportRunner {
     try {
       const { header, portions, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
-      const reader = new LineReader(source.access, source.template, header, source.map);
+      const reader = new LineReader(source.access, source.template, header, source.map, source.today);
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)
         await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));
@@ -95,7 +97,7 @@ export class ImportRunner {
       await this.#change(sessionId, () => ({ isFinished: true }));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      await this.#change(sessionId, () => ({ isFinished: true, notes: [error.message] }));
+      await this.#change(sessionId, ({ notes }) => ({ isFinished: true, notes: [error.message, ...notes] }));
     }
   }
 
@@ -120,6 +122,7 @@ function createAll(
   const writer = new FormWriter(access);
   const notes = [...job.notes];
   let { created } = job;
+  reader.checkPatterns(lines);
   for (const [index, cells] of lines.entries()) {
     try {
       const data = reader.read(cells);

@@ -1,15 +1,20 @@
+import { clock } from "../../src/base/dates/clock.ts";
+import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { isObject } from "../../src/base/values/isObject.ts";
+import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
-import type { List, ListItem } from "../lists/List.ts";
+import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
+import type { User } from "../store/records.ts";
 import type { Template } from "../templates/Template.ts";
+import { Choices } from "./Choices.ts";
 import type { Import } from "./Import.ts";
+import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
 
 const flags: Record<string, boolean> = {
@@ -27,82 +32,111 @@ export function importedFields({ keyMap }: Template): KeyMapRow[] {
   return keyMap.filter((field) => !/[.-]/.test(field.key) && !isFileField(field));
 }
 
+/** A column that fills a field. */
+interface Column {
+  field: KeyMapRow;
+  component: PageComponent | undefined;
+  choices: Choices | undefined;
+  pattern: string | undefined;
+}
+
 /** Reads the lines below a header as the values of documents. A header names a field by name, label or key, or by the map. */
 export class LineReader {
-  readonly #columns: (KeyMapRow | undefined)[];
-  readonly #components: ReadonlyMap<string, PageComponent | undefined>;
-  /** The caller's, whatever lists the template names. */
-  readonly #listIds: ReadonlySet<string>;
-  /** Of each list, by their texts and values. */
-  readonly #items = new WeakMap<List, ReadonlyMap<string, ListItem>>();
+  readonly #columns: (Column | undefined)[];
   readonly unknownHeads: string[];
+  /** What doesn't match the pattern of its field. */
+  #misfits: ReadonlySet<string> = new Set();
 
   constructor(
     readonly access: FormAccess,
     readonly template: Template,
     header: readonly unknown[],
     map: Import["map"] = [],
+    /** The user's day, from which limits of dates are counted. */
+    readonly today = new Date(clock.now()),
   ) {
-    this.#listIds = new Set(visibleLists(access.store, access.caller).map(({ listId }) => listId));
     const fields = importedFields(template);
     const [names, byKey, labels] = (["name", "key", "label"] as const).map((member) =>
       firstByName(fields, (field) => [field[member]]),
     );
     const targets = firstByName(map, ({ sourceKey }) => [sourceKey]);
-    const keys = fields.map(({ key }) => key);
-    const found = findPageComponents(template.pages ?? [], keys);
-    this.#components = new Map(keys.map((key) => [key, firstOf(found.get(key))]));
     const heads = header.map((head) => String(head ?? "").trim());
-    this.#columns = heads.map(plain).map((head) => {
+    const found = heads.map(plain).map((head) => {
       const mapped = byKey.get(plain(targets.get(head)?.targetKey));
       return mapped ?? names.get(head) ?? byKey.get(head) ?? labels.get(head);
     });
-    this.unknownHeads = heads.filter((head, index) => head && !this.#columns[index]);
-    if (!this.#columns.some(Boolean))
+    this.#columns = this.#columnsOf(found);
+    this.unknownHeads = heads.filter((head, index) => head && !found[index]);
+    if (!found.some(Boolean))
       throw new Refusal(
         400,
         `The first line names no field of "${template.name}". The starter file has their names.`,
       );
   }
 
+  /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
+  checkPatterns(lines: readonly (readonly unknown[])[]): void {
+    const pairs = this.#columns.flatMap((column, index) => {
+      const { field, pattern } = column ?? {};
+      return pattern ? lines.map((cells) => [pattern, textOf(cells[index], field?.type)] as const) : [];
+    });
+    const matches = matchPatterns(pairs);
+    this.#misfits = new Set(pairs.filter((_, index) => !matches[index]).map((pair) => pair.join("\n")));
+  }
+
   /** Throws a `Refusal` that names the cell that is wrong. */
   read(cells: readonly unknown[]): DataEntry[] {
-    return this.#columns.flatMap((field, index) => {
+    return this.#columns.flatMap((column, index) => {
       const cell = cells[index];
-      const text = cell instanceof Date ? textOfDate(cell, field?.type) : String(cell ?? "").trim();
-      if (!field || !text) return [];
-      const isNumber = field.type === "number" && typeof cell === "number";
-      const entries = isNumber ? [{ k: field.key, v: withoutNoise(cell) }] : this.#entriesOf(field, text);
-      const component = this.#components.get(field.key);
-      const refusal = entries && component && refusalOf(component, entries[0].v);
+      const text = textOf(cell, column?.field.type);
+      if (!column || !text) return [];
+      const entries = this.#entriesOf(column, cell, text);
+      const refusal = entries && this.#refusalOf(column, entries[0].v, text);
       if (entries && !refusal) return entries;
-      const misfit = `"${text.slice(0, 60)}" doesn't fit "${field.name ?? field.key}"`;
+      const misfit = `"${text.slice(0, 60)}" doesn't fit "${column.field.name ?? column.field.key}"`;
       throw new Refusal(400, refusal ? `${misfit}: ${refusal}` : `${misfit}.`);
     });
   }
 
-  #entriesOf({ key, type, listReference }: KeyMapRow, text: string): DataEntry[] | undefined {
-    const { type: listType, listId = "" } = listReference ?? {};
-    const list =
-      listType === "user" && this.#listIds.has(listId) ? this.access.store.lists.get(listId) : undefined;
-    if (!list?.items.length) {
-      const value = this.#valueOf(text, type);
-      return value === undefined ? undefined : [{ k: key, v: value }];
-    }
-    const items = this.#items.get(list) ?? firstByName(flatten(list.items), ({ t, v }) => [t, v]);
-    this.#items.set(list, items);
-    const item = items.get(plain(text));
-    if (!item) return undefined;
-    return [
-      { k: key, v: item.v || item.t },
-      { k: `${key}-display`, v: item.t },
-      ...(item.f ? [{ k: `${key}-filter`, v: item.f }] : []),
-      ...(listReference?.saveCustomFields ? customEntries(key, item.cf) : []),
-    ];
+  #columnsOf(fields: readonly (KeyMapRow | undefined)[]): (Column | undefined)[] {
+    const { store, caller } = this.access;
+    const keys = fields.flatMap((field) => field?.key ?? []);
+    const components = findPageComponents(this.template.pages ?? [], keys);
+    // The caller's, whatever lists the template names.
+    const lists = new Map(visibleLists(store, caller).map((list) => [list.listId, list]));
+    return fields.map((field) => {
+      if (!field) return undefined;
+      const component = firstOf(components.get(field.key));
+      const { type, listId = "" } = field.listReference ?? {};
+      const list = type === "user" ? lists.get(listId) : undefined;
+      const choices =
+        list || type === "default" ? new Choices(field, list && populate(store, list), component) : undefined;
+      return {
+        field,
+        component,
+        choices,
+        pattern: field.type === "string" ? patternOf(component) : undefined,
+      };
+    });
+  }
+
+  #entriesOf({ field, choices }: Column, cell: unknown, text: string): DataEntry[] | undefined {
+    const chosen = choices?.entriesFor(text);
+    if (chosen || (choices && !choices.takesAnyText)) return chosen;
+    const value =
+      field.type === "number" && typeof cell === "number"
+        ? withoutNoise(cell)
+        : this.#valueOf(text, field.type);
+    return value === undefined ? undefined : [{ k: field.key, v: value }];
+  }
+
+  #refusalOf({ component, pattern }: Column, value: unknown, text: string): string | undefined {
+    if (pattern && this.#misfits.has(`${pattern}\n${text}`)) return WRONG_FORM;
+    return component && refusalOf(component, value, this.today);
   }
 
   #valueOf(text: string, type: string): unknown {
-    if (type === "number") return readNumber(text, this.access.caller.user.decimalSeparator === ",");
+    if (type === "number") return parseNumber(text, marksFor(this.access.caller.user));
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
     if (type === "date") return readDay(text);
@@ -111,17 +145,20 @@ export class LineReader {
   }
 }
 
-/** As the user writes numbers. What could be read in two ways is no number. */
-function readNumber(text: string, hasDecimalComma: boolean): number | undefined {
-  const plain = hasDecimalComma ? text.replace(/[.,]/g, (sign) => (sign === "," ? "." : ",")) : text;
-  return /^[+-]?(\d+|[1-9]\d{0,2}(,\d{3})+)(\.\d+)?$/.test(plain)
-    ? Number(plain.replaceAll(",", ""))
-    : undefined;
+function patternOf(component: PageComponent | undefined): string | undefined {
+  const regex = component?.regex;
+  return typeof regex === "string" && compilePattern(regex) ? regex : undefined;
 }
 
-/** Workbooks keep what a formula made of binary fractions, such as 0.30000000000000004. */
-function withoutNoise(value: number): number {
-  return Number(value.toPrecision(15));
+/** A cell as it would be typed. Workbooks know no time zone: their dates are read as UTC. */
+function textOf(cell: unknown, type: string | undefined): string {
+  if (!(cell instanceof Date)) return String(cell ?? "").trim();
+  return type === "time" ? cell.toISOString().slice(11, 16) : cell.toISOString().slice(0, 10);
+}
+
+/** As the user writes numbers. */
+function marksFor({ decimalSeparator }: User): NumberMarks {
+  return decimalSeparator === "," ? { decimal: ",", thousands: "." } : { decimal: ".", thousands: "," };
 }
 
 /** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */
@@ -129,19 +166,6 @@ function readDay(text: string): string | undefined {
   const [, date, month, year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? [];
   const day = year ? `${year}-${month.padStart(2, "0")}-${date.padStart(2, "0")}` : text;
   return new Date(day).toJSON()?.slice(0, 10) === day ? day : undefined;
-}
-
-/** Workbooks know no time zone: their dates are read as UTC. */
-function textOfDate(date: Date, type: string | undefined): string {
-  return type === "time" ? date.toISOString().slice(11, 16) : date.toISOString().slice(0, 10);
-}
-
-function customEntries(key: string, fields: unknown): DataEntry[] {
-  return isObject(fields) ? Object.entries(fields).map(([name, v]) => ({ k: `${key}-${name}`, v })) : [];
-}
-
-function flatten(items: readonly ListItem[]): ListItem[] {
-  return items.flatMap((item) => [item, ...flatten(item.items ?? [])]);
 }
 
 /** Of several things with one name, the first. */

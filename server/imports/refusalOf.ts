@@ -1,12 +1,16 @@
+import { readDayLimit } from "../../src/base/dates/dates.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { readTime } from "../../src/base/dates/readTime.ts";
 import { roundTo } from "../../src/base/numbers/numberFormat.ts";
 import { limitError } from "../../src/base/numbers/numberLimits.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { validationTypes } from "../../src/base/text/validationTypes.ts";
 
 /** Why a field would refuse a value that is typed into it; nothing when it wouldn't. */
-export function refusalOf(field: PageComponent, value: unknown): string | undefined {
+export function refusalOf(field: PageComponent, value: unknown, today: Date): string | undefined {
   if (typeof value === "number") return numberRefusal(field, value);
-  return typeof value === "string" ? (textRefusal(field, value) ?? momentRefusal(field, value)) : undefined;
+  if (typeof value !== "string") return undefined;
+  return textRefusal(field, value) ?? momentRefusal(field, value, today);
 }
 
 function numberRefusal(field: PageComponent, value: number): string | undefined {
@@ -32,11 +36,17 @@ function textRefusal({ maxLength, vtype }: PageComponent, text: string): string 
   return type?.isValid(text) === false ? type.text : undefined;
 }
 
-/** Days and times are written so that texts compare. A limit that counts days from today depends on the user's day. */
-function momentRefusal({ xtype, minValue, maxValue }: PageComponent, text: string): string | undefined {
-  if (xtype !== "datefield" && xtype !== "timefield") return undefined;
-  const isMoment = (limit: unknown): limit is string =>
-    typeof limit === "string" && /^\d{4}-\d\d-\d\d$|^\d\d:\d\d$/.test(limit);
-  if (isMoment(minValue) && text < minValue) return `Not before ${minValue}`;
-  return isMoment(maxValue) && text > maxValue ? `Not after ${maxValue}` : undefined;
+/** Days and times are written so that texts compare. */
+function momentRefusal(
+  { xtype, minValue, maxValue }: PageComponent,
+  text: string,
+  today: Date,
+): string | undefined {
+  const [first, last] = [minValue, maxValue].map((limit) => {
+    if (xtype === "timefield") return readTime(limit);
+    const day = xtype === "datefield" ? readDayLimit(limit, today) : undefined;
+    return day && formatDate(day, "Y-m-d");
+  });
+  if (first && text < first) return `Not before ${first}`;
+  return last && text > last ? `Not after ${last}` : undefined;
 }

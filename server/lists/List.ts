@@ -1,3 +1,4 @@
+import type { CustomField } from "../../src/base/templates/KeyMapRow.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 
@@ -13,6 +14,9 @@ export interface List extends Owned {
   /** When the last of these users was deleted for good. */
   userLeftAt?: string;
   items: ListItem[];
+  /** Items carry a short value, which documents store in place of the text. */
+  valueField?: boolean;
+  customFields?: readonly (CustomField & Item)[];
 }
 
 export interface ListItem extends Item {

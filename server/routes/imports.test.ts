@@ -2,6 +2,9 @@ import { strToU8, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import writeExcelFile from "write-excel-file/node";
+import type { ListBinding } from "../../src/base/templates/KeyMapRow.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import type { TestClient } from "../testing/TestClient.ts";
 
@@ -18,18 +21,19 @@ function upload(
   content: string | Buffer,
   client: TestClient = examples.admin,
   headers = {},
+  path = `${importId}/job/`,
 ): Promise<Response> {
   const body = new FormData();
   body.append("file", new Blob([typeof content === "string" ? content : new Uint8Array(content)]), "file");
-  return fetch(`${client.address}/api/import/${importId}/job/`, {
+  return fetch(`${client.address}/api/import/${path}`, {
     method: "POST",
     headers: { ...client.identity, ...headers },
     body,
   });
 }
 
-async function imported(content: string | Buffer): Promise<string[]> {
-  const { sessionId } = await (await upload(content)).json();
+async function imported(content: string | Buffer, id = importId, query = ""): Promise<string[]> {
+  const { sessionId } = await (await upload(content, examples.admin, {}, `${id}/job/${query}`)).json();
   return (await examples.admin.get(`import/job/${sessionId}`)).json.msg.split("\n");
 }
 
@@ -41,12 +45,12 @@ async function valuesOf(order: string): Promise<object> {
 
 test("each line of a CSV file becomes a document, and wrong ones are named", async () => {
   const lines = [
-    "Order No.;supplier;lot;date;Nonsense",
-    "IM-1é;lot;1,200;1.3.2026;x",
+    "Order No.;supplier;lot;date;Nonsense;inspector",
+    "IM-1001;lot;1,200;1.3.2026;x;René",
     "",
-    "IM-2;Nobody",
-    "IM-3;;1,5",
-    "IM-4;;;2026-02-30",
+    "IM-1002;Nobody",
+    "IM-1003;;1,5",
+    "IM-1004;;;2026-02-30",
   ];
   expect(await imported(Buffer.from(lines.join("\r\n"), "latin1"))).toEqual([
     "1 document created.",
@@ -55,19 +59,20 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
     expect.stringMatching(/^Line 5 .*"1,5"/),
     expect.stringMatching(/^Line 6 .*"2026-02-30"/),
   ]);
-  expect(await valuesOf("IM-1")).toEqual({
-    order: "IM-1é",
+  expect(await valuesOf("IM-1001")).toEqual({
+    order: "IM-1001",
     supplier: "LOT",
     "supplier-display": "Lotus Garment Works",
     "supplier-city": "Da Nang",
     "supplier-contact": "Lan Pham",
     lot: 1200,
     date: "2026-03-01",
+    inspector: "René",
   });
 });
 
 test("what a field refuses is named with the reason, and left out", async () => {
-  const lines = ["order;lot;place", "IM-9;1.250", "IM-9;1", "IM-9;;nowhere"];
+  const lines = ["order;lot;place", "IM-1009;1.250", "IM-1009;1", "IM-1009;;nowhere"];
   expect(await imported(lines.join("\n"))).toEqual([
     "0 documents created.",
     expect.stringMatching(/^Line 2 .*"1.250" doesn't fit "LotSize": Whole numbers only/),
@@ -76,13 +81,76 @@ test("what a field refuses is named with the reason, and left out", async () => 
   ]);
 });
 
+const greek = [
+  { id: "1", t: "Alpha", v: "A" },
+  { id: "2", t: "Béta", v: "B" },
+  { id: "3", t: "BÉTA", v: "C" },
+  { id: "4", t: "Others", items: [{ id: "5", t: "Délta" }] },
+];
+const choice = { xtype: "combo", forceSelection: true };
+/** What a field makes of a text, or why it is refused. */
+const typed: [settings: PageComponent, text: string, stored: unknown, reason?: string][] = [
+  [{ xtype: "datefield", maxValue: "0" }, "2026-03-02", undefined, ": Not after 2026-03-01"],
+  [{ xtype: "datefield", maxValue: "0" }, "2026-03-01", "2026-03-01"],
+  [{ xtype: "datefield", minValue: -1 }, "2026-02-27", undefined, ": Not before 2026-02-28"],
+  [{ xtype: "timefield", minValue: "8:00" }, "7:59", undefined, ": Not before 08:00"],
+  [{ xtype: "textfield", regex: "^[A-Z]+$" }, "ab", undefined, ": The text doesn't have the expected form."],
+  [{ xtype: "textfield", regex: "^[A-Z]+$" }, "AB", "AB"],
+  [{ xtype: "numberfield" }, "1e3", 1000],
+  [choice, "alpha", "A"],
+  [choice, "BÉTA", "C"],
+  [choice, "beta", undefined, "."],
+  [{ xtype: "combo" }, "Omega", "Omega"],
+  [{ xtype: "vexo-treecombo", forceSelection: true }, "Others", undefined, "."],
+];
+
+test("an import stores what a field takes when it is typed, and names the rest", async () => {
+  const { listId } = (await examples.admin.post("list/", { name: "Greek", valueField: true, items: greek }))
+    .json;
+  const fields = typed.map(([settings], at) => ({ ...settings, key: `f${at}`, itemId: `_f${at}` }));
+  const lists = fields
+    .filter(({ xtype }) => xtype.endsWith("combo"))
+    .map(({ itemId }): ListBinding => ({ key: itemId, listId, type: "user" }));
+  const id = await addImport([{ xtype: "textfield", key: "order" }, ...fields], lists);
+
+  const lines = typed.map(([, text], at) => `TY-${10 + at}${";".repeat(at + 1)}${text}`);
+  const header = ["order", ...fields.map(({ key }) => key)].join(";");
+  const notes = await imported([header, ...lines].join("\n"), id, "?today=2026-03-01");
+  const refused = typed.flatMap(([, text, stored, reason], at) =>
+    stored === undefined ? `Line ${at + 2} was left out: "${text}" doesn't fit "f${at}"${reason}` : [],
+  );
+  expect(notes).toEqual([`${typed.length - refused.length} documents created.`, ...refused]);
+  for (const [at, [, , stored]] of typed.entries())
+    if (stored !== undefined) expect(await valuesOf(`TY-${10 + at}`)).toMatchObject({ [`f${at}`]: stored });
+});
+
+test("a pattern that takes ages ends the import, not the server", async () => {
+  const id = await addImport([{ xtype: "textfield", key: "code", regex: "^(a+)+$" }]);
+  const notes = await imported(`code\n${"a".repeat(40)}!`, id);
+  expect(notes).toEqual(["0 documents created.", "The pattern of a field takes too long to check."]);
+});
+
+/** A mapping for a template of one page. */
+async function addImport(items: PageComponent[], lists: ListBinding[] = []): Promise<string> {
+  const pages = [{ xtype: "page", items }];
+  const template = {
+    name: "Typed",
+    titleTpl: "{order}",
+    pages,
+    lists,
+    ...rebuildDataSchema({ pages, lists }),
+  };
+  const { templateId } = (await examples.admin.post("template/", template)).json;
+  return (await examples.admin.post("import/mappings/", { name: "Typed", templateId })).json.importId;
+}
+
 test("the starter file can be filled in and uploaded", async () => {
   const { url } = (await examples.admin.get(`import/${importId}/excelstarter/`)).json;
   const starter = await examples.admin.open(url, examples.admin.identity);
   const [header] = await readSheet(Buffer.from(await starter.arrayBuffer()));
-  const filled = await writeExcelFile([header.map(String), ["IM-5"]]).toBuffer();
+  const filled = await writeExcelFile([header.map(String), ["IM-1005"]]).toBuffer();
   expect(await imported(filled)).toEqual(["1 document created."]);
-  expect(await valuesOf("IM-5")).toEqual({ order: "IM-5" });
+  expect(await valuesOf("IM-1005")).toEqual({ order: "IM-1005" });
 });
 
 test.each([
@@ -103,12 +171,12 @@ function workbookWith(...cells: string[]): Buffer {
 
 test("a cancel ends the held request, and the log keeps how far the job came", async () => {
   const { admin } = examples;
-  const { sessionId } = await (await upload(`order\n${"IM-6\n".repeat(50_000)}`)).json();
+  const { sessionId } = await (await upload(`order\n${"IM-1006\n".repeat(50_000)}`)).json();
   const held = admin.get(`import/job/${sessionId}`);
   expect((await admin.get("import/info/")).json[0].logs[0]).toMatchObject({ sessionId });
   expect((await admin.post(`import/${importId}/job/${sessionId}/cancel`)).json.isCancelled).toBe(true);
   const { msg } = (await held).json;
-  expect(msg).toBe(`Cancelled.\n${(await admin.get("form/?search=IM-6")).json.total} documents created.`);
+  expect(msg).toBe(`Cancelled.\n${(await admin.get("form/?search=IM-1006")).json.total} documents created.`);
   expect((await admin.get("import/info/")).json[0].logs[0]).toEqual((await held).json);
 });
 

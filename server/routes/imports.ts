@@ -1,12 +1,13 @@
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
+import { readDate } from "../../src/base/dates/dates.ts";
 import { buildWorkbook, workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { idForNew, ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { MEGABYTE } from "../http/schemas.ts";
+import { asks, MEGABYTE, text } from "../http/schemas.ts";
 import { partsOf, wholeOf } from "../http/storeUploads.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import { ImportRunner } from "../imports/ImportRunner.ts";
@@ -32,13 +33,15 @@ export function importRoutes(app: Api, { store }: Server): void {
       .map((each) => ({ ...each, logs: latestJobsOf(each).map((job) => runner.logOf(job)) }));
   });
 
-  app.post("/import/:importId/job", slow, async (request) => {
+  app.post("/import/:importId/job", { ...slow, ...asks({ today: text }) }, async (request) => {
     importOf(request);
+    const today = readDate(request.query.today);
     const { value: part } = await partsOf(request, MOST_BYTES).next();
     if (!part) throw new Refusal(400, "The request holds no files.");
     const bytes = await buffer(wholeOf(part));
     return store.transaction(() => {
-      const source = { access: new FormAccess(store, request.caller), template: templateOf(request), bytes };
+      const access = new FormAccess(store, request.caller);
+      const source = { access, template: templateOf(request), bytes, today };
       const id = idForNew(request);
       const { sessionId, user, timestamp } =
         store.importJobs.get(id) ?? runner.start(importOf(request), source, id);

@@ -8,7 +8,8 @@ import { anyObject, anything, flag, list, MEGABYTE, some, takes, text, texts } f
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
-import type { List, ListItem } from "../lists/List.ts";
+import type { List } from "../lists/List.ts";
+import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -50,7 +51,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     async ({ caller, body: { timestamps = {}, limit = true } }) =>
       visibleLists(store, caller)
         .filter(({ listId }) => !limit || listId in timestamps)
-        .map(populate)
+        .map((list) => populate(store, list))
         .map((list) => {
           const hidden = !reaches(store, caller, list);
           const { listId, lastChange } = list;
@@ -74,7 +75,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     const list = changed(old, request.body);
     if (isOutdated(request.body.lastChange, old)) {
       // The same upload again, because its answer was lost.
-      if (isSameJson(list, old)) return shown(populate(old));
+      if (isSameJson(list, old)) return shown(populate(store, old));
       throw new Refusal(
         409,
         "Somebody else has changed this list. Discard your changes to get that version.",
@@ -98,8 +99,8 @@ export function listRoutes(app: Api, { store }: Server): void {
   /** Stores a list, and what it changes in the items. */
   function save({ userId, tenantId }: Caller, list: List, old: List | undefined): Item {
     const timestamp = new Date(clock.now()).toISOString();
-    const saved = populate(store.lists.put({ ...list, lastChange: timestamp }));
-    const items = changesBetween(old ? populate(old).items : [], saved.items);
+    const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp }));
+    const items = changesBetween(old ? populate(store, old).items : [], saved.items);
     if (items.length)
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
     return shown(saved);
@@ -111,25 +112,6 @@ export function listRoutes(app: Api, { store }: Server): void {
     if (list?.tenantId !== caller.tenantId || !list)
       throw new Refusal(404, "This list doesn't exist any more.");
     return list;
-  }
-
-  /** Some lists hold the company's users, as they are at the moment, with what editors have added to them. */
-  function populate(list: List): List {
-    if (list.autoPopulate !== "users" && list.autoPopulate !== "usernames") return list;
-    const users = store.users.where((user) => user.tenantId === list.tenantId);
-    const stored = new Map(list.items.map(({ v, ...item }) => [item.id, item]));
-    const items = users
-      .filter((user) => !user.del)
-      .map(
-        ({ userId, name, email, userName }): ListItem => ({
-          ...stored.get(userId),
-          id: userId,
-          ...(list.autoPopulate === "users" ? { t: `${name} <${email}>`, v: userId } : { t: userName }),
-        }),
-      );
-    // Devices fetch a newer list only, so deleted users count here, too.
-    const times = [list.userLeftAt, ...users.map((user) => user.updatedAt)].map((time) => String(time ?? ""));
-    return { ...list, items, lastChange: [list.lastChange, ...times].sort().at(-1) ?? list.lastChange };
   }
 }
 

@@ -1,6 +1,7 @@
 import { action, compareStructural, computed, observableRef, reaction } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { whenPageHides } from "../../base/page/whenPageHides";
+import type { StoredItem } from "../../base/templates/StoredItem";
 import { html } from "../../base/text/html";
 import { isSameData } from "../../base/values/isSameData";
 import { type LanguageSelection, localeMenu } from "../../data/languages/localeMenu";
@@ -8,7 +9,6 @@ import type { List } from "../../data/lists/List";
 import type { ListItem } from "../../data/lists/ListItem";
 import { Lists } from "../../data/lists/Lists";
 import { copyListToClipboard } from "../../data/lists/listText";
-import type { StoredItem } from "../../data/lists/StoredItem";
 import { customValueIndex } from "../../forms/customFields/customValues";
 import type { CellChange } from "../../ui/grid/editing/CellChange";
 import { GridModel } from "../../ui/grid/GridModel";

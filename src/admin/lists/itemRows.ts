@@ -1,11 +1,11 @@
 import { DATE_FORMAT, parseTypedDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { parsePastedNumber } from "../../base/numbers/numberFormat";
+import type { StoredItem } from "../../base/templates/StoredItem";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { CustomField } from "../../data/lists/CustomField";
 import { arrayToChunks, buildListTreeStructure } from "../../data/lists/listText";
-import type { StoredItem } from "../../data/lists/StoredItem";
 import { customValueIndex } from "../../forms/customFields/customValues";
 
 /** An item as the editor holds it: each translation and custom value is a member of its own, as "tr-de" or "cf-city". */

@@ -1,3 +1,4 @@
+import { isBlank } from "../values/isEmpty";
 import { clock } from "./clock";
 
 /** How dates are shown. */
@@ -67,6 +68,13 @@ export function parseTypedDate(text: string, format: string, others = typedDateF
 export function readDate(value: unknown): Date | undefined {
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value;
   return typeof value === "string" ? parseDate(value, "c", DATE_FORMAT) : undefined;
+}
+
+/** The day that a field's limit stands for: a date, a text that reads as one, or a number of days from today. */
+export function readDayLimit(limit: unknown, today: Date): Date | undefined {
+  if (isBlank(limit)) return undefined;
+  const days = limit instanceof Date ? Number.NaN : Number(limit);
+  return Number.isNaN(days) ? readDate(limit) : addDays(today, days);
 }
 
 export function startOfDay(date: Date): Date {

@@ -37,6 +37,8 @@ export interface ListBinding {
 export interface CustomField {
   name: string;
   type: string;
+  /** An item without a value of its own takes its parent's. */
+  passToChildren?: boolean;
 }
 
 /** Copies what is entered under one data key to others. */

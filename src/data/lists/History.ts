@@ -1,6 +1,6 @@
 import { flag, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import type { StoredItem } from "./StoredItem";
+import type { StoredItem } from "../../base/templates/StoredItem";
 
 export interface ItemChange {
   /** Holds "Added", "Removed", "Updated", "Moved", or the last two. */

@@ -1,9 +1,13 @@
 import { flag, int, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import type { StoredItem } from "../../base/templates/StoredItem";
+import {
+  type TranslatedItem,
+  type TranslatedItems,
+  translateItems,
+} from "../../base/templates/translateItems";
 import { heldFor } from "../heldFor";
 import type { CustomField } from "./CustomField";
-import type { StoredItem } from "./StoredItem";
-import { type TranslatedItem, type TranslatedItems, translateItems } from "./translateItems";
 
 /** Choices that a company offers in the fields of its templates. */
 export class List extends record({

@@ -1,6 +1,6 @@
 import { derived, list, map, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import type { StoredItem } from "./StoredItem";
+import type { StoredItem } from "../../base/templates/StoredItem";
 
 /** A choice as a row of a tree. */
 export class ListItem extends record(

@@ -1,6 +1,6 @@
 import { plainNumber } from "../../base/numbers/numberFormat";
+import type { StoredItem } from "../../base/templates/StoredItem";
 import { autoId } from "../../base/values/ids";
-import type { StoredItem } from "./StoredItem";
 
 /** A column of the list editor. */
 interface Column {

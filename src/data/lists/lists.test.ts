@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import type { StoredItem } from "../../base/templates/StoredItem";
+import { translateItems } from "../../base/templates/translateItems";
 import { readTabSeparated } from "../../base/text/readTabSeparated";
 import { ListItem } from "./ListItem";
 import { arrayToChunks, buildListTreeStructure, copyListToClipboard } from "./listText";
-import type { StoredItem } from "./StoredItem";
-import { translateItems } from "./translateItems";
 
 const columns = [
   { text: "Items", dataIndex: "t" },

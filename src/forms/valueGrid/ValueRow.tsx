@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { readTime } from "../../base/dates/readTime";
 import { formatNumber, parsePastedNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
@@ -8,7 +9,6 @@ import { isEmpty } from "../../base/values/isEmpty";
 import { CheckMark } from "../../ui/CheckMark";
 import type { BaseField } from "../../ui/fields/BaseField";
 import { ComboBox } from "../../ui/fields/ComboBox";
-import { readTime } from "../../ui/fields/readTime";
 
 export type RangeSide = "from" | "to";
 

@@ -1,16 +1,15 @@
 import { clock } from "../../base/dates/clock";
 import {
-  addDays,
   DATE_FORMAT,
   isSameDay,
   parseTypedDate,
   readDate,
+  readDayLimit,
   startOfDay,
   typedDateFormats,
 } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { viewState } from "../../base/page/viewState";
-import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { Calendar } from "./dates/Calendar";
@@ -64,12 +63,9 @@ export class DateField extends settings(dateSettings, PickerField) {
     return this.getValidationDate(this.maxValue);
   }
 
-  /** The date that a limit stands for: a number is a number of days from today. */
   getValidationDate(limit: unknown): Date | undefined {
-    if (isBlank(limit)) return undefined;
-    const days = limit instanceof Date ? Number.NaN : Number(limit);
-    if (!Number.isNaN(days)) return addDays(new Date(clock.now()), days);
-    return readDate(limit) ?? (typeof limit === "string" ? this.#parse(limit) : undefined);
+    const day = readDayLimit(limit, new Date(clock.now()));
+    return day ?? (typeof limit === "string" ? this.#parse(limit) : undefined);
   }
 
   /** Why a day can't be chosen; nothing when it can. */

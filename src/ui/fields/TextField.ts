@@ -1,4 +1,4 @@
-import { compilePattern } from "../../base/text/compilePattern";
+import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
 import { validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
@@ -75,7 +75,7 @@ export class TextField extends settings(textSettings, BaseField) {
   #patternError(text: string): string | undefined {
     const pattern = this.regex && compiled(this.regex);
     if (!pattern || pattern.test(text)) return undefined;
-    return this.regexText ?? "The text doesn't have the expected form.";
+    return this.regexText ?? WRONG_FORM;
   }
 
   #typeError(text: string): string | undefined {

@@ -1,11 +1,11 @@
 import { clock } from "../../base/dates/clock";
 import { parseDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { readTime, STORED_TIME } from "../../base/dates/readTime";
 import { optional, registerType, settings } from "../Component";
 import type { Icon } from "../icons";
 import { ComboBox } from "./ComboBox";
 import type { ListItem } from "./lists/items";
-import { readTime, STORED_TIME } from "./readTime";
 
 const timeSettings = {
   format: STORED_TIME,

@@ -1,13 +1,13 @@
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
+import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import { Lists } from "../../../data/lists/Lists";
-import type { TranslatedItems } from "../../../data/lists/translateItems";
 import type { Component } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";

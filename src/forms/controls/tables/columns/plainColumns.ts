@@ -1,8 +1,8 @@
 import { readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
+import { readTime } from "../../../../base/dates/readTime";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { DateField } from "../../../../ui/fields/DateField";
-import { readTime } from "../../../../ui/fields/readTime";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../../../ui/grid/columns/kinds/checkColumn";
 import { dateColumn } from "../../../../ui/grid/columns/kinds/dateColumn";

@@ -1,7 +1,7 @@
 import { parseDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
+import { readTime, STORED_TIME } from "../../../../base/dates/readTime";
 import type { Entity } from "../../../../base/records/Entity";
-import { readTime, STORED_TIME } from "../../../fields/readTime";
 import { timeFilter } from "../../filters/filterKinds";
 import "../../../fields/TimeField";
 import type { ColumnSettings } from "../ColumnSettings";

@@ -1,5 +1,5 @@
-import { parseDate, readDate } from "../../base/dates/dates";
-import { formatDate } from "../../base/dates/formatDate";
+import { parseDate, readDate } from "./dates";
+import { formatDate } from "./formatDate";
 
 /** How times are stored: texts in this form compare as times do. */
 export const STORED_TIME = "H:i";

@@ -1,5 +1,5 @@
-import { isEmpty } from "../../base/values/isEmpty";
-import type { CustomField } from "./CustomField";
+import { isEmpty } from "../values/isEmpty";
+import type { CustomField } from "./KeyMapRow";
 import type { StoredItem } from "./StoredItem";
 
 /** A choice as a field offers it. */
