@@ -69,6 +69,16 @@ test("comes back scrolled as it was left", async () => {
   await expect.element(page.getByText("Item 501")).toBeInViewport();
 });
 
+test("shows at its edge that columns lie behind it, and only then", async () => {
+  const grid = itemGrid(3);
+  show(grid);
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  const table = page.getByRole("grid");
+  await expect.element(table).not.toHaveAttribute("data-more-right");
+  grid.setColumns([{ dataIndex: "name", width: 700 }]);
+  await expect.element(table).toHaveAttribute("data-more-right");
+});
+
 test("a click on a header sorts, another one turns the order", async () => {
   show(itemGrid(20));
   const header = page.getByRole("columnheader", { name: "Name" });
