@@ -96,24 +96,27 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
     if (this.editing.complete()) this.view?.focus();
   };
 
-  /** Rows that are the same stay, with the editors that are open for them. Selected ones hand on their selection. */
+  /**
+   * Changed rows stay the same records, so that selection and editors don't notice. Where rows came or went with the
+   * change, nobody can tell which ones have changed: only those that are as they were stay then.
+   */
   #replaceRows(rows: readonly R[]): void {
-    const { source, selection } = this;
-    const before = [...source.records];
-    const gone = [...before];
+    const { source } = this;
+    const gone = [...source.records];
+    const added: R[] = [];
     const next = rows.map((row) => {
       const at = gone.findIndex((each) => isSameData(each.getData(), row.getData()));
+      if (at < 0) added.push(row);
       return at < 0 ? row : gone.splice(at, 1)[0];
     });
-    const selected = selection.records;
+    const changed = new Map(gone.length === added.length ? added.map((row, at) => [row, gone[at]]) : []);
     source.batch(() => {
-      source.remove(gone);
-      source.add(...next);
-      source.move(next, 0);
+      for (const [row, record] of changed) takeData(record, row);
+      if (!changed.size) source.remove(gone);
+      const ordered = next.map((row) => changed.get(row) ?? row);
+      source.add(...ordered);
+      source.move(ordered, 0);
     });
-    const inPlaceOf = (record: R) => (gone.includes(record) ? next[before.indexOf(record)] : record);
-    if (selected.some((record) => gone.includes(record)))
-      selection.select(selected.map(inPlaceOf).filter((record) => record !== undefined));
   }
 
   /** A block begins at the focused column, or as far left of it as it needs. The grid itself is left nothing to do. */
@@ -155,4 +158,10 @@ export class EditorGrid<R extends Entity> extends RecordGrid<R> {
       this.settings.store();
     });
   }
+}
+
+/** Undeclared members that the other record lacks are emptied. */
+function takeData(record: Entity, other: Entity): void {
+  const emptied = Object.keys(record.getData()).map((name) => [name, null]);
+  record.setByName({ ...Object.fromEntries(emptied), ...other.getData() });
 }

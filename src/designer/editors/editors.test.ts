@@ -272,6 +272,46 @@ test("what another tab stores while an editor is open stays, and so does what is
   expect(template.translations.de).toEqual([...german("a", "b").de, { k: "c", tr: { fieldLabel: "y" } }]);
 });
 
+test("what is entered for a row that another tab changes goes to that row", async () => {
+  const { notices } = listenToUser();
+  const rule = (text: string, config: object) => ({ rule: text, fields: ["a"], style: {}, config });
+  const set = (...data: object[]) => ({ name: "One", data });
+  const template = makeTemplate({
+    conditionalStyles: [rule("1", {})],
+    defaultData: [set({ k: "a", v: 1 }, { k: "b", v: 2 })],
+  });
+  const editor = new ConditionalStylesController({ template });
+  const { sets, entries } = new DefaultDataController({ template });
+  const { grid } = editor;
+  let window: RulePropertiesController | undefined;
+  vi.spyOn(editor, "open").mockImplementation(async (_alias, ...[inputs]) => {
+    window = new RulePropertiesController(inputs as RulePropertiesInputs);
+    return undefined;
+  });
+  await editor.editProperties(grid.rows.records[0], "config");
+  grid.editing.start(grid.rows.records[0], grid.columns.find("rule")!);
+  sets.selection.select(sets.rows.records[0]);
+  entries.editing.start(entries.rows.records[0], entries.columns.find("v")!);
+
+  template.load({
+    conditionalStyles: [rule("2", { rows: 2 })],
+    defaultData: [set({ k: "a", v: 2 }, { k: "b", v: 2 })],
+  });
+  grid.editing.edit?.field.setValue("3");
+  grid.editing.complete();
+  change(window!.grid, 3, "value", "Enter...");
+  entries.editing.edit?.field.setValue("3");
+  entries.editing.complete();
+  expect(window!.grid.rows.records[7].value).toBe(2);
+  expect(template.conditionalStyles).toEqual([rule("3", { rows: 2, emptyText: "Enter..." })]);
+  expect(template.defaultData).toEqual([set({ k: "a", v: 3 }, { k: "b", v: 2 })]);
+
+  template.commit(); // stored on the device
+  template.load({ conditionalStyles: [] });
+  expect(notices).toHaveBeenLastCalledWith("This rule was deleted in another tab.");
+  await expect.poll(() => window!.ended.aborted).toBe(true);
+});
+
 test("a set of default data that another tab changes stays selected, and takes more values", () => {
   const template = makeTemplate({ defaultData: [{ name: "One", data: [] }] });
   const editor = new DefaultDataController({ template });

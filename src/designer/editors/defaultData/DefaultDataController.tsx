@@ -67,6 +67,16 @@ export class DefaultDataController extends ViewController<{ template: Template }
     const read = () => nameDataSets(template.defaultData).map(({ name, data }) => new SetRow({ name, data }));
     sets.show({ stored: () => template.defaultData, read, written: () => this.#written() }, this.ended);
     sets.events.on("selectionchange", ([set]) => this.#onSelectSet(set));
+    const itemsOf = (set?: SetRow) =>
+      set?.data.map((entry) => rowOf(entry, this.#isNumberField(entry.k))) ?? [];
+    entries.show(
+      {
+        stored: () => this.selectedSet?.data,
+        read: () => itemsOf(this.selectedSet),
+        written: () => this.#writtenItems(),
+      },
+      this.ended,
+    );
     entries.rows.sorters = [
       { id: "order", value: ({ k }) => k, compare: (a, b) => compareDataKeys(String(a), String(b)) },
     ];
@@ -147,21 +157,23 @@ export class DefaultDataController extends ViewController<{ template: Template }
     editing.reset(); // what is being typed belongs to the set before
     this.selectedSet = set;
     source.reset();
-    source.insert(0, set?.data.map((entry) => rowOf(entry, this.#isNumberField(entry.k))) ?? []);
   }
 
   #saveItems(): void {
-    const rows = this.entries.source.records.filter(({ k }) => k).sort((a, b) => compareDataKeys(a.k, b.k));
+    const rows = this.entries.source.records.filter(({ k }) => k);
     const lastByKey = new Map(rows.map((row) => [row.k, row]));
     const repeated = rows.find((row) => lastByKey.get(row.k) !== row);
     if (repeated) {
       UI.ghostMsg(html`Duplicate keys found:<br>${repeated.k}`);
       return;
     }
-    this.selectedSet?.set({
-      data: rows.map((row) => ({ k: row.k, v: valueToStore(row, this.#isNumberField(row.k)) })),
-    });
+    this.selectedSet?.set({ data: this.#writtenItems() });
     this.#saveSets();
+  }
+
+  #writtenItems(): DataEntry[] {
+    const rows = this.entries.source.records.filter(({ k }) => k).sort((a, b) => compareDataKeys(a.k, b.k));
+    return rows.map((row) => ({ k: row.k, v: valueToStore(row, this.#isNumberField(row.k)) }));
   }
 
   #freeName(wanted?: string): string {

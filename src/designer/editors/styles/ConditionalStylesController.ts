@@ -62,7 +62,8 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
       rule.set({ [kind]: values });
       this.#save();
     };
-    await this.open("vexo-cspropertygrid", { ...kinds[kind], values: rule[kind], onChange });
+    const values = () => (this.grid.source.records.includes(rule) ? rule[kind] : undefined);
+    await this.open("vexo-cspropertygrid", { ...kinds[kind], values, onChange });
   }
 
   removeRule(): Promise<void> {

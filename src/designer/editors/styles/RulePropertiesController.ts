@@ -1,11 +1,14 @@
+import { reaction } from "mobx";
 import { Collection } from "../../../base/records/Collection";
 import { isEmpty } from "../../../base/values/isEmpty";
+import { isSameData } from "../../../base/values/isSameData";
 import { Property } from "../../../data/conditionalStyles/Property";
 import { checkColumn } from "../../../ui/grid/columns/kinds/checkColumn";
 import { GridModel } from "../../../ui/grid/GridModel";
 import { editorOf } from "../../../ui/properties/editorOf";
 import { renderValue } from "../../../ui/properties/renderValue";
 import { type AnyController, ViewController } from "../../../ui/screens";
+import { UI } from "../../../ui/UI";
 import { propertyCatalog } from "../../catalog/propertyCatalog";
 import { pickAtOnce } from "../../properties/pickAtOnce";
 import { RULE_RESULT } from "./ruleColumns";
@@ -16,15 +19,14 @@ export interface RulePropertiesInputs {
   title: string;
   /** The properties that can be set, in the order in which they are listed. */
   names: readonly string[];
-  /** Null stands for the rule's result. */
-  values: Readonly<Values>;
+  /** What the rule gives now; nothing when another tab has deleted it. Null stands for the rule's result. */
+  values(): Readonly<Values> | undefined;
   onChange(values: Values): void;
 }
 
 /** The style or the settings that one rule gives its targets. */
 export class RulePropertiesController extends ViewController<RulePropertiesInputs> {
   readonly #rows = new Collection(Property);
-  #values = this.inputs.values;
   readonly grid: GridModel<Property> = new GridModel<Property>({
     source: this.#rows,
     fullHeight: true,
@@ -60,9 +62,15 @@ export class RulePropertiesController extends ViewController<RulePropertiesInput
 
   constructor(inputs: RulePropertiesInputs, parent?: AnyController) {
     super(inputs, parent);
-    const { names, values } = inputs;
+    const { names } = inputs;
+    const values = inputs.values() ?? {};
     const all = new Set([...names, ...Object.keys(values)]);
     this.#rows.add(...Array.from(all, (name) => new Property({ name, value: values[name] })));
+    reaction(
+      () => inputs.values(),
+      (next) => this.#follow(next),
+      { signal: this.ended },
+    );
     const { events, focus } = this.grid;
     events.on("edit", ({ record }) => this.#onEdit(record));
     // A row is edited in its value, wherever it is clicked or reached.
@@ -77,6 +85,20 @@ export class RulePropertiesController extends ViewController<RulePropertiesInput
     });
   }
 
+  /** Another tab can change or delete the rule meanwhile. */
+  #follow(values: Readonly<Values> | undefined): void {
+    if (!values) {
+      UI.ghostMsg("This rule was deleted in another tab.");
+      void this.close();
+      return;
+    }
+    for (const row of this.#rows.records) {
+      const value = values[row.name ?? ""];
+      if (!isSameData(value ?? null, row.value ?? null) || row.is_null !== (value === null))
+        row.set({ value, is_null: value === null });
+    }
+  }
+
   #edit(row: Property): false {
     const { selection, focus, editing, columns } = this.grid;
     const column = columns.find("value")!;
@@ -87,9 +109,8 @@ export class RulePropertiesController extends ViewController<RulePropertiesInput
   }
 
   #onEdit({ name = "", value, is_null }: Property): void {
-    const { [name]: _before, ...others } = this.#values;
-    this.#values = is_null || !isEmpty(value) ? { ...this.#values, [name]: is_null ? null : value } : others;
-    this.inputs.onChange(this.#values);
+    const { [name]: _before, ...others } = this.inputs.values() ?? {};
+    this.inputs.onChange(is_null || !isEmpty(value) ? { ...others, [name]: is_null ? null : value } : others);
   }
 }
 
