@@ -11,7 +11,7 @@ export interface Confirmation {
   isDestructive?: boolean;
 }
 
-/** Returns whether the user goes on. Closing the dialog is a no. */
+/** Asks before a record or unsaved work is lost. Returns whether the user goes on; closing the dialog is a no. */
 export async function showConfirmDialog(confirmation: Confirmation): Promise<boolean> {
   const { title, content, primaryAction, secondaryAction, isDestructive } = confirmation;
   const { button } = await UI.messageBox({
@@ -19,6 +19,7 @@ export async function showConfirmDialog(confirmation: Confirmation): Promise<boo
     message: html`${content}`,
     buttons: { no: secondaryAction, yes: primaryAction },
     buttonCls: { yes: isDestructive ? "danger" : "primary" },
+    losesWork: true,
   });
   return button === "yes";
 }

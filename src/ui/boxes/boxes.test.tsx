@@ -30,11 +30,18 @@ test("only Yes means yes", async () => {
   }
 });
 
-test("what deletes something needs a press on its button", async () => {
-  const confirmed = UI.confirmWarning("Delete", "Delete this document?");
-  await expect.element(page.getByRole("dialog", { name: "Delete" })).toBeVisible();
-  await userEvent.keyboard("{Enter}{Escape}");
-  expect(await confirmed).toBe(false);
+test("what deletes something or gives up unsaved work needs a press on its button", async () => {
+  const leave = { title: "Leave", message: "", buttons: { yes: "Leave" }, losesWork: true } as const;
+  const ways = [
+    () => UI.confirmWarning("Leave", "Delete this document?"),
+    () => UI.messageBox({ ...leave, buttonCls: { yes: "primary" } }).then(({ button }) => button === "yes"),
+  ];
+  for (const ask of ways) {
+    const confirmed = ask();
+    await expect.element(page.getByRole("dialog", { name: "Leave" })).toBeVisible();
+    await userEvent.keyboard("{Enter}{Escape}");
+    expect(await confirmed).toBe(false);
+  }
 });
 
 test("a box has its buttons in one order, its own texts, and a text to type", async () => {

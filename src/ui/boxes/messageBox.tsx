@@ -21,6 +21,8 @@ export interface BoxSettings {
   buttonCls?: Partial<Record<BoxButton, ButtonLook>>;
   /** Only a button closes the box. */
   closable?: boolean;
+  /** To agree gives up unsaved work, so Enter doesn't. */
+  losesWork?: boolean;
   /** Asks for a text, which starts as this one. */
   input?: string;
   /** The text has several lines. */
@@ -63,6 +65,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
     buttons,
     buttonCls,
     closable = true,
+    losesWork,
     input,
     multiline,
     width = 420,
@@ -73,7 +76,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
       title={title}
       icon={glyph}
       width={width}
-      submitsOnEnter={input === undefined}
+      submitsOnEnter={input === undefined && !losesWork}
       onClose={closable ? () => box.press() : undefined}
       buttons={order
         .filter((id) => buttons[id] !== undefined)
