@@ -94,7 +94,7 @@ function switchColumn(text: string, dataIndex: Name): Column {
 
 function letterColumn(text: string, dataIndex: Name, letter: string): Column {
   const toText = (isSet: unknown) => (isSet ? letter : "");
-  return { text, dataIndex, width: 80, align: "center", filter: "boolean", readOnly: true, toText };
+  return { text, dataIndex, width: 92, align: "center", filter: "boolean", readOnly: true, toText };
 }
 
 function sizeColumn(text: string, dataIndex: Name): Column {

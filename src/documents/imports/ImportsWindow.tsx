@@ -61,6 +61,7 @@ function jobsGrid(imports: ImportsController): GridModel<ImportLog> {
       },
     },
     selection: new RowSelection({ mode: "none" }),
+    columnLines: true,
     emptyText: "Nothing has been imported yet.",
     columns: [
       { text: "User", dataIndex: "user", width: 250, leastWidth: 80, cellWrap: true },

@@ -18,6 +18,7 @@ export interface DataGridSettings<Row> {
   getRowId(row: Row): string;
   /** In pixels, 54 by default, or as high as the content needs. */
   rowHeight?: number | "auto";
+  columnLines?: boolean;
   /** The owner holds the selection: a click only asks for it. */
   selectedId?(): string | undefined;
   onRowClick?(row: Row): void;
@@ -60,7 +61,7 @@ export class DataGridModel<Row> {
   #known = new Map<string, PlainRow<Row>>();
 
   constructor(readonly settings: DataGridSettings<Row>) {
-    const { columns, rowHeight = 54 } = settings;
+    const { columns, rowHeight = 54, columnLines } = settings;
     const records = computed(() => this.#records);
     this.columns = columns;
     this.shared = new GridModel({
@@ -73,6 +74,7 @@ export class DataGridModel<Row> {
       selection: this.#selection(),
       rowHeight,
       estimatedRowHeight: 54,
+      columnLines,
       trackOver: Boolean(settings.onRowClick),
       headerMenu: (column) => this.#headerMenu(column),
       isFiltered: ({ id }) => this.filters.some((item) => item.field === id && this.#isOn(item)),

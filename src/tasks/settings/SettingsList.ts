@@ -33,6 +33,7 @@ export class SettingsList<T extends Setting> {
       rows: () => this.#rows,
       getRowId: ({ id }) => id,
       rowHeight,
+      columnLines: true,
       onRowClick: (record) => this.edit(record),
     });
   }
