@@ -1,4 +1,5 @@
 import { Fragment } from "react";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { Collection } from "../../base/records/Collection";
 import { idToDate } from "../../base/values/ids";
 import { apiStorage } from "../../data/apiStorage";
@@ -23,7 +24,7 @@ class HistoryController extends ViewController<{ listId: string }> {
     source: this.history,
     columns: [
       expanderColumn(),
-      dateColumn({ dataIndex: "timestamp", format: "d M Y, H:i", width: 150 }),
+      dateColumn({ dataIndex: "timestamp", format: MOMENT_FORMAT, width: 150 }),
       { dataIndex: "user", flex: 1 },
     ],
     selection: new RowSelection({ mode: "none" }),

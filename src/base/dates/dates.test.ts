@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "./clock";
-import { addDays, isoWeek, parseDate, readDate, startOfDay } from "./dates";
+import { addDays, isoWeek, MOMENT_FORMAT, parseDate, readDate, startOfDay } from "./dates";
 import { formatDate } from "./formatDate";
 
 const zone = process.env.TZ;
@@ -15,6 +15,7 @@ test.each([
   ["05 Mar 2024", "d M Y", "2024-03-05"],
   ["5/3/24", "n/j/y", "2024-05-03"],
   ["0305", "md", "2024-03-05"],
+  ["05 Mar 2024 10:00", MOMENT_FORMAT, "2024-03-05"],
   ["7", "d", undefined],
   ["07", "d", "2024-05-07"],
   ["31/02/2024", "d/m/Y", undefined],

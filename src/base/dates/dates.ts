@@ -3,6 +3,8 @@ import { clock } from "./clock";
 
 /** How dates are shown. */
 export const DATE_FORMAT = "d M Y";
+/** How dates with a time are shown. */
+export const MOMENT_FORMAT = `${DATE_FORMAT}, H:i`;
 
 /** The formats in which a date can be typed, too, tried in this order. */
 export const typedDateFormats: readonly string[] =
@@ -130,9 +132,10 @@ function toDate(given: Parts): Date | undefined {
 function patternOf(format: string): { pattern: RegExp; letters: string[] } {
   const known = patterns.get(format);
   if (known) return known;
-  const source = Array.from(format, (letter) =>
-    letter in letters ? `(${letters[letter][0]})` : letter.replace(/[^\w\s]/g, "\\$&"),
-  );
+  const source = Array.from(format, (letter) => {
+    if (letter === ",") return ",?"; // often left out by those who type
+    return letter in letters ? `(${letters[letter][0]})` : letter.replace(/[^\w\s]/g, "\\$&");
+  });
   const made = {
     pattern: new RegExp(`^${source.join("")}$`, "i"),
     letters: Array.from(format).filter((letter) => letter in letters),

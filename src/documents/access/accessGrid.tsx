@@ -1,3 +1,4 @@
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import type { FormAccessMember } from "../../data/sharing/FormAccessMember";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { classNames } from "../../ui/classNames";
@@ -150,7 +151,7 @@ function expiryColumn(): ColumnSettings<Member> {
   return dateColumn<Member>({
     text: "Expiry",
     dataIndex: "endDate",
-    format: "d M Y H:i",
+    format: MOMENT_FORMAT,
     help: "The expiry time is synchronized across your local time zone.",
     width: 180,
     cellClass: disabledIn("endDate"),

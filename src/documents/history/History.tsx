@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import type { Change } from "../../data/history/changesOf";
 import type { FormVersion } from "../../data/history/FormVersion";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -36,7 +37,7 @@ function versionsGrid(history: HistoryController): GridModel<FormVersion> {
       expanderColumn(),
       dateColumn({
         dataIndex: "timestamp",
-        format: "d M Y, H:i",
+        format: MOMENT_FORMAT,
         width: 160,
         leastWidth: 100,
         cellWrap: true,

@@ -1,5 +1,6 @@
 import CircularProgress from "@mui/material/CircularProgress";
 import { useState } from "react";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import type { ImportLog } from "../../data/imports/ImportLog";
 import { Button } from "../../ui/buttons/Button";
 import { FileButton } from "../../ui/buttons/FileButton";
@@ -68,7 +69,7 @@ function jobsGrid(imports: ImportsController): GridModel<ImportLog> {
       dateColumn({
         text: "Time",
         dataIndex: "timestamp",
-        format: "d M Y, H:i",
+        format: MOMENT_FORMAT,
         width: 175,
         leastWidth: 90,
         cellWrap: true,

@@ -1,5 +1,6 @@
 import { untracked } from "mobx";
 import type { ReactNode } from "react";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { html } from "../../base/text/html";
 import type { AttachmentField } from "../../data/attachmentTypes/AttachmentType";
@@ -37,7 +38,7 @@ export function attachmentColumns(window: AttachmentsController): AttachmentColu
     dateColumn({
       dataIndex: "createdAt",
       text: "Date Added",
-      format: "d M Y, H:i",
+      format: MOMENT_FORMAT,
       width: 150,
       filter: false,
       sortValue: (row) => row.get("createdAt"),
@@ -178,7 +179,7 @@ function describeAttachment(row: Attachment): string {
 }
 
 function at(time: string | undefined): string {
-  return time ? ` at ${formatDate(new Date(time), "d M Y H:i")}` : "";
+  return time ? ` at ${formatDate(new Date(time), MOMENT_FORMAT)}` : "";
 }
 
 function by(userId: string | null | undefined): string {

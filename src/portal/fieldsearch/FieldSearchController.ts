@@ -16,6 +16,8 @@ export interface FieldSearchInputs {
 
 /** Asks for conditions on the indexed fields of one template. */
 export class FieldSearchController extends DataValuesViewController<FieldSearchInputs, FieldValueEntry[]> {
+  readonly #fields = new Map(this.inputs.template.keyMap.map((field) => [field.key, field]));
+
   constructor(inputs: FieldSearchInputs, parent?: AnyController) {
     super(inputs, parent);
     const { template, fieldValues } = inputs;
@@ -56,7 +58,7 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
   /** What was typed, not picked, may be the stored value or the text shown for it: it is searched as both. */
   #entriesOf(row: ValueRow): FieldValueEntry[] {
     const { field } = row;
-    const display = this.inputs.template.keyMap.find(({ key }) => key === `${field.key}-display`);
+    const display = this.#fields.get(`${field.key}-display`);
     return row.values.flatMap((entered) => {
       const value = formatValue(entered, field.type);
       if (!value) return [];

@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { DATE_FORMAT, readDate } from "../../base/dates/dates";
+import { DATE_FORMAT, MOMENT_FORMAT, readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { orderedTags, pillColors } from "../../data/documents/tagPills";
@@ -126,7 +126,7 @@ export function isInvalid(form: AbstractForm): boolean {
 function sortDateText(sortDate = ""): string {
   const date = readDate(sortDate);
   if (!date || date.getFullYear() <= 1 || date.getFullYear() >= 9999) return "";
-  return formatDate(date, sortDate.includes("T") ? `${DATE_FORMAT}, H:i` : DATE_FORMAT);
+  return formatDate(date, sortDate.includes("T") ? MOMENT_FORMAT : DATE_FORMAT);
 }
 
 function statusIcon({ part, glyph, label }: StatusIcon): ReactNode {

@@ -1,5 +1,6 @@
 import { computed } from "mobx";
 import { clock } from "../../base/dates/clock";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { reportFailure } from "../../base/events/reportFailure";
 import { nameDataSets } from "../../base/templates/nameDataSets";
@@ -74,7 +75,7 @@ export class LocalFormsController extends ViewController {
     const template = findTemplate(templateId);
     if (!template) return;
     const calculated = new Set(template.calculations.map(({ display }) => display?.slice(1, -1)));
-    const name = `Created From Report (${formatDate(new Date(clock.now()), "d M Y, H:i")})`;
+    const name = `Created From Report (${formatDate(new Date(clock.now()), MOMENT_FORMAT)})`;
     const dataSet = { name, data: copyDeep(data.filter(({ k }) => !calculated.has(k))) };
     const defaultData = nameDataSets([...template.defaultData, dataSet]);
     template.set({ defaultData, dirty: true });

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { clock } from "../../../base/dates/clock";
-import { isSameDay } from "../../../base/dates/dates";
+import { isSameDay, MOMENT_FORMAT } from "../../../base/dates/dates";
 import { formatDate } from "../../../base/dates/formatDate";
 import { classNames } from "../../../ui/classNames";
 import { Glyph } from "../../../ui/Glyph";
@@ -67,5 +67,5 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
 export function timeText(date: Date): string {
   const today = new Date(clock.now());
   if (isSameDay(date, today)) return formatDate(date, "H:i");
-  return formatDate(date, date.getFullYear() === today.getFullYear() ? "d M, H:i" : "d M Y, H:i");
+  return formatDate(date, date.getFullYear() === today.getFullYear() ? "d M, H:i" : MOMENT_FORMAT);
 }

@@ -1,3 +1,4 @@
+import { MOMENT_FORMAT } from "../../../base/dates/dates";
 import { formatDate } from "../../../base/dates/formatDate";
 import { classNames } from "../../../ui/classNames";
 import { Avatar } from "./Avatar";
@@ -15,7 +16,7 @@ interface MessageBubbleProps extends PlaceInRun {
 
 export function MessageBubble(props: MessageBubbleProps) {
   const { messageId, messageText, createdAt, userName, imageUrl, isOwn, isFirst, showsTime } = props;
-  const timestamp = createdAt ? formatDate(createdAt, "d M Y, H:i") : "";
+  const timestamp = createdAt ? formatDate(createdAt, MOMENT_FORMAT) : "";
   const showsAuthor = isFirst && !isOwn;
   return (
     <div
