@@ -37,7 +37,14 @@ export function misfits(page: Page): Promise<string[]> {
     }
     for (const button of shown(".grid-cell button"))
       if (button.getBoundingClientRect().left > innerWidth) note(button, "is out of sight in its row");
-    for (const text of shown("button, [role=tab], .grid-header-text, .grid-cell"))
+    for (const text of shown(".grid-header-text")) {
+      const content = document.createRange();
+      content.selectNodeContents(text);
+      // A part of a pixel is enough to end a text in dots.
+      if (content.getBoundingClientRect().width > text.getBoundingClientRect().width)
+        note(text, "is cut off");
+    }
+    for (const text of shown("button, [role=tab], .grid-cell"))
       if (isCut(text) && (!text.matches(".grid-cell") || /^[\d.,]+$/.test(text.textContent)))
         note(text, "is cut off");
     for (const text of layer.querySelectorAll<HTMLElement>(".vexo-chat-line"))

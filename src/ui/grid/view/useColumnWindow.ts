@@ -44,9 +44,17 @@ function makeMenuRoom<R extends Entity>({ columns }: GridModel<R>, element: HTML
     const header = element.querySelector(`[data-header="${CSS.escape(column.id)}"]`);
     const text = header?.querySelector(".grid-header-text");
     const menu = header?.querySelector<HTMLElement>(".grid-header-menu");
-    const missing = text ? text.scrollWidth - text.clientWidth : 0;
+    const missing = text ? missingWidth(text) : 0;
     if (!menu || missing <= 0) return [];
     return [{ column, width: columns.widths[place], missing, menuWidth: menu.offsetWidth + AROUND_MENU }];
   });
-  for (const { column, width, missing, menuWidth } of cut) column.makeMenuRoom(width, missing + 1, menuWidth); // what is measured is rounded
+  for (const { column, width, missing, menuWidth } of cut) column.makeMenuRoom(width, missing, menuWidth);
+}
+
+/** In whole pixels. A text that lacks a part of one ends in dots, too, but its scroll width is rounded. */
+function missingWidth(text: Element): number {
+  const content = document.createRange();
+  content.selectNodeContents(text);
+  const missing = content.getBoundingClientRect().width - text.getBoundingClientRect().width;
+  return missing < 0.01 ? 0 : Math.ceil(missing);
 }
