@@ -1,10 +1,10 @@
-import { setImmediate } from "node:timers/promises";
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
+import { doInPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
 import { noRelation } from "../templates/noRelation.ts";
@@ -18,11 +18,12 @@ import { mix, RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
-const PORTION = 20;
+/** So many follow before the answer: whoever has sent the change sees them changed. */
+const MOST_AT_ONCE = 5;
 
 /**
  * Takes a changed document's values over into those that were made from it, as far as their relation says so, and from
- * these on into others. Thousands would take seconds, so all but the first portion follow after the answer.
+ * these on into others.
  */
 export function updateFollowers(writer: FormWriter, { formId }: Form): void {
   const { store } = writer.access;
@@ -32,21 +33,19 @@ export function updateFollowers(writer: FormWriter, { formId }: Form): void {
   // A set goes on to the ids that are added meanwhile, and takes each of them once: documents can follow in a circle.
   const waiting = seen.values();
 
-  function updatePortion(): void {
-    for (let count = 0; count < PORTION; count++) {
-      const { value: relationshipId, done } = waiting.next();
-      if (done) return;
-      const followerId = store.descents.get(relationshipId)?.formId;
-      const follower = followerId && store.forms.get(followerId);
-      if (follower && catchUp(writer, follower) !== follower)
-        for (const id of idsOf(follower.formId)) seen.add(id);
-    }
-    store.afterCommit(async () => {
-      await setImmediate();
-      await store.transaction(updatePortion);
-    });
+  function follow(relationshipId: string): void {
+    const followerId = store.descents.get(relationshipId)?.formId;
+    const follower = followerId && store.forms.get(followerId);
+    if (follower && catchUp(writer, follower) !== follower)
+      for (const id of idsOf(follower.formId)) seen.add(id);
   }
-  updatePortion();
+
+  for (let count = 0; count < MOST_AT_ONCE; count++) {
+    const { value, done } = waiting.next();
+    if (done) return;
+    follow(value);
+  }
+  store.afterCommit(() => doInPortions(store, waiting, follow));
 }
 
 /**

@@ -31,3 +31,16 @@ export async function* inPortions<T, R>(
       return store.transaction(portion);
     });
 }
+
+/** The same for work that makes nothing. */
+export async function doInPortions<T>(
+  store: Store,
+  items: Iterable<T>,
+  work: (item: T) => void,
+): Promise<void> {
+  const portions = inPortions(store, items, (item) => {
+    work(item);
+    return [];
+  });
+  while (!(await portions.next()).done);
+}
