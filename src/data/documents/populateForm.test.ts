@@ -172,7 +172,7 @@ test.each([
     ],
   };
   const map = [{ sourceKey: "maker", targetKey: "supplier" }];
-  const rules = present.length > 1 ? [conflictRule] : [];
+  const rules = present.length > 1 ? [{ ...conflictRule, operationKey: "maker-display" }] : [];
   const { target } = await populate({ map, mapAllKeys: true, rules }, source, { data: present });
   expect(target.data).toEqual(expected);
 });

@@ -72,7 +72,8 @@ class MixedContent {
   readonly #targetPatterns = new Map<string, string | undefined>();
   readonly #endInSource: DetailEnds;
   readonly #targetKeys: ReadonlySet<string>;
-  readonly #conflictRules: NonNullable<MergeRelation["rules"]>;
+  /** The fields whose conflicts the user decides; an empty key stands for all. */
+  readonly #decided: ReadonlySet<string>;
 
   constructor(
     target: Form,
@@ -85,9 +86,11 @@ class MixedContent {
     const { plain, notes } = splitNotes(target, to);
     for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
     this.media = joinMedia(target.files, notes);
-    this.#conflictRules = (relation.rules ?? []).filter(
-      ({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT,
-    );
+    const rules = relation.rules ?? [];
+    const conflictRules = rules.filter(({ operation }) => operation === Const.MERGE_RULES_WRITE_CONFLICT);
+    // A rule for an item's text is one for the item.
+    const fieldOf = (key: string) => key.slice(0, key.length - (this.#endInSource(key)?.length ?? 0));
+    this.#decided = new Set(conflictRules.map(({ operationKey }) => fieldOf(operationKey ?? "")));
   }
 
   /** How the key of a detail ends that goes where its value goes. Another field can be made of it, too. */
@@ -112,7 +115,7 @@ class MixedContent {
     }
     const present = this.#valueOf(k);
     const differ = hasValue(present) && hasValue(v) && !isSame(present, v);
-    if (differ && !this.#conflictRules.length)
+    if (differ && !this.#decided.size)
       throw new Obstacle(`Conflicting values ${quote(v)} and ${quote(present)} found for key ${quote(k)}`);
     this.#put(incoming);
   }
@@ -131,7 +134,7 @@ class MixedContent {
     const covered = present.find((media) => covers(parts, partsOf(media)));
     if (covered) this.media[this.media.indexOf(covered)] = incoming;
     else if (!present.length || this.#mayConflict(sourceKey)) this.media.push(incoming);
-    else if (!this.#conflictRules.length) {
+    else if (!this.#decided.size) {
       const [one, other] = [parts, partsOf(present[0])].map((all) => quote([...all.values()].join(", ")));
       throw new Obstacle(`Conflicting files ${one} and ${other} found for key ${quote(key)}`);
     }
@@ -162,8 +165,7 @@ class MixedContent {
 
   /** The user decides later which of two values holds. */
   #mayConflict(sourceKey: string): boolean {
-    const pattern = removeKeyIndices(sourceKey);
-    return this.#conflictRules.some(({ operationKey }) => !operationKey || operationKey === pattern);
+    return this.#decided.has("") || this.#decided.has(removeKeyIndices(sourceKey));
   }
 
   #valueOf(key: string): unknown {
