@@ -129,6 +129,14 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.#changedByTyping ||= before !== this.value;
   }
 
+  /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */
+  paste(text: string): boolean {
+    const value = this.readValue(this.readPasted(text));
+    if (isEmpty(value) && text.trim()) return false;
+    this.setValue(value);
+    return true;
+  }
+
   /** The field has got the focus. */
   enter(): void {
     if (this.hasFocus) return;
@@ -240,6 +248,10 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** Called before listeners are notified of a new value. */
   protected valueChanged(): void {}
+
+  protected readPasted(text: string): unknown {
+    return text;
+  }
 
   protected isSame(one: unknown, other: unknown): boolean {
     return compareStructural(one, other);

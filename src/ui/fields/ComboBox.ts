@@ -288,6 +288,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.valueWith([...new Set(values.filter((value) => value !== undefined))]);
   }
 
+  /** Where items have values of their own, only the texts of items stand for any. */
+  protected override readPasted(text: string): unknown {
+    const item = this.findRecordByDisplay(text) ?? this.findSimilar(text);
+    if (item) return this.itemValue(item);
+    const storesTexts = !this.valueField || this.valueField === this.displayField;
+    return storesTexts && !this.forceSelection ? text : undefined;
+  }
+
   protected override textError(text: string): string | undefined {
     if (text !== this.#earlyText || !text || this.#valueForText(text) !== undefined) return undefined;
     return this.isListLoading ? "The list is still loading." : "Not in the list";

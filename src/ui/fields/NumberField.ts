@@ -4,6 +4,7 @@ import {
   type NumberMarks,
   parseKeyedNumber,
   parseNumber,
+  parsePastedNumber,
   plainNumber,
   roundTo,
   separators,
@@ -74,6 +75,10 @@ export class NumberField extends settings(numberSettings, TextField) {
   protected override rawToValue(text: string): unknown {
     const number = this.#read(text);
     return number === undefined ? null : this.#fixed(number);
+  }
+
+  protected override readPasted(text: string): unknown {
+    return parsePastedNumber(text);
   }
 
   protected override textError(text: string): string | undefined {

@@ -1,10 +1,8 @@
-import { parsePastedNumber } from "../../../base/numbers/numberFormat";
 import { readTabSeparated } from "../../../base/text/readTabSeparated";
 import type { Component } from "../../../ui/Component";
 import { Container } from "../../../ui/components/Container";
 import { BaseField } from "../../../ui/fields/BaseField";
-import { ComboBox } from "../../../ui/fields/ComboBox";
-import { NumberField } from "../../../ui/fields/NumberField";
+import { tellOfMisfits } from "../../../ui/grid/clipboard/tellOfMisfits";
 import type { Repeatable } from "./Repeatable";
 
 /**
@@ -14,7 +12,7 @@ import type { Repeatable } from "./Repeatable";
 export function pasteRows(panel: Repeatable, start: Component, text: string): void {
   const row = start.owner === panel ? start : start.owner;
   if (row?.owner !== panel) {
-    put(start, text);
+    tellOfMisfits(put(start, text));
     return;
   }
   const first = panel.children.indexOf(row);
@@ -22,20 +20,16 @@ export function pasteRows(panel: Repeatable, start: Component, text: string): vo
   const lines = readTabSeparated(text);
   while (panel.children.length < first + lines.length && panel.addChild(panel.children.length)) {}
 
-  lines.forEach((cells, line) => {
+  const misfits = lines.flatMap((cells, line) => {
     const target = panel.children[first + line];
     const fields = target instanceof Container ? target.children.slice(column) : [target];
-    for (const [at, field] of fields.slice(0, cells.length).entries()) put(field, cells[at]);
+    return fields.slice(0, cells.length).flatMap((field, at) => put(field, cells[at]));
   });
+  tellOfMisfits(misfits);
 }
 
-/** What the user can't change, a paste doesn't change either. */
-function put(field: Component, text: string): void {
-  if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return;
-  if (!(field instanceof ComboBox) || !field.valueField || field.valueField === field.displayField) {
-    field.setValue(field instanceof NumberField ? parsePastedNumber(text) : text);
-    return;
-  }
-  const item = field.findRecordByDisplay(text) ?? field.findSimilar(text);
-  if (item) field.setValue(field.itemValue(item));
+/** What the user can't change, a paste doesn't change either. Returns the text if it doesn't fit. */
+function put(field: Component, text: string): string[] {
+  if (!(field instanceof BaseField) || field.isReadOnly || field.isDisabled) return [];
+  return field.paste(text) ? [] : [text];
 }

@@ -141,6 +141,23 @@ test("pasted lines fill the rows from the focused field on, and make new ones", 
   expect(values).toEqual(["||", "x||one\ttwo", "y||z", "w||"]);
 });
 
+test("a field keeps its value where a pasted text is none of its own, and the user is told", () => {
+  const notice = vi.spyOn(UI, "ghostMsg").mockReturnValue();
+  const fields = [
+    { xtype: "numberfield", key: "a", value: 5 },
+    { xtype: "datefield", key: "b", value: "2026-03-01" },
+    { xtype: "combo", key: "c", value: "Red", forceSelection: true, items: [{ t: "Red" }, { t: "Blue" }] },
+  ];
+  const panel = makePanel({ rows: 2, items: [{ ...row, items: fields }] });
+  pasteRows(panel, panel.children[0].children[0], "abc\tsoon\tGreen\n1.5\t\tblue");
+  const texts = panel.children.map(({ children }) => children.map((field) => (field as BaseField).text));
+  expect(texts).toEqual([
+    ["5", "01 Mar 2026", "Red"],
+    ["1.5", "", "Blue"],
+  ]);
+  expect(notice.mock.calls).toEqual([[expect.stringMatching(/not pasted: .*abc.*soon.*Green/)]]);
+});
+
 test("rows that are a single field take a pasted line each", () => {
   const panel = makePanel({ items: row.items });
   pasteRows(panel, panel.children[0], "x\ny");

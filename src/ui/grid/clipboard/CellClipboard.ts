@@ -3,12 +3,11 @@ import { createRoot } from "react-dom/client";
 import { formatDate } from "../../../base/dates/formatDate";
 import { plainNumber } from "../../../base/numbers/numberFormat";
 import type { Entity } from "../../../base/records/Entity";
-import { html } from "../../../base/text/html";
-import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 import type { Area } from "../selection/Selection";
 import { readBlock, writeBlock } from "./readBlock";
+import { tellOfMisfits } from "./tellOfMisfits";
 
 /** The cells' values, or what they show: as text, or as markup. */
 export type CellFormat = "raw" | "text" | "html";
@@ -110,13 +109,6 @@ export class CellClipboard<R extends Entity> {
       }
     });
   }
-}
-
-/** The cells of these texts are unchanged: nobody must take that for what was pasted. */
-function tellOfMisfits(texts: readonly string[]): void {
-  const some = [...new Set(texts)].slice(0, 5).map((text) => `"${text}"`);
-  if (some.length > 0)
-    UI.ghostMsg(html`These don't fit their columns, and were not pasted: ${some.join(", ")}`);
 }
 
 /** Numbers are written as the user's spreadsheet reads them, dates in ISO 8601, days without a time. */
