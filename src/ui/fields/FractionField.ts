@@ -28,6 +28,10 @@ class FractionField extends settings(fractionSettings, NumberField) {
     return super.textError(this.#withoutFraction(text));
   }
 
+  protected override readPasted(text: string): unknown {
+    return readFraction(text) ?? super.readPasted(text);
+  }
+
   #withoutFraction(text: string): string {
     const value = readFraction(text);
     return value === undefined ? text : plainNumber(value, this.decimalSeparator ?? separators.decimal);

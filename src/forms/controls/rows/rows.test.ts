@@ -146,14 +146,15 @@ test("a field keeps its value where a pasted text is none of its own, and the us
   const fields = [
     { xtype: "numberfield", key: "a", value: 5 },
     { xtype: "datefield", key: "b", value: "2026-03-01" },
+    { xtype: "vexo-fractionfield", key: "d", value: 0.5 },
     { xtype: "combo", key: "c", value: "Red", forceSelection: true, items: [{ t: "Red" }, { t: "Blue" }] },
   ];
   const panel = makePanel({ rows: 2, items: [{ ...row, items: fields }] });
-  pasteRows(panel, panel.children[0].children[0], "abc\tsoon\tGreen\n1.5\t\tblue");
+  pasteRows(panel, panel.children[0].children[0], "abc\tsoon\t1/0\tGreen\n1.5\t\t3/8\tblue");
   const texts = panel.children.map(({ children }) => children.map((field) => (field as BaseField).text));
   expect(texts).toEqual([
-    ["5", "01 Mar 2026", "Red"],
-    ["1.5", "", "Blue"],
+    ["5", "01 Mar 2026", "1/2", "Red"],
+    ["1.5", "", "3/8", "Blue"],
   ]);
   expect(notice.mock.calls).toEqual([[expect.stringMatching(/not pasted: .*abc.*soon.*Green/)]]);
 });
