@@ -137,6 +137,25 @@ test("an answer that comes after a reset is dropped, a failed load counts as not
   expect([tags.isLoaded, tags.isLoading]).toEqual([false, false]);
 });
 
+test("a long list comes in portions: it replaces the former one at its end, unless nobody wants it by then", async () => {
+  await tags.load();
+  const [done] = tags.records;
+  server.rows = Array.from({ length: 1500 }, (_, index) => ({ tagId: String(index), name: `Tag ${index}` }));
+  const long = tags.load();
+  await settled();
+  expect([tags.records.length, tags.isLoading]).toEqual([2, true]);
+  await long;
+  expect([tags.records.length, tags.isLoading]).toEqual([1500, false]);
+  expect(tags.records.map(({ tagId }) => tagId)).toEqual(server.rows.map(({ tagId }) => tagId));
+  expect([tags.find("2"), done.name]).toEqual([done, "Tag 2"]);
+
+  const overtaken = tags.load();
+  await settled();
+  server.rows = [{ tagId: "1", name: "A" }];
+  await Promise.all([overtaken, tags.load()]);
+  expect(tags.records.map(({ name }) => name)).toEqual(["A"]);
+});
+
 test("changes are known and taken back, those of owned records too", async () => {
   await tags.load();
   const tag = tags.find("1") as Tag;

@@ -1,4 +1,5 @@
 import { observable, runInAction } from "mobx";
+import { inPortions, nextTask } from "../../platform/inPortions";
 import { reportFailure } from "../events/reportFailure";
 import { RequestError } from "../transfer/http";
 import type { Entity } from "./Entity";
@@ -12,6 +13,10 @@ import { UnsentRecords } from "./UnsentRecords";
 import { WriteQueue } from "./WriteQueue";
 
 type Row = Record<string, unknown>;
+
+// In records.
+const LONG_LIST = 1000;
+const PORTION = 100;
 
 export interface CollectionOptions<R extends Entity> extends RecordListOptions<R> {
   /** A collection with an id is registered: `collectionById("Tags")` finds it. */
@@ -90,12 +95,15 @@ export class Collection<R extends Entity> extends RecordList<R> {
     try {
       if (afterWrites) await this.#writes.ended();
       const { data, total } = await this.storage.read(request);
-      if (this.#loads.delete(load)) {
-        runInAction(() => {
+      const rows = this.#owns ? data.filter(this.#owns) : data;
+      const options = { whole: !add };
+      const isWanted = () => this.#loads.has(load);
+      const built = rows.length > LONG_LIST ? await this.buildInPortions(rows, options, isWanted) : undefined;
+      if (this.#loads.delete(load))
+        this.batch(() => {
           this.total = total;
-          this.loadData(this.#owns ? data.filter(this.#owns) : data, { add });
+          this.#show(built ?? this.build(rows, options), options);
         });
-      }
       return this.list;
     } catch (error) {
       if (this.#loads.delete(load)) this.#endLoad(false);
@@ -105,13 +113,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
 
   /** Takes data as if the storage had returned them. */
   loadData(data: readonly Row[], { add = false }: { add?: boolean } = {}): void {
-    this.batch(() => {
-      const records = this.build(data, { whole: !add });
-      if (add) this.insert(this.list.length, records, "load");
-      else this.#replaceSaved(records);
-      this.#unsent?.changeOwner();
-      this.#endLoad(true);
-    });
+    const options = { whole: !add };
+    this.batch(() => this.#show(this.build(data, options), options));
   }
 
   /** Empties the collection as if it had never been loaded. No deletion is ever sent. */
@@ -199,6 +202,23 @@ export class Collection<R extends Entity> extends RecordList<R> {
     return rows.map((row) => this.recordFor(row, { whole }));
   }
 
+  /** The same for a long list, so that the page responds meanwhile. Ends early when nobody wants the records any more. */
+  protected async buildInPortions(
+    rows: readonly Row[],
+    options: { whole: boolean },
+    isWanted: () => boolean,
+  ): Promise<readonly R[]> {
+    await nextTask(); // what has read the rows, and what shows the records, is long work by itself
+    const records: R[] = [];
+    const places = Array.from({ length: Math.ceil(rows.length / PORTION) }, (_, index) => index * PORTION);
+    await inPortions(places, (place) => {
+      if (isWanted())
+        this.batch(() => records.push(...this.build(rows.slice(place, place + PORTION), options)));
+    });
+    await nextTask();
+    return records;
+  }
+
   protected recordFor(row: Row, { whole }: { whole: boolean }): R {
     const id = row[this.Class.settings.id];
     const known = this.list.length > 0 ? this.find(String(id)) : undefined;
@@ -206,6 +226,13 @@ export class Collection<R extends Entity> extends RecordList<R> {
       known: known ?? this.#unsent?.find(String(id)),
       whole,
     });
+  }
+
+  #show(records: readonly R[], { whole }: { whole: boolean }): void {
+    if (whole) this.#replaceSaved(records);
+    else this.insert(this.list.length, records, "load");
+    this.#unsent?.changeOwner();
+    this.#endLoad(true);
   }
 
   #dropReplacingLoads(): void {

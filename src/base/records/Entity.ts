@@ -183,6 +183,8 @@ export class Entity {
    * What the data doesn't mention stays, too, unless they are the `whole` record. Returns the names that differ now.
    */
   load(data: Readonly<Values>, { whole = false } = {}): string[] {
+    // Most of a long list that comes again is as it was.
+    if (this.#unread && !this.#isNew && isSameData(this.#unread, data)) return [];
     const wasNew = this.#isNew;
     return runInAction(() => {
       this.#isNew = false;

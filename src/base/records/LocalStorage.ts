@@ -60,6 +60,14 @@ export class LocalStorage<R extends Entity> implements Storage<R> {
     return this.#dataOf(this.#prefix + id);
   }
 
+  /** The text that `find` reads: as long as it is the same, so is the record. */
+  textFor(id: string): string {
+    this.flush();
+    const key = this.#prefix + id;
+    const open = this.#open.get(key);
+    return (open ? this.#textOf(open.record) : localStorage.getItem(key)) ?? "";
+  }
+
   /** In the order of their ids, which is the one in which `create` gave them. */
   async read({ id }: { id?: string } = {}): Promise<ReadAnswer> {
     this.flush();

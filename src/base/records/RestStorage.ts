@@ -1,13 +1,9 @@
-import { nextTask } from "../../platform/inPortions";
 import { type RequestOptions, sendForJson } from "../transfer/http";
 import { isObject } from "../values/isObject";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
 
 type Row = Record<string, unknown>;
-
-/** In records. */
-const LONG_LIST = 1000;
 
 export interface RestSettings<R extends Entity> {
   /** The path of the list. A record's id is appended to it. */
@@ -58,9 +54,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
       silentRefresh: request.silent,
       accepts: (body) => typeof body === "object",
     });
-    const read = this.#readAnswer(answer);
-    if (read.data.length > LONG_LIST) await nextTask(); // to be read and to be shown are long work each
-    return read;
+    return this.#readAnswer(answer);
   }
 
   create(record: R): Promise<void> {

@@ -144,6 +144,14 @@ export class TreeCollection<R extends Entity> extends Collection<R> {
     return [...built];
   }
 
+  /** Not in portions: a record may lie in several branches. */
+  protected override async buildInPortions(
+    rows: readonly Row[],
+    options: { whole: boolean },
+  ): Promise<readonly R[]> {
+    return this.build(rows, options);
+  }
+
   // Kept while nobody observes it, too: whoever walks the tree reads it at each node.
   @computed({ keepAlive: true }) get #children(): ReadonlyMap<R | undefined, readonly R[]> {
     void this.#shape;

@@ -1,3 +1,4 @@
+import { nextTask } from "../../platform/inPortions";
 import { clock } from "../dates/clock";
 import { raise } from "../events/raise";
 import { nanoId } from "../values/ids";
@@ -88,6 +89,8 @@ export interface RequestHooks {
 }
 
 const DEFAULT_TIMEOUT = 30_000;
+/** In characters. */
+const LONG_TEXT = 500_000;
 const hooks: RequestHooks = {};
 /**
  * Thousands of requests at once block the page while they start, and the browser fails them by itself. Each kind takes
@@ -253,6 +256,21 @@ async function readAnswer(response: Response, options: RequestOptions): Promise<
     contentType: response.headers.get("content-type") ?? "",
     headers: response.headers,
   };
-  if (!options.binary) return { ...answer, responseText: await response.text() };
+  if (!options.binary) return { ...answer, responseText: await readText(response) };
   return { ...answer, responseText: "", responseBytes: new Uint8Array(await response.arrayBuffer()) };
+}
+
+/** Decodes a text as it comes. All of a long one at its end would keep a slow device from responding. */
+async function readText({ body }: Response): Promise<string> {
+  if (!body) return "";
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let text = "";
+  for (let isDone = false; !isDone; ) {
+    const { done, value } = await reader.read();
+    text += decoder.decode(value, { stream: !done });
+    isDone = done;
+  }
+  if (text.length > LONG_TEXT) await nextTask(); // its JSON is long work, too
+  return text;
 }

@@ -20,6 +20,18 @@ test("a request returns its parsed body; an empty one will do where nothing is r
   expect(raised).not.toHaveBeenCalled();
 });
 
+test("an answer that comes in parts is whole, wherever they end", async () => {
+  const bytes = new TextEncoder().encode('["Névé 🧵"]');
+  const parts = new ReadableStream({
+    start(controller) {
+      for (const byte of bytes) controller.enqueue(Uint8Array.of(byte));
+      controller.close();
+    },
+  });
+  vi.stubGlobal("fetch", async () => new Response(parts));
+  expect(await Request.get("tag")).toEqual(["Névé 🧵"]);
+});
+
 test.each([
   ["a broken body", "[{", () => Request.get("tag")],
   ["an empty body", undefined, () => Request.post("tag")],

@@ -12,6 +12,7 @@ import { answerRequests } from "../testing/answerRequests";
 import { loadLayerStandIn } from "../testing/loadLayerStandIn";
 import { Account } from "./Account";
 import { CurrentUser } from "./CurrentUser";
+import { presentOwner } from "./presentOwner";
 import { storedUser } from "./storedUser";
 
 const clock = new ManualClock();
@@ -97,6 +98,16 @@ test("all who wait fail when the window is closed without a sign-in, and nobody 
   await expect(promised).rejects.toBeUndefined();
   expect(failure).toHaveBeenCalledOnce();
   expect(raised).not.toHaveBeenCalled();
+});
+
+test("whoever another tab has signed in is the user at once", () => {
+  storedUser.replace(profile);
+  expect(Account.getUser()).toBe(Account.getUser());
+  const entry = JSON.parse(localStorage.getItem("User-1") ?? "");
+  localStorage.setItem("User-1", JSON.stringify({ ...entry, userId: "U9" }));
+  expect([Account.getUser()?.userId, presentOwner()]).toEqual(["U9", "U9,T1,"]);
+  localStorage.removeItem("User-1");
+  expect([Account.getUser(), presentOwner()]).toEqual([undefined, ""]);
 });
 
 test("what one user has begun doesn't go on when another signs in, nor does its answer arrive", async () => {

@@ -1,16 +1,22 @@
 import { LocalStorage } from "../../base/records/LocalStorage";
 import { loaded } from "../../base/records/records";
+import { memoize } from "../../base/values/memoize";
 import { CurrentUser } from "./CurrentUser";
 
 const storage = new LocalStorage<CurrentUser>("User");
 const ID = 1;
 
+/** Reading it takes its time, and each request asks several times who the user is. */
+const userOf = memoize((_text) => {
+  const data = storage.find(String(ID));
+  return data ? loaded(CurrentUser, data) : null;
+}, 1);
+
 /** The one user that the device remembers, also after signing out. */
 export const storedUser = {
-  /** Read anew each time: another tab may have signed in or out. */
+  /** Looked up each time: another tab may have signed in or out. Nobody may change what is returned. */
   get(): CurrentUser | undefined {
-    const data = storage.find(String(ID));
-    return data && loaded(CurrentUser, data);
+    return userOf(storage.textFor(String(ID))) ?? undefined;
   },
 
   /** Replaces the whole record: what the data lacks takes its default. */

@@ -7,6 +7,7 @@ import {
   type DoneCallback,
   divIcon,
   GridLayer,
+  type LatLng,
   type LatLngTuple,
   type Map as Leaflet,
   layerGroup,
@@ -33,7 +34,8 @@ const LETTER_WIDTH = 9;
 interface Country {
   shape: Path2D;
   extent: Bounds;
-  mainland: LatLngTuple[];
+  /** Of its mainland. */
+  center: LatLng;
   mainlandWidth: number;
   name: string;
 }
@@ -123,7 +125,8 @@ function countryOf(name: string, geometry: Polygon | MultiPolygon): Country {
   const extent = bounds(boxes.flatMap(({ box }) => box.map(([x, y]) => point(x, y))));
   const [from, to] = boxes.find(({ ring }) => ring === coast)?.box ?? [];
   const mainlandWidth = from && to ? to[0] - from[0] : 0;
-  return { name, shape, extent, mainland: unbroken(coast), mainlandWidth };
+  const center = PolyUtil.polygonCenter(unbroken(coast), CRS.EPSG3857);
+  return { name, shape, extent, center, mainlandWidth };
 }
 
 /** Adds a ring to a shape, and returns its upper left and lower right corners. */
@@ -146,9 +149,9 @@ function trace(shape: Path2D, ring: LatLngTuple[]): [PointTuple, PointTuple] {
   ];
 }
 
-function labelOf({ name, mainland }: Country): Marker {
+function labelOf({ name, center }: Country): Marker {
   const html = Object.assign(document.createElement("span"), { textContent: name });
-  return marker(PolyUtil.polygonCenter(mainland, CRS.EPSG3857), {
+  return marker(center, {
     icon: divIcon({ html, className: "country-name", iconSize: [0, 0] }),
     pane: "overlayPane", // under the pins
     interactive: false,
