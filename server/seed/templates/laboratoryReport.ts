@@ -118,7 +118,7 @@ function samples(inspectionId: string): PageComponent {
       column("gridcol", "material", "Material", { flex: 1, minWidth: 95, allowBlank: false }),
       column("numbercol", "mass", "Mass in g", { width: 95, decimalPrecision: 3 }),
       column("datecol", "received", "Received", { width: 115 }),
-      column("timecol", "time", "Time", { width: 100, format: "g:i A" }),
+      column("timecol", "time", "Time", { width: 100 }),
       column("checkcol", "sealed", "Sealed", { width: 75 }),
       column("vexo-attachmentcol", "files", "Files", { width: 65 }),
       column("gridcol", "order", "Order", { width: 100 }),
