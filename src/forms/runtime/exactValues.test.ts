@@ -88,6 +88,19 @@ test("pasted texts that are no values of their columns, or lie beyond their limi
   expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/500.*04\.03\.2026/));
 });
 
+test.each([
+  ["delta", { "t.0.unit": "Délta" }],
+  ["mw", { "t.0.unit": "MW" }],
+  ["kwh ", { "t.0.unit": "kWh" }],
+])("%s, pasted into a list, is its only item that reads alike", (text, expected) => {
+  const items = [...units, { t: "kWh" }, { t: "Délta" }];
+  const columns = [{ xtype: "listcol", key: "unit", editor: { items, forceSelection: true } }];
+  const data = { "t.0.unit": "MW" };
+  const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
+  find<Table>("t").grid.clipboard.putCellData(text);
+  expect(stored()).toEqual(expected);
+});
+
 test("a new row comes after the selected cell", () => {
   const columns = [{ xtype: "gridcol", key: "name" }];
   const data = { "t.0.name": "a", "t.1.name": "b" };

@@ -87,8 +87,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
   findSimilar(text: string): ListItem | undefined {
     if (!this.forceSelection) return undefined;
-    const choosable = allOf(this.allItems).filter((item) => this.isOffered(item) && this.isChoosable(item));
-    return findSimilar(choosable, text, this.itemText);
+    const isWanted = (item: ListItem) => this.isOffered(item) && this.isChoosable(item);
+    return findSimilar(this.allItems, this.displayField, text, isWanted);
   }
 
   /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */

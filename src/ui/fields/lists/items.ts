@@ -1,5 +1,6 @@
 import { Entity } from "../../../base/records/Entity";
-import { replaceAccented } from "../../../base/text/strings";
+import { searchable } from "../../../base/text/searchFor";
+import { groupBy } from "../../../base/values/groupBy";
 
 /** What a list field offers: plain data, or a record. */
 export type ListItem = Readonly<Record<string, unknown>> | Entity;
@@ -40,18 +41,6 @@ export function findByText(
   );
 }
 
-/** The only item whose text differs from this one in nothing but case, accents and blanks at the ends. */
-export function findSimilar(
-  items: readonly ListItem[],
-  text: string,
-  textOf: (item: ListItem) => string,
-): ListItem | undefined {
-  const plain = (each: string) => String(replaceAccented(each)).trim().toLowerCase();
-  const wanted = plain(text);
-  const [found, ...more] = items.filter((item) => plain(textOf(item)) === wanted);
-  return wanted && more.length === 0 ? found : undefined;
-}
-
 const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListItem>>>();
 
 /**
@@ -74,4 +63,25 @@ function indexBy(items: readonly ListItem[], name: string): Map<unknown, ListIte
     if (!index.has(value)) index.set(value, item);
   }
   return index;
+}
+
+const similar = new WeakMap<readonly ListItem[], Map<string, ReadonlyMap<string, ListItem[]>>>();
+
+/** The only wanted item whose text differs from this one in nothing but case, accents and blanks at the ends. */
+export function findSimilar(
+  items: readonly ListItem[],
+  name: string,
+  text: string,
+  isWanted: (item: ListItem) => boolean = () => true,
+): ListItem | undefined {
+  const plain = plainText(text);
+  const known = similar.get(items) ?? new Map<string, ReadonlyMap<string, ListItem[]>>();
+  const index = known.get(name) ?? groupBy(allOf(items), (item) => plainText(valueIn(item, name)));
+  if (!(items[0] instanceof Entity)) similar.set(items, known.set(name, index));
+  const [found, ...more] = index.get(plain)?.filter(isWanted) ?? [];
+  return plain && more.length === 0 ? found : undefined;
+}
+
+function plainText(text: unknown): string {
+  return searchable(String(text ?? "")).trim();
 }

@@ -2,7 +2,7 @@ import { isBlank } from "../../../../base/values/isEmpty";
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { allOf, findByText, type ListItem } from "../../../../ui/fields/lists/items";
+import { findSimilar, type ListItem } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -86,7 +86,7 @@ class ListColumn extends TableColumn {
     const { list } = this;
     const item =
       list.findRecordByDisplay(text) ??
-      findByText(allOf(list.allItems), text.trim(), (one) => list.itemText(one)) ??
+      findSimilar(list.allItems, list.displayField, text) ??
       (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined);
     return item ? list.itemValue(item) : text;
   }
