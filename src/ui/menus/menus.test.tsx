@@ -62,6 +62,14 @@ test("the press that closes a menu reaches nothing behind it", async () => {
   expect(behind).toHaveBeenCalledOnce();
 });
 
+test("a menu that is higher than the page scrolls to its last entry", async () => {
+  await page.viewport(800, 300);
+  const run = vi.fn();
+  await open([...Array.from({ length: 20 }, (_, i) => ({ text: `Entry ${i}` })), { text: "Delete", run }]);
+  await item("Delete").click();
+  expect(run).toHaveBeenCalledOnce();
+});
+
 test("entries are asked for each time, and may take a while", async () => {
   const answers = [[{ text: "First" }], [{ text: "Second" }]];
   let arrive: (entries: MenuEntry[]) => void = () => {};

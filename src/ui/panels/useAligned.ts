@@ -17,10 +17,12 @@ export function useAligned(
     const element = ref.current;
     if (!element) return;
     const place = () => {
+      const { scrollTop } = element;
       element.style.maxHeight = "";
       const size = { width: element.offsetWidth, height: element.offsetHeight };
       const { left, top, maxHeight } = align(size, boxOf(anchor), pageSize, code, keepsClear);
       Object.assign(element.style, { left: `${left}px`, top: `${top}px`, maxHeight: `${maxHeight}px` });
+      element.scrollTop = scrollTop;
     };
     place();
     return watchBoxes([element, ...(anchor instanceof Element ? [anchor] : [])], place);
