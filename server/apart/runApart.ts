@@ -1,10 +1,13 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
+import { constants, getPriority, setPriority } from "node:os";
 import { Turns } from "../../src/base/transfer/Turns.ts";
 
 const MOST_MEGABYTES = 512;
 /** In milliseconds. */
 const USUAL_TIME = 120_000;
+/** Steps below the server, whose answers come first where cores are few. With more, a busy machine would never finish. */
+const PRIORITY_STEPS = 5;
 const turns = new Turns(2);
 
 /**
@@ -21,6 +24,8 @@ async function start<Result>(module: URL, input: unknown, mostTime: number): Pro
     execArgv: [`--max-old-space-size=${MOST_MEGABYTES}`],
     serialization: "advanced",
   });
+  if (work.pid)
+    setPriority(work.pid, Math.min(getPriority() + PRIORITY_STEPS, constants.priority.PRIORITY_LOW));
   const timer = setTimeout(() => work.kill("SIGKILL"), mostTime);
   const answer = once(work, "message").then(([{ result }]) => result);
   const end = once(work, "exit").then(() => {

@@ -1,18 +1,25 @@
-import { createWriteStream } from "node:fs";
-import { pipeline } from "node:stream/promises";
+import { open } from "node:fs/promises";
 import { deserialize } from "node:v8";
+import { writeSteadily } from "../store/writeSafely.ts";
 import type { PlannedFile } from "./Export.ts";
 import { readArchive } from "./photoArchive.ts";
 import type { PackedFile } from "./planFile.ts";
-import { drawPrint } from "./printForm.ts";
-import { buildWorkbook } from "./workbook.ts";
 
 /** Runs in a process of its own. */
 export async function run({ content, path }: Pick<PackedFile, "content"> & { path: string }): Promise<void> {
-  await pipeline(await bytesOf(deserialize(content)), createWriteStream(path));
+  const file = await open(path, "w");
+  try {
+    await writeSteadily(file, await bytesOf(deserialize(content)));
+  } finally {
+    await file.close();
+  }
 }
 
-function bytesOf(content: PlannedFile["content"]) {
-  if ("blocks" in content) return drawPrint(content);
-  return "entries" in content ? readArchive(content) : buildWorkbook(content);
+/** What draws and builds takes a second to load, and most of the processor: only what is needed. */
+async function bytesOf(
+  content: PlannedFile["content"],
+): Promise<Iterable<Uint8Array> | AsyncIterable<Uint8Array>> {
+  if ("entries" in content) return readArchive(content);
+  if ("blocks" in content) return (await import("./drawPrint.ts")).drawPrint(content);
+  return (await import("./buildWorkbook.ts")).buildWorkbook(content);
 }

@@ -3,13 +3,12 @@ import { parse } from "csv-parse/sync";
 import { unzipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { Refusal } from "../http/Refusal.ts";
-import { MEGABYTE } from "../http/schemas.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
 
 const MOST_LINES = 100_000;
 const MOST_COLUMNS = 10_000;
 const MOST_CELLS = 1_000_000;
-const MOST_UNPACKED = 200 * MEGABYTE;
+const MOST_UNPACKED = 200 * 2 ** 20;
 const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
 
 /** Runs in a process of its own. */

@@ -1,7 +1,8 @@
 import { buffer } from "node:stream/consumers";
 import { setTimeout } from "node:timers/promises";
 import { readDate } from "../../src/base/dates/dates.ts";
-import { buildWorkbook, workbook } from "../exports/workbook.ts";
+import { buildWorkbook } from "../exports/buildWorkbook.ts";
+import { workbook } from "../exports/workbook.ts";
 import { withFileHeaders } from "../files/sendFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";

@@ -1,5 +1,8 @@
-import { open, rename, rm, writeFile } from "node:fs/promises";
+import { type FileHandle, open, rename, rm, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+
+/** In bytes. */
+const MOST_UNSYNCED = 4 * 2 ** 20;
 
 /** What a file shall hold, or what writes that to a path. */
 export type Content = string | Uint8Array | AsyncIterable<Uint8Array> | ((path: string) => Promise<void>);
@@ -10,7 +13,8 @@ export async function writeSafely(path: string, content: Content): Promise<void>
   const file = await open(temporary, "w", 0o600);
   try {
     if (content instanceof Function) await content(temporary);
-    else await writeFile(file, content);
+    else if (typeof content === "string") await writeFile(file, content);
+    else await writeSteadily(file, content instanceof Uint8Array ? [content] : content);
     await file.sync();
   } catch (error) {
     await rm(temporary, { force: true });
@@ -20,6 +24,24 @@ export async function writeSafely(path: string, content: Content): Promise<void>
   }
   await rename(temporary, path);
   await syncFolder(dirname(path));
+}
+
+/**
+ * Writes a large file to the disk bit by bit. Who stores a document meanwhile waits until the disk has taken all that was
+ * written before, so there must never be much of it.
+ */
+export async function writeSteadily(
+  file: FileHandle,
+  content: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
+): Promise<void> {
+  let unsynced = 0;
+  for await (const bytes of content) {
+    await writeFile(file, bytes);
+    unsynced += bytes.length;
+    if (unsynced < MOST_UNSYNCED) continue;
+    await file.datasync();
+    unsynced = 0;
+  }
 }
 
 /** Without this the file's new name could be lost with the power. */

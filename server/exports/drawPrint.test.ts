@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { drawPrint } from "./printForm.ts";
+import { drawPrint } from "./drawPrint.ts";
 
 test("a drawing that names another file doesn't show it, and an endless word is printed", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
