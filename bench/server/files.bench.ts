@@ -16,6 +16,8 @@ const ROUNDS = 2;
 const OTHERS = 50;
 /** Milliseconds between two requests of one of them. */
 const PAUSE = 500;
+/** Milliseconds until a server that has just started answers as quickly as it can. */
+const WARM_UP = 10_000;
 const PHOTOS = 11;
 const PHOTO_BYTES = 95 * 2 ** 20;
 
@@ -52,6 +54,7 @@ afterAll(async () => {
 });
 
 test("fifty users go on while another one's files are made and read", async () => {
+  await responseTimes(wait(WARM_UP));
   const quiet: number[] = [];
   const busy: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -118,13 +121,19 @@ async function responseTimes(work: Promise<void>): Promise<number[]> {
     isDone = true;
   });
   const times: number[] = [];
-  const goOn = async ({ client, document }: (typeof others)[number], index: number) => {
+  const goOn = async (user: (typeof others)[number], index: number) => {
+    const { client, document } = user;
+    const path = `form/${document.formId}`;
     await wait((index / OTHERS) * PAUSE);
     for (let count = index; !isDone; count++) {
       const start = performance.now();
-      if (count % 5 === 0) await client.put(`form/${document.formId}`, document);
-      else await client.get(count % 2 ? `form/${document.formId}` : "form/?limit=20");
+      const isStoring = count % 5 === 0;
+      const { status, json } = isStoring
+        ? await client.put(path, user.document)
+        : await client.get(count % 2 ? path : "form/?limit=20");
       times.push(performance.now() - start);
+      expect(status).toBe(200);
+      if (isStoring) user.document = json;
       await wait(PAUSE);
     }
   };
