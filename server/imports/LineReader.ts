@@ -7,6 +7,7 @@ import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.t
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import { derivedKeys } from "../forms/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
@@ -27,9 +28,12 @@ const flags: Record<string, boolean> = {
   0: false,
 };
 
-/** The fields that a column can fill: those with one plain value in each document. */
-export function importedFields({ keyMap }: Template): KeyMapRow[] {
-  return keyMap.filter((field) => !/[.-]/.test(field.key) && !isFileField(field));
+/** The fields that a column can fill: those with one plain value in each document, which no formula works out. */
+export function importedFields(template: Template): KeyMapRow[] {
+  const isDerived = derivedKeys(template);
+  return template.keyMap.filter(
+    (field) => !/[.-]/.test(field.key) && !isFileField(field) && !isDerived(field.key),
+  );
 }
 
 /** A column that fills a field. */

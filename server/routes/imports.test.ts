@@ -45,8 +45,8 @@ async function valuesOf(order: string): Promise<object> {
 
 test("each line of a CSV file becomes a document, and wrong ones are named", async () => {
   const lines = [
-    "Order No.;supplier;lot;date;Nonsense;inspector",
-    "IM-1001;lot;1,200;1.3.2026;x;René",
+    "Order No.;supplier;lot;date;Nonsense;inspector;sample",
+    "IM-1001;lot;1,200;1.3.2026;x;René;5",
     "",
     "IM-1002;Nobody",
     "IM-1003;;1,5",
@@ -54,7 +54,7 @@ test("each line of a CSV file becomes a document, and wrong ones are named", asy
   ];
   expect(await imported(Buffer.from(lines.join("\r\n"), "latin1"))).toEqual([
     "1 document created.",
-    "Unknown columns were left out: Nonsense",
+    "Unknown columns were left out: Nonsense, sample",
     expect.stringMatching(/^Line 4 .*"Nobody"/),
     expect.stringMatching(/^Line 5 .*"1,5"/),
     expect.stringMatching(/^Line 6 .*"2026-02-30"/),
