@@ -40,6 +40,7 @@ test.each([
   [{ forceSelection: true }, "Cherry", "c", "Cherry"],
   [{ forceSelection: true }, " chérry", "c", "Cherry"],
   [{ forceSelection: true, items: [...items, { t: "CHERRY", v: "C" }] }, "cherry", "b", "Banana"],
+  [{ forceSelection: true, items: [...items, { t: "Cherry", v: "C" }] }, "cherry", "c", "Cherry"],
   [{ forceSelection: true, filterValue: "A" }, "cherry", "b", "Banana"],
   [{ forceSelection: true }, "", null, ""],
   [{ forceSelection: false }, "xyz", "xyz", "xyz"],

@@ -67,7 +67,10 @@ function indexBy(items: readonly ListItem[], name: string): Map<unknown, ListIte
 
 const similar = new WeakMap<readonly ListItem[], Map<string, ReadonlyMap<string, ListItem[]>>>();
 
-/** The only wanted item whose text differs from this one in nothing but case, accents and blanks at the ends. */
+/**
+ * The wanted item whose text differs from this one in nothing but case, accents and blanks at the ends; none where that is
+ * true of several texts. Of items with one text it is the first, as ever.
+ */
 export function findSimilar(
   items: readonly ListItem[],
   name: string,
@@ -78,8 +81,9 @@ export function findSimilar(
   const known = similar.get(items) ?? new Map<string, ReadonlyMap<string, ListItem[]>>();
   const index = known.get(name) ?? groupBy(allOf(items), (item) => plainText(valueIn(item, name)));
   if (!(items[0] instanceof Entity)) similar.set(items, known.set(name, index));
-  const [found, ...more] = index.get(plain)?.filter(isWanted) ?? [];
-  return plain && more.length === 0 ? found : undefined;
+  const found = index.get(plain)?.filter(isWanted) ?? [];
+  const texts = new Set(found.map((item) => valueIn(item, name)));
+  return plain && texts.size === 1 ? found[0] : undefined;
 }
 
 function plainText(text: unknown): string {
