@@ -48,7 +48,7 @@ export function answer(database: Database, order: RowsOrder): Uint8Array {
   );
 }
 
-function pageOf(database: Database, order: RowsOrder): { rows: Item[]; total: number } {
+export function pageOf(database: Database, order: RowsOrder): { rows: Item[]; total: number } {
   const { caller, filters, sorting, start, pageSize } = order;
   const { tenantId } = caller.tenant;
   const forms = new FormTable(database);

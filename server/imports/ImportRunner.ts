@@ -82,6 +82,7 @@ export class ImportRunner {
       const { header, portions, refusal } = await readLines(source.bytes);
       if (refusal) throw new Refusal(400, refusal);
       const reader = new LineReader(source.access, source.template, header, source.map, source.today);
+      await reader.loadDataViews();
       const unknown = reader.unknownHeads.slice(0, MOST_NOTES).join(", ");
       if (unknown)
         await this.#change(sessionId, () => ({ notes: [`Unknown columns were left out: ${unknown}`] }));

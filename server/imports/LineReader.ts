@@ -1,9 +1,12 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
+import { itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
+import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import { isFileField } from "../exports/fieldsOf.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
@@ -11,13 +14,15 @@ import { derivedKeys } from "../forms/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
+import type { Item } from "../store/Collection.ts";
 import type { User } from "../store/records.ts";
 import type { Template } from "../templates/Template.ts";
-import { Choices } from "./Choices.ts";
+import { builtInOffer, Choices, offerOfList } from "./Choices.ts";
 import type { Import } from "./Import.ts";
 import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
 
+const differentRows = new URL("./differentRows.ts", import.meta.url);
 const flags: Record<string, boolean> = {
   true: true,
   yes: true,
@@ -78,6 +83,26 @@ export class LineReader {
       );
   }
 
+  /** Completes the reader with the lists that data views supply. */
+  async loadDataViews(): Promise<void> {
+    const { store, caller } = this.access;
+    for (const column of this.#columns) {
+      const { component, field } = column ?? {};
+      const { key: itemId, type, listId = "" } = field?.listReference ?? {};
+      const view = type === "dataview" ? store.dataViews.get(listId) : undefined;
+      const [text, value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
+        textIn(component?.[name]),
+      );
+      if (!column || !text || view?.tenantId !== caller.tenantId) continue;
+      const own = customFieldsIn(this.template.keyMap, itemId).map(({ name }) => name);
+      const names = [text, value, filter, ...own].filter((name) => name !== undefined);
+      const order = rowsOrder(store, caller, view);
+      const rows = await store.runAside<Item[]>(differentRows, { order, names });
+      const items = itemsOfRows(rows, { text, value, filter }, own);
+      column.choices = new Choices(column.field, component, { items, storesTexts: true });
+    }
+  }
+
   /** Tests what some lines hold with the patterns of the fields, before the lines are read. */
   checkPatterns(lines: readonly (readonly unknown[])[]): void {
     const pairs = this.#columns.flatMap((column, index) => {
@@ -113,12 +138,11 @@ export class LineReader {
       const component = firstOf(components.get(field.key));
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
-      const choices =
-        list || type === "default" ? new Choices(field, list && populate(store, list), component) : undefined;
+      const offer = list ? offerOfList(populate(store, list)) : type === "default" && builtInOffer(listId);
       return {
         field,
         component,
-        choices,
+        choices: offer ? new Choices(field, component, offer) : undefined,
         pattern: field.type === "string" ? patternOf(component) : undefined,
       };
     });
@@ -150,8 +174,12 @@ export class LineReader {
 }
 
 function patternOf(component: PageComponent | undefined): string | undefined {
-  const regex = component?.regex;
-  return typeof regex === "string" && compilePattern(regex) ? regex : undefined;
+  const regex = textIn(component?.regex);
+  return compilePattern(regex) && regex;
+}
+
+function textIn(setting: unknown): string | undefined {
+  return typeof setting === "string" && setting ? setting : undefined;
 }
 
 /** A cell as it would be typed. Workbooks know no time zone: their dates are read as UTC. */

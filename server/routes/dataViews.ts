@@ -1,9 +1,8 @@
 import { Type } from "typebox";
 import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
-import type { RowsOrder } from "../dataViews/makeRows.ts";
 import { Projection } from "../dataViews/Projection.ts";
-import { FormAccess } from "../forms/FormAccess.ts";
+import { rowsOrder } from "../dataViews/rowsOrder.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { count, list, object, some, takes, text, texts } from "../http/schemas.ts";
@@ -11,7 +10,6 @@ import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
-import { possibleRestriction } from "../templates/restrictionFor.ts";
 
 const dataViewQuery = object(
   { dataViewId: text },
@@ -68,26 +66,7 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
 
   app.post("/dataviews/query", rowsQuery, async ({ caller, body }, reply) => {
     const view = ownItem(store.dataViews, caller, body.dataViewId, "data view");
-    const { filters = [], sorting = [], page = 1, pageSize, start } = view.isTql ? body : {};
-    const projection = new Projection(store, view);
-    const order: RowsOrder = {
-      view,
-      fields: projection.fields,
-      caller: { session: caller.session, user: caller.user, tenant: caller.tenant },
-      restrictedTemplates: store.templates.where(
-        (template) =>
-          projection.templateIds.includes(template.templateId) &&
-          possibleRestriction(template, caller) !== null,
-      ),
-      tags: store.tags.all(),
-      where: projection.select(new FormAccess(store, caller), body.formIds).where,
-      isNested: body.format === "nested",
-      filters,
-      sorting,
-      start: start ?? (page - 1) * (pageSize ?? 0),
-      pageSize,
-    };
-    const json = await store.runAside<Uint8Array>(makeRows, order);
+    const json = await store.runAside<Uint8Array>(makeRows, rowsOrder(store, caller, view, body));
     return reply.type("application/json; charset=utf-8").send(Buffer.from(json.buffer));
   });
 

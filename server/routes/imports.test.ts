@@ -124,6 +124,28 @@ test("an import stores what a field takes when it is typed, and names the rest",
     if (stored !== undefined) expect(await valuesOf(`TY-${10 + at}`)).toMatchObject({ [`f${at}`]: stored });
 });
 
+test("a field whose list is a data view takes the value of the row that is named", async () => {
+  const { admin } = examples;
+  await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Zoë");
+  const [{ defaultTemplateId: templateId }] = (await admin.get("import/info/")).json;
+  const projection = { templateProjections: [{ templateId, keys: { name: "inspector", order: "order" } }] };
+  const { dataViewId: listId } = (await admin.post("dataviews/", { name: "Inspectors", projection })).json;
+  const settings = { ...choice, dataListT: "order", dataListV: "name" };
+  const lists: ListBinding[] = [{ key: "_who", listId, type: "dataview" }];
+  const id = await addImport(
+    [
+      { ...settings, key: "who", itemId: "_who" },
+      { xtype: "textfield", key: "order" },
+    ],
+    lists,
+  );
+  expect(await imported("order;who\nDV-1;im-2001\nDV-2;IM-2009", id)).toEqual([
+    "1 document created.",
+    'Line 3 was left out: "IM-2009" doesn\'t fit "who".',
+  ]);
+  expect(await valuesOf("DV-1")).toEqual({ order: "DV-1", who: "Zoë", "who-display": "IM-2001" });
+});
+
 test("a pattern that takes ages ends the import, not the server", async () => {
   const id = await addImport([{ xtype: "textfield", key: "code", regex: "^(a+)+$" }]);
   const notes = await imported(`code\n${"a".repeat(40)}!`, id);

@@ -1,5 +1,6 @@
 import { Data } from "../../../base/reference/Data";
 import { findPageComponents, firstOf } from "../../../base/templates/findPageComponents";
+import { itemsOfRows, type Row } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { html } from "../../../base/text/html";
@@ -13,7 +14,7 @@ import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
-import { checkDataKeys, dataKeysOf, itemsOfDocument, itemsOfRows, type Row } from "./dataListItems";
+import { checkDataKeys, dataKeysOf, itemsOfDocument } from "./dataListItems";
 import { writeItem } from "./writeItem";
 
 const builtInLists = new Map<string, readonly ListItem[]>();

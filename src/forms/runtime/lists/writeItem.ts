@@ -1,7 +1,8 @@
+import type { Row } from "../../../base/templates/itemsOfRows";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { allOf, type ListItem, valueIn } from "../../../ui/fields/lists/items";
 import type { OpenForm } from "../OpenForm";
-import { dataKeysOf, type Row } from "./dataListItems";
+import { dataKeysOf } from "./dataListItems";
 
 /**
  * Stores what belongs to the chosen item beside its value: the text shown, the filter value, the list's own fields.

@@ -1,0 +1,41 @@
+import { FormAccess } from "../forms/FormAccess.ts";
+import type { Caller } from "../session/Caller.ts";
+import type { Store } from "../store/openStore.ts";
+import { possibleRestriction } from "../templates/restrictionFor.ts";
+import type { StoredDataView } from "./DataView.ts";
+import type { RowsOrder } from "./makeRows.ts";
+import { Projection } from "./Projection.ts";
+
+interface RowsQuery extends Partial<Pick<RowsOrder, "filters" | "sorting" | "start" | "pageSize">> {
+  formIds?: string[];
+  format?: string;
+  page?: number;
+}
+
+/** What a thread needs to make the rows of a data view that a user may see. */
+export function rowsOrder(
+  store: Store,
+  caller: Caller,
+  view: StoredDataView,
+  query: RowsQuery = {},
+): RowsOrder {
+  const { filters = [], sorting = [], page = 1, pageSize, start } = view.isTql ? query : {};
+  const projection = new Projection(store, view);
+  return {
+    view,
+    fields: projection.fields,
+    caller: { session: caller.session, user: caller.user, tenant: caller.tenant },
+    restrictedTemplates: store.templates.where(
+      (template) =>
+        projection.templateIds.includes(template.templateId) &&
+        possibleRestriction(template, caller) !== null,
+    ),
+    tags: store.tags.all(),
+    where: projection.select(new FormAccess(store, caller), query.formIds).where,
+    isNested: query.format === "nested",
+    filters,
+    sorting,
+    start: start ?? (page - 1) * (pageSize ?? 0),
+    pageSize,
+  };
+}
