@@ -83,6 +83,7 @@ export function itemColumns(layout: ItemLayout, { tree, remove, menuFor }: ItemC
           text: name,
           dataIndex: undeclaredField<ListItem>(translationIndex(code)),
           width: 200,
+          leastWidth: 130,
           editor: {},
         }),
       ),
