@@ -41,31 +41,16 @@ export function findByText(
   );
 }
 
-const indexes = new WeakMap<readonly ListItem[], Map<string, Map<unknown, ListItem>>>();
+type Kept<Index> = WeakMap<readonly ListItem[], Map<string, Index>>;
 
-/**
- * The first item that holds a value, also among children. Plain items never change, so that a list which
- * a thousand cells share is searched once; records can, and are read each time.
- */
+const byValue: Kept<ReadonlyMap<unknown, ListItem>> = new WeakMap();
+const byPlainText: Kept<ReadonlyMap<string, readonly ListItem[]>> = new WeakMap();
+
+/** The first item that holds a value, also among children. */
 export function findItem(items: readonly ListItem[], name: string, value: unknown): ListItem | undefined {
   if (items[0] instanceof Entity) return allOf(items).find((item) => Object.is(valueIn(item, name), value));
-  const known = indexes.get(items) ?? new Map<string, Map<unknown, ListItem>>();
-  indexes.set(items, known);
-  const index = known.get(name) ?? indexBy(items, name);
-  known.set(name, index);
-  return index.get(value);
+  return keptIndex(byValue, items, name, indexByValue).get(value);
 }
-
-function indexBy(items: readonly ListItem[], name: string): Map<unknown, ListItem> {
-  const index = new Map<unknown, ListItem>();
-  for (const item of allOf(items)) {
-    const value = valueIn(item, name);
-    if (!index.has(value)) index.set(value, item);
-  }
-  return index;
-}
-
-const similar = new WeakMap<readonly ListItem[], Map<string, ReadonlyMap<string, ListItem[]>>>();
 
 /**
  * The wanted item whose text differs from this one in nothing but case, accents and blanks at the ends; none where that is
@@ -78,12 +63,42 @@ export function findSimilar(
   isWanted: (item: ListItem) => boolean = () => true,
 ): ListItem | undefined {
   const plain = plainText(text);
-  const known = similar.get(items) ?? new Map<string, ReadonlyMap<string, ListItem[]>>();
-  const index = known.get(name) ?? groupBy(allOf(items), (item) => plainText(valueIn(item, name)));
-  if (!(items[0] instanceof Entity)) similar.set(items, known.set(name, index));
-  const found = index.get(plain)?.filter(isWanted) ?? [];
+  const found = keptIndex(byPlainText, items, name, indexByPlainText).get(plain)?.filter(isWanted) ?? [];
   const texts = new Set(found.map((item) => valueIn(item, name)));
   return plain && texts.size === 1 ? found[0] : undefined;
+}
+
+/**
+ * Plain items never change, so that a list which a thousand cells share is read once. Records can, and are read each time.
+ */
+function keptIndex<Index>(
+  kept: Kept<Index>,
+  items: readonly ListItem[],
+  name: string,
+  make: (items: readonly ListItem[], name: string) => Index,
+): Index {
+  if (items[0] instanceof Entity) return make(items, name);
+  const known = kept.get(items) ?? new Map<string, Index>();
+  kept.set(items, known);
+  const index = known.get(name) ?? make(items, name);
+  known.set(name, index);
+  return index;
+}
+
+function indexByValue(items: readonly ListItem[], name: string): ReadonlyMap<unknown, ListItem> {
+  const index = new Map<unknown, ListItem>();
+  for (const item of allOf(items)) {
+    const value = valueIn(item, name);
+    if (!index.has(value)) index.set(value, item);
+  }
+  return index;
+}
+
+function indexByPlainText(
+  items: readonly ListItem[],
+  name: string,
+): ReadonlyMap<string, readonly ListItem[]> {
+  return groupBy(allOf(items), (item) => plainText(valueIn(item, name)));
 }
 
 function plainText(text: unknown): string {
