@@ -35,7 +35,16 @@ export const components: Components<Theme> = {
   },
   MuiIconButton: {
     defaultProps: { size: "small" },
-    styleOverrides: { root: { minWidth: 30, minHeight: 30, borderRadius: 6, ...touchSquare } },
+    styleOverrides: {
+      root: ({ theme }) => ({
+        minWidth: 30,
+        minHeight: 30,
+        borderRadius: 6,
+        ...touchSquare,
+        // As buttons with a text beside them.
+        "&.MuiIconButton-colorPrimary:not(.Mui-disabled)": { color: theme.palette.primary.dark },
+      }),
+    },
   },
   MuiTab: {
     styleOverrides: {

@@ -36,10 +36,10 @@ drawComponents(DynamicPages, (pages) => (
 
 const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
   <div role="toolbar" className="rows-bar" style={{ justifyContent: pages.toolbarPack ?? "center" }}>
-    <Button glyph="plus" look="quiet" onClick={() => pages.addPage()}>
+    <Button glyph="plus" look="text" onClick={() => pages.addPage()}>
       {pages.toolbarAddText || "Add Page"}
     </Button>
-    <Button glyph="minus" look="quiet" onClick={() => pages.confirmRemoveChild()}>
+    <Button glyph="minus" look="text" onClick={() => pages.confirmRemoveChild()}>
       {pages.toolbarRemoveText || "Remove Page"}
     </Button>
   </div>

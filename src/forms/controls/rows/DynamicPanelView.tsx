@@ -51,6 +51,7 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
   const { mode, photoPattern } = panel;
   const toggle = (own: RowMode, glyph: Icon, label: string) => (
     <IconButton
+      color="primary"
       glyph={glyph}
       label={label}
       pressed={mode === own}
@@ -60,11 +61,18 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
   );
   return (
     <div role="toolbar" className="rows-bar" style={{ justifyContent: panel.toolbarPack ?? "center" }}>
-      <IconButton glyph="plus" label="Add" disabled={mode !== undefined} onClick={() => panel.addChild()} />
+      <IconButton
+        color="primary"
+        glyph="plus"
+        label="Add"
+        disabled={mode !== undefined}
+        onClick={() => panel.addChild()}
+      />
       {toggle("remove", "minus", "Remove")}
       {toggle("move", "sort", "Move")}
       {photoPattern && Info.camera && (
         <IconButton
+          color="primary"
           glyph="camera"
           label="Take Photos"
           disabled={mode !== undefined}
@@ -78,7 +86,12 @@ const RowBar = observer(({ panel }: { panel: DynamicPanel }) => {
 
 /** Picks photos: from the system's own dialog, or where there is none from the phone's album. */
 const AlbumButton = observer(({ panel }: { panel: DynamicPanel }) => {
-  const common = { glyph: "image" as const, label: "Add Photos", disabled: panel.mode !== undefined };
+  const common = {
+    color: "primary",
+    glyph: "image",
+    label: "Add Photos",
+    disabled: panel.mode !== undefined,
+  } as const;
   if (!Info.supportsNativeFileDialog) {
     return <IconButton {...common} onClick={() => panel.fire("getphotoalbum")} />;
   }
