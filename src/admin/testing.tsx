@@ -40,6 +40,7 @@ export function cell(row: number, column: string) {
 }
 
 export async function typeInto(row: number, column: string, text: string): Promise<void> {
-  await (await vi.waitFor(() => cell(row, column))).click();
+  // The browser is told of a cell by its text, which goes when the editor of a new row opens.
+  await vi.waitFor(() => cell(row, column).click({ timeout: 1000 }), 10_000);
   await userEvent.keyboard(`${text}{Enter}`);
 }
