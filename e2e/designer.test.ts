@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { chooseForTemplate, drag, newTemplate, openEditor, pick, property, tool } from "./designerSteps.ts";
-import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, nextAnswer, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, cell, close, typeInto } from "./steps.ts";
 
 let vexo: Vexo;
@@ -93,9 +93,9 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await expect.poll(places).toEqual(before);
   await page.getByRole("button", { name: "Exit" }).click();
 
-  const uploaded = page.waitForResponse((response) => /\/template\/?$/.test(response.url()));
+  const uploaded = nextAnswer(page, /\/template\/?$/);
   await page.getByRole("button", { name: "Upload" }).click();
-  const stored = await (await uploaded).json();
+  const stored = await uploaded;
   expect(stored).toMatchObject({
     titleTpl: "{b}",
     calculations: [{ display: "{b}", formula: "{a} * 2" }],
