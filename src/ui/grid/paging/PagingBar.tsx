@@ -29,18 +29,20 @@ export const PagingBar = observer(({ paging, sizes = [10, 20, 50], children }: P
       value={paging.pageSize}
       onChange={(size: number) => paging.setPageSize(size)}
     />
-    <span>{paging.range}</span>
-    <IconButton
-      glyph="chevron-left"
-      label="Previous page"
-      disabled={paging.page === 1}
-      onClick={() => paging.load(paging.page - 1)}
-    />
-    <IconButton
-      glyph="chevron-right"
-      label="Next page"
-      disabled={!paging.hasNext}
-      onClick={() => paging.load(paging.page + 1)}
-    />
+    <span className="grid-paging-steps">
+      {paging.range}
+      <IconButton
+        glyph="chevron-left"
+        label="Previous page"
+        disabled={paging.page === 1}
+        onClick={() => paging.load(paging.page - 1)}
+      />
+      <IconButton
+        glyph="chevron-right"
+        label="Next page"
+        disabled={!paging.hasNext}
+        onClick={() => paging.load(paging.page + 1)}
+      />
+    </span>
   </div>
 ));
