@@ -54,6 +54,12 @@ test.each<[string, Settings, Settings[], Place[]]>([
     ],
   ],
   [
+    "without a layout, nothing is wider than its box",
+    { layout: { type: "auto" } },
+    [{ width: 900, height: 50, margin: "0 10" }],
+    [[10, 0, 600, 50]],
+  ],
+  [
     "lines can stand at the end",
     { height: 300, layout: { columns: 1, alignContent: "end" } },
     [{ height: 50 }],

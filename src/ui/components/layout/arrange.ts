@@ -89,7 +89,7 @@ export function place(component: Component): CSSProperties {
         top: Number(component.get("y")) || 0,
       };
     default:
-      return {};
+      return component.owner ? { maxWidth: widthWithin(component) } : {};
   }
 }
 
