@@ -189,8 +189,9 @@ function textOf(cell: unknown, type: string | undefined): string {
 }
 
 /** As the user writes numbers. */
-function marksFor({ decimalSeparator }: User): NumberMarks {
-  return decimalSeparator === "," ? { decimal: ",", thousands: "." } : { decimal: ".", thousands: "," };
+function marksFor({ decimalSeparator, thousandSeparator }: User): NumberMarks {
+  const decimal = textIn(decimalSeparator) ?? ".";
+  return { decimal, thousands: textIn(thousandSeparator) ?? (decimal === "," ? "." : ",") };
 }
 
 /** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */
