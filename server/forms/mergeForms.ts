@@ -6,6 +6,7 @@ import {
   joinMedia,
   type Media,
   partsOf,
+  splitNotes,
   withMedia,
 } from "../../src/base/templates/fieldMedia.ts";
 import {
@@ -19,7 +20,7 @@ import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
-import type { DataEntry, FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./Form.ts";
 
 interface MergeInput {
   sources: FormContent[];
@@ -39,25 +40,30 @@ export function mergeForms({
   const mapKey = keyMapper(relation, target, pluck);
   const endInTarget = detailEnds(target.keyMap);
   const endOf = endsInSource(mapKey, endInTarget);
-  const notes = drawingNotes(target.keyMap);
-  const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(mapKey(k) ?? ""));
+  const noteKeys = drawingNotes(target.keyMap);
+  const areNotes = (key: string) => noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   for (const { data, files } of sources) {
     const place = rowsAfter([...values.map(({ k }) => k), ...media.map(({ key }) => key)]);
     const targetOf = (key: string) => {
       const mapped = mapKey(key);
-      return mapped ? [place(mapped)] : [];
+      return mapped && place(mapped);
     };
-    const plain = data.filter((entry) => !areNotes(entry));
-    values.push(
-      ...joinDetails(plain, endOf).flatMap((value) => targetOf(value.k).map((k) => ({ ...value, k }))),
-    );
-    const placedFiles = files.flatMap((file) => targetOf(file.key).map((key) => ({ ...file, key })));
-    const placedNotes = data
-      .filter(areNotes)
-      .flatMap(({ k, v }) => targetOf(k).map((key) => ({ k: key, v })));
-    media.push(...joinMedia(placedFiles, placedNotes));
+    const { notes, plain } = splitNotes(data, areNotes);
+    for (const value of joinDetails(plain, endOf)) {
+      const k = targetOf(value.k);
+      if (k) values.push({ ...value, k });
+    }
+    const ownFiles = files.flatMap((file) => {
+      const key = targetOf(file.key);
+      return key ? { ...file, key } : [];
+    });
+    const ownNotes = notes.flatMap((entry) => {
+      const k = targetOf(entry.k);
+      return k ? { ...entry, k } : [];
+    });
+    for (const each of joinMedia(ownFiles, ownNotes)) media.push(each);
   }
   // A rule for an item's text is one for the item.
   const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));

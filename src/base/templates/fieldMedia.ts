@@ -31,6 +31,15 @@ export function drawingNotes(keyMap: readonly KeyMapRow[]): ReadonlyMap<string, 
   return new Map(keys.map((key) => [key, NOTES]));
 }
 
+/** The notes on drawings, and all other values. */
+export function splitNotes<E extends { k: string }>(
+  entries: readonly E[],
+  areNotes: (key: string) => boolean,
+) {
+  const parts = groupBy(entries, ({ k }) => areNotes(k));
+  return { notes: parts.get(true) ?? [], plain: parts.get(false) ?? [] };
+}
+
 /** Puts the files and notes of each field together. Where a field has several contents, these come one by one. */
 export function joinMedia<File extends FilePart>(
   files: readonly File[],

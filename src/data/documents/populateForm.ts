@@ -1,6 +1,13 @@
 import { compareStructural } from "mobx";
 import { Const } from "../../base/reference/Const";
-import { drawingNotes, joinMedia, type Media, partsOf, withMedia } from "../../base/templates/fieldMedia";
+import {
+  drawingNotes,
+  joinMedia,
+  type Media,
+  partsOf,
+  splitNotes,
+  withMedia,
+} from "../../base/templates/fieldMedia";
 import {
   type DetailEnds,
   detailEnds,
@@ -17,7 +24,6 @@ import type { FileRef } from "../files/FileRef";
 import type { MergeRelation } from "../templates/MergeRelation";
 import type { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
-import type { DataEntry } from "./DataEntry";
 import type { Form } from "./Form";
 
 /** What keeps a document from being copied into another, as markup. */
@@ -49,18 +55,14 @@ function copyContent(source: Form, target: Form): Pick<Form, "data" | "files"> {
     ({ templateId, action = 0 }) => templateId === to.templateId && action & Const.MERGE_ACTION_POPULATE,
   );
   const content = new MixedContent(target, relation ?? {}, from, to);
-  const { plain, notes } = splitNotes(source, from, (key) => content.detailEndOf(key) !== undefined);
+  const noteKeys = drawingNotes(from.keyMap);
+  const staysWithDrawing = (key: string) =>
+    noteKeys.has(removeKeyIndices(key)) && content.detailEndOf(key) !== undefined;
+  const { plain, notes } = splitNotes(source.data, staysWithDrawing);
   for (const value of joinDetails(plain, (key) => content.detailEndOf(key))) content.takeValue(value);
   for (const media of joinMedia(source.files, notes)) content.takeMedia(media);
   const pictures = withMedia(content.media);
   return { data: [...withDetails(content.values), ...pictures.notes], files: pictures.files };
-}
-
-/** The notes that stay with a document's drawings, and its other values. */
-function splitNotes({ data }: Form, { keyMap }: Template, stays = (_key: string) => true) {
-  const notes = drawingNotes(keyMap);
-  const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(k)) && stays(k);
-  return { notes: data.filter(areNotes), plain: data.filter((entry) => !areNotes(entry)) };
 }
 
 /** A document's content, while that of another comes into it. */
@@ -83,7 +85,8 @@ class MixedContent {
   ) {
     this.#endInSource = detailEnds(from.keyMap);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
-    const { plain, notes } = splitNotes(target, to);
+    const noteKeys = drawingNotes(to.keyMap);
+    const { plain, notes } = splitNotes(target.data, (key) => noteKeys.has(removeKeyIndices(key)));
     for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
     this.media = joinMedia(target.files, notes);
     const rules = relation.rules ?? [];

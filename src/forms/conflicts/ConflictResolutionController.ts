@@ -1,10 +1,9 @@
 import { computed, observable } from "mobx";
-import { drawingNotes, joinMedia, type Media, withMedia } from "../../base/templates/fieldMedia";
+import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
 import { detailEnds, type FieldValue, joinDetails, withDetails } from "../../base/templates/fieldValues";
 import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
-import type { DataEntry } from "../../data/documents/DataEntry";
 import type { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
@@ -46,11 +45,10 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
   constructor(inputs: ConflictResolutionInputs, parent?: AnyController) {
     super(inputs, parent);
     const { form, template, defaultSelectIncomingData } = inputs;
-    const notes = drawingNotes(template.keyMap);
-    const areNotes = ({ k }: DataEntry) => notes.has(removeKeyIndices(k));
-    const plain = form.data.filter((entry) => !areNotes(entry));
+    const noteKeys = drawingNotes(template.keyMap);
+    const { plain, notes } = splitNotes(form.data, (key) => noteKeys.has(removeKeyIndices(key)));
     this.#values = groupBy(joinDetails(plain, detailEnds(template.keyMap)), ({ k }) => k);
-    this.#media = groupBy(joinMedia(form.files, form.data.filter(areNotes)), ({ key }) => key);
+    this.#media = groupBy(joinMedia(form.files, notes), ({ key }) => key);
     if (defaultSelectIncomingData)
       for (const { id, options } of this.conflicts) this.chosen.set(id, options.length - 1);
     for (const { options } of this.conflicts)
