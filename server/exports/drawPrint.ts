@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import PDFDocument from "pdfkit";
-import sharp from "sharp";
+import { openPicture } from "../files/openPicture.ts";
 import type { Block } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
 
@@ -119,13 +119,7 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
 
 /** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
 async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {
-  const picture = await sharp(await readFile(path))
-    .rotate()
-    .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
-    .flatten({ background: "white" })
-    .jpeg()
-    .toBuffer({ resolveWithObject: true })
-    .catch(() => undefined); // a video, for one
+  const picture = await reduced(await readFile(path)).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
   const height = picture.info.height / 4;
   makeRoom(pdf, Math.max(height, 40));
@@ -133,6 +127,15 @@ async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void>
   drawValue(pdf, label, "");
   pdf.image(picture.data, MARGIN + LABEL_WIDTH, y, { height });
   pdf.y = y + height + 6;
+}
+
+async function reduced(bytes: Uint8Array) {
+  const { picture } = await openPicture(bytes);
+  return picture
+    .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
+    .flatten({ background: "white" })
+    .jpeg()
+    .toBuffer({ resolveWithObject: true });
 }
 
 function write(pdf: Pdf, text: string, font: keyof typeof fonts, size: number, color = colors.text): void {

@@ -1,5 +1,6 @@
-import sharp from "sharp";
+import { Refusal } from "../http/Refusal.ts";
 import { number } from "../http/schemas.ts";
+import { openPicture } from "./openPicture.ts";
 
 const LONGEST_SIDE = 4000;
 const USUAL_QUALITY = 80;
@@ -23,15 +24,20 @@ export async function resizePicture(
   const quality = within(limits.quality, 100);
   if (!width && !height && !quality) return undefined;
 
-  const picture = sharp(pathOrBytes, { failOn: "none", autoOrient: true });
-  const metadata = await picture.metadata().catch(() => undefined);
-  if (!metadata || !formats.includes(metadata.format)) return undefined;
+  const opened = await openPicture(pathOrBytes).catch(unlessRefused);
+  if (!opened || !formats.includes(opened.metadata.format)) return undefined;
+  const { picture, metadata } = opened;
   const format = metadata.hasAlpha ? "webp" : "jpeg";
   const bytes = await picture
     .resize({ width, height, fit: limits.crop ? "cover" : "inside", withoutEnlargement: true })
     .toFormat(format, { quality: quality ?? USUAL_QUALITY })
     .toBuffer();
   return { bytes, type: `image/${format}` };
+}
+
+/** What can't be read is no picture. */
+function unlessRefused(error: unknown): undefined {
+  if (error instanceof Refusal) throw error;
 }
 
 function within(value: number | undefined, most: number): number | undefined {

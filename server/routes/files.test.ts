@@ -1,3 +1,4 @@
+import { crc32 } from "node:zlib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
@@ -68,4 +69,20 @@ test.each([
   const picture = sharp(await (await admin.open(url + limits)).arrayBuffer());
   expect(await picture.metadata()).toMatchObject({ width, height });
   expect((await picture.stats()).isOpaque).toBe(false);
+});
+
+test("a small file that would unfold to a gigabyte is not drawn", async () => {
+  const { admin } = examples;
+  const create = { width: 8, height: 8, channels: 3, background: "red" } as const;
+  const png = await sharp({ create }).png({ progressive: true }).toBuffer();
+  png.writeUInt32BE(16_000, 16); // its width and height
+  png.writeUInt32BE(16_000, 20);
+  png.writeUInt32BE(crc32(png.subarray(12, 29)), 29);
+  const { json: fileId } = await admin.send("POST", "file/", new Uint8Array(png), {
+    "content-type": "image/png",
+  });
+  const [{ templateId }] = (await admin.get("template/status/")).json;
+  const [{ url }] = (await admin.post("form/", { templateId, files: [{ key: "photo", fileId }] })).json.files;
+  expect((await admin.open(`${url}&w=100`)).status).toBe(413);
+  expect((await admin.open(url)).status).toBe(200);
 });
