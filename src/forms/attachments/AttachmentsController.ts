@@ -102,11 +102,11 @@ export class AttachmentsController extends ViewController<AttachmentsInputs> {
   };
 
   view = async (row: Attachment): Promise<void> => {
-    const address = await this.#addressOf(row, true);
-    if (!address) return;
+    const findAddress = () => this.#addressOf(row, true);
     const extension = getFileExtension(row.name);
-    if (extension === ".glb") await this.open("vexo-viewer3d", { src: address });
-    else await showFile(address, extension);
+    if (extension !== ".glb") return showFile(findAddress, extension);
+    const src = await findAddress();
+    if (src) await this.open("vexo-viewer3d", { src });
   };
 
   download = async (row: Attachment): Promise<void> => {
