@@ -139,12 +139,9 @@ export class LineReader {
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
       const offer = list ? offerOfList(populate(store, list)) : type === "default" && builtInOffer(listId);
-      return {
-        field,
-        component,
-        choices: offer ? new Choices(field, component, offer) : undefined,
-        pattern: field.type === "string" ? patternOf(component) : undefined,
-      };
+      const choices = offer ? new Choices(field, component, offer) : undefined;
+      const isTyped = field.type === "string" && choices?.takesAnyText !== false;
+      return { field, component, choices, pattern: isTyped ? patternOf(component) : undefined };
     });
   }
 
