@@ -265,12 +265,13 @@ async function readText({ body }: Response): Promise<string> {
   if (!body) return "";
   const reader = body.getReader();
   const decoder = new TextDecoder();
-  let text = "";
+  const parts: string[] = [];
   for (let isDone = false; !isDone; ) {
     const { done, value } = await reader.read();
-    text += decoder.decode(value, { stream: !done });
+    parts.push(decoder.decode(value, { stream: !done }));
     isDone = done;
   }
+  const text = parts.join(""); // added one to another, they would take JSON.parse twice as long
   if (text.length > LONG_TEXT) await nextTask(); // its JSON is long work, too
   return text;
 }
