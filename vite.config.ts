@@ -12,6 +12,7 @@ const IMAGES = "resources/images";
 export default defineConfig({
   plugins: [
     react(),
+    keepCompiledCode(),
     declarePolicy(),
     refuseStaticBlocks(),
     iconFont(),
@@ -56,11 +57,22 @@ export default defineConfig({
     target: "es2022",
     cssTarget: ["chrome92", "edge92", "firefox90", "safari15.4"],
     chunkSizeWarningLimit: 1500,
-    // The portal is declared as all screens are, but comes with the first code: every start shows it.
-    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
   },
   server: { proxy: { "/api": { target: api, ws: true } } },
 });
+
+/** Chromium keeps a module's compiled code for the next start only when the page preloads the module as a script. */
+function keepCompiledCode(): Plugin {
+  return {
+    name: "keep-compiled-code",
+    apply: "build",
+    transformIndexHtml(_html, { chunk }) {
+      if (!chunk) return [];
+      const attrs = { rel: "preload", as: "script", crossorigin: true, href: `/${chunk.fileName}` };
+      return [{ tag: "link", attrs, injectTo: "head-prepend" }];
+    },
+  };
+}
 
 /** Wherever the built page is served, it brings its security policy along. */
 function declarePolicy(): Plugin {
