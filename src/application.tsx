@@ -1,10 +1,8 @@
-import { when } from "mobx";
 import type { ReactNode } from "react";
 import { ZaduVoz } from "./core/embedding/ZaduVoz";
 import { startScreens } from "./shell/startScreens";
 import { Viewport } from "./shell/Viewport";
 import type { ViewportController } from "./shell/ViewportController";
-import { painted } from "./ui/painted";
 import { embeddedComponents, screens } from "./widgets";
 
 /** Starts everything but the sign-in. `hasSignedIn` tells of somebody who has signed in meanwhile. */
@@ -14,10 +12,8 @@ export function showApplication(hasSignedIn: boolean): ReactNode {
   return <Viewport viewport={viewport} />;
 }
 
-/** Behind the first screen, which doesn't need it. */
 async function loadEmbeddedLayer(viewport: ViewportController) {
-  await when(() => viewport.content !== undefined || viewport.hasFailed);
-  await painted();
+  await viewport.firstPaint;
   const { embeddedLayer, exportComponents } = await import("./embedded/embeddedLayer");
   exportComponents(embeddedComponents);
   return embeddedLayer;

@@ -10,6 +10,7 @@ import type { GridWindowInputs } from "./dataviews/GridWindowController";
 import type { ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
 import type { MapInputs } from "./map/RemoteFormsMapController";
+import Portal from "./Portal";
 import type { PortalInputs } from "./PortalController";
 
 declare module "../ui/screens/directory" {
@@ -46,7 +47,7 @@ export const portalComponents: ComponentDirectory = {
 };
 
 export const portalScreens = {
-  portal: () => import("./Portal"),
+  portal: async () => ({ default: Portal }), // every start shows it: it comes with the directory
   "vexo-portal-fieldsearch": () => import("./fieldsearch/FieldSearch"),
   remoteformsmap: () => import("./map/RemoteFormsMap"),
   "vexo-portal-embeddedbi": () => import("./reports/EmbeddedBi"),

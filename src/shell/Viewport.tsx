@@ -36,6 +36,7 @@ export const Viewport = observer(({ viewport }: { viewport: ViewportController }
           alias={content.alias}
           inputs={content.inputs}
           parent={viewport.stage}
+          onDrawn={viewport.contentDrawn}
           onError={viewport.contentFailed}
         />
       )}

@@ -1,4 +1,4 @@
-import { action, autorun, observable, observableRef, reaction, runInAction } from "mobx";
+import { action, autorun, observable, observableRef, reaction, runInAction, when } from "mobx";
 import { separators } from "../base/numbers/numberFormat";
 import { deviceOwner } from "../base/page/deviceOwner";
 import { ensureStoresLoaded } from "../base/records/ensureStoresLoaded";
@@ -17,6 +17,7 @@ import { FileService } from "../data/files/FileService";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { ResourceService } from "../data/resources/ResourceService";
 import { notice } from "../ui/boxes/notice";
+import { painted } from "../ui/painted";
 import { ViewController } from "../ui/screens";
 import type { Screens } from "../ui/screens/directory";
 import { endAllScreens } from "../ui/screens/openWindows";
@@ -45,6 +46,9 @@ export class ViewportController extends ViewController {
   @observableRef accessor content: Content | undefined;
   /** What the device keeps couldn't be read. */
   @observable accessor hasFailed = false;
+  @observable private accessor hasDrawn = false;
+  /** Resolves when the first screen, or the failure, has been painted: what it can do without loads behind it. */
+  readonly firstPaint = when(() => this.hasDrawn || this.hasFailed).then(painted);
   stage = new Stage(undefined, this);
   /** Somebody has signed in while Vexo was starting. */
   hasMissedLogin = false;
@@ -118,6 +122,10 @@ export class ViewportController extends ViewController {
   clear(): void {
     this.content = undefined;
   }
+
+  contentDrawn = action(() => {
+    this.hasDrawn = true;
+  });
 
   /** The screen can't be drawn: the portal comes in its place, or the failure when it is the portal itself. */
   contentFailed = (): void => {

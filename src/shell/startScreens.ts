@@ -4,7 +4,6 @@ import { Forms } from "../data/documents/Forms";
 import "../data/sharedCollections";
 import { Templates } from "../data/templates/Templates";
 import { phoneShell } from "../platform/phoneShell";
-import "../portal/Portal"; // every start shows it: it comes with this code
 import { type Directory, openFrom } from "../ui/screens";
 import { followStartAddress } from "./followStartAddress";
 import { ViewportController } from "./ViewportController";
@@ -34,6 +33,6 @@ async function keepWork(): Promise<void> {
 async function workOffline(viewport: ViewportController): Promise<void> {
   if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
   // The worker fetches the whole application, which must not hold up the start on a slow line.
-  await when(() => viewport.content !== undefined);
+  await viewport.firstPaint;
   await navigator.serviceWorker.register("/offlineWorker.js");
 }

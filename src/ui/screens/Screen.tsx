@@ -11,12 +11,13 @@ interface ScreenProps<A extends Alias> {
   alias: A;
   inputs: Inputs<A>;
   parent: AnyController;
+  onDrawn?: () => void;
   /** The screen can't be made or drawn. It has been reported. */
   onError?: () => void;
 }
 
 /** A screen inside another one. */
-export function Screen<A extends Alias>({ alias, inputs, parent, onError }: ScreenProps<A>) {
+export function Screen<A extends Alias>({ alias, inputs, parent, onDrawn, onError }: ScreenProps<A>) {
   const [shown, show] = useState<{ view: View<unknown, unknown>; controller: AnyController }>();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new inputs don't make it another screen
@@ -39,6 +40,10 @@ export function Screen<A extends Alias>({ alias, inputs, parent, onError }: Scre
       controller?.end();
     };
   }, [alias, parent]);
+
+  useEffect(() => {
+    if (shown) onDrawn?.();
+  }, [shown, onDrawn]);
 
   if (!shown) return null;
   return (
