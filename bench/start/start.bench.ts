@@ -1,6 +1,10 @@
-import type { BrowserContext, Page } from "playwright-core";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, test } from "vitest";
 import { openVexo, signIn, type Vexo } from "../../e2e/openVexo.ts";
+import { browserArguments, browserPath } from "../../scripts/browser.ts";
 import { compare } from "../compare.ts";
 
 const ROUNDS = 5;
@@ -9,16 +13,29 @@ const SLOWER = 6;
 const network = { offline: false, latency: 150, downloadThroughput: 200_000, uploadThroughput: 94_000 };
 
 let vexo: Vexo;
+let profile: string;
 let known: BrowserContext;
 
 beforeAll(async () => {
   vexo = await openVexo();
-  known = await vexo.newDevice(phone);
+  profile = await mkdtemp(join(tmpdir(), "vexo-profile-"));
+  known = await chromium.launchPersistentContext(profile, {
+    executablePath: browserPath(),
+    args: browserArguments,
+    viewport: phone,
+    baseURL: vexo.address,
+  });
   const page = await signIn(known);
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.close();
+  // Browsers keep the code that these starts compile, but only in a profile of their own.
+  for (let start = 0; start < 2; start++) await untilShown(await openSlowly(known, "/"), "Load Latest");
 });
-afterAll(() => vexo.end());
+afterAll(async () => {
+  await known.close();
+  await vexo.end();
+  await rm(profile, { recursive: true, force: true });
+});
 
 test("a start on a slow phone", async () => {
   await compare(
