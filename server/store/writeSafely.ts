@@ -1,8 +1,11 @@
 import { type FileHandle, open, rename, rm, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
+import { Turns } from "../../src/base/transfer/Turns.ts";
 
 /** In bytes. */
 const MOST_UNSYNCED = 4 * 2 ** 20;
+/** Each keeps one of the few threads that read files and compress answers, too. */
+const syncs = new Turns(1);
 
 /** What a file shall hold, or what writes that to a path. */
 export type Content = string | Uint8Array | AsyncIterable<Uint8Array> | ((path: string) => Promise<void>);
@@ -39,7 +42,7 @@ export async function writeSteadily(
     await writeFile(file, bytes);
     unsynced += bytes.length;
     if (unsynced < MOST_UNSYNCED) continue;
-    await file.datasync();
+    await syncs.take(() => file.datasync());
     unsynced = 0;
   }
 }
