@@ -135,6 +135,13 @@ async function newDocument(photos: number): Promise<Form> {
   return form;
 }
 
+test("who cancels the upload of several documents is told how many were sent", async () => {
+  const forms = await Promise.all(Array.from({ length: 5 }, () => newDocument(0)));
+  await expect(FormService.upload(forms, (report) => report === "+")).rejects.toBeUndefined();
+  expect(Forms.records).toEqual([forms[4]]);
+  expect(ghostMsg).toHaveBeenCalledExactlyOnceWith("4 documents submitted.");
+});
+
 test("a line that drops in the middle of an upload is waited for, and nothing is missing then", async () => {
   const clock = new ManualClock();
   setClock(clock);

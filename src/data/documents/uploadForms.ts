@@ -29,9 +29,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
   await Account.ensureLogin();
   const uploads = forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error)));
   const outcomes = await Promise.allSettled(uploads);
-  tellWaiting(
-    outcomes.filter((outcome) => outcome.status === "rejected" && isOffline(outcome.reason)).length,
-  );
+  tellRest(outcomes);
   return Promise.all(uploads);
 }
 
@@ -69,11 +67,17 @@ function tellNotSent({ title }: Form, error: unknown): never {
   throw error;
 }
 
-/** That there is no line has been said; now it is said where the documents are. */
-function tellWaiting(count: number): void {
-  if (!count) return;
-  const documents = counted(count, "document");
-  UI.ghostMsg(`No internet connection.<br>${documents} still to be sent, under "${inProgress()}".`);
+/** Says where documents wait for a line, and how many were sent before the user cancelled the others. */
+function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
+  const failures = outcomes.flatMap((outcome) => (outcome.status === "rejected" ? [outcome.reason] : []));
+  const waiting = failures.filter(isOffline).length;
+  const sent = outcomes.length - failures.length;
+  if (waiting) {
+    const documents = counted(waiting, "document");
+    UI.ghostMsg(`No internet connection.<br>${documents} still to be sent, under "${inProgress()}".`);
+  } else if (sent && failures.length && !failures.some(Boolean)) {
+    UI.ghostMsg(`${counted(sent, "document")} submitted.`);
+  }
 }
 
 /** Keeps the list of the server's documents true without another request. */
