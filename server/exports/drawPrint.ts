@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import PDFDocument from "pdfkit";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { openPicture } from "../files/openPicture.ts";
 import type { Block } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
@@ -21,6 +22,8 @@ const MOST_COLUMNS = 11;
 /** A longer one is broken: to find where it can be wrapped takes time that grows with its square. */
 const longWord = /\S{60}(?=\S)/gu;
 const pictureSize = { width: 240, height: 170 };
+/** A document can name one file a hundred times. */
+const pictureAt = memoize(reduced, 100);
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
 export async function drawPrint({ title, subtitle, blocks, folder }: Print): Promise<Pdf> {
@@ -117,9 +120,8 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
   return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
 
-/** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
 async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {
-  const picture = await reduced(await readFile(path)).catch(() => undefined); // a video, for one
+  const picture = await pictureAt(path).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
   const height = picture.info.height / 4;
   makeRoom(pdf, Math.max(height, 40));
@@ -129,8 +131,9 @@ async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void>
   pdf.y = y + height + 6;
 }
 
-async function reduced(bytes: Uint8Array) {
-  const { picture } = await openPicture(bytes);
+/** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
+async function reduced(path: string) {
+  const { picture } = await openPicture(await readFile(path));
   return picture
     .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
     .flatten({ background: "white" })
