@@ -62,7 +62,10 @@ export class TimelineModel<R extends Resource = Resource> {
   @observable accessor leftDay: number;
   /** Where a dragged bar would land, and where the pointer is. */
   @observableRef accessor preview: { bar: Bar; clientX: number; clientY: number } | undefined;
+  /** The row in which a bar was dropped. It stays in its place when the others get their heights. */
+  landedIn: string | undefined;
   @observable private accessor daysInView = 0;
+  @observableRef private accessor heldHeights: ReadonlyMap<string, number> | undefined;
   readonly #closedGroups = observable.map<string, true>();
   /** The day that the view is gliding to. */
   @observable accessor goal: Day | undefined;
@@ -144,6 +147,19 @@ export class TimelineModel<R extends Resource = Resource> {
     if (!this.#closedGroups.delete(name)) this.#closedGroups.set(name, true);
   }
 
+  /** Rows keep their heights while a bar is dragged over them, or else it would get into another one. */
+  @action
+  holdRows(): void {
+    this.heldHeights ??= new Map(this.lines.map(({ key, height }) => [key, height]));
+  }
+
+  @action
+  releaseRows(): void {
+    this.landedIn = this.preview?.bar.resourceId;
+    this.heldHeights = undefined;
+    this.preview = undefined;
+  }
+
   @action
   showPreview(preview?: TimelineModel["preview"]): void {
     this.preview = preview;
@@ -162,7 +178,8 @@ export class TimelineModel<R extends Resource = Resource> {
 
   #lineOf(resource: R): Line<R> {
     const lanes = lanesOf(this.#barsByResource.get(resource.id) ?? []);
-    const height = Math.max(1, lanes.length) * (BAR_HEIGHT + BAR_MARGIN) + BAR_MARGIN;
+    const needed = Math.max(1, lanes.length) * (BAR_HEIGHT + BAR_MARGIN) + BAR_MARGIN;
+    const height = this.heldHeights?.get(resource.id) ?? needed;
     return { kind: "resource", key: resource.id, height, resource, lanes };
   }
 

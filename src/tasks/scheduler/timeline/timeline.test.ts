@@ -51,7 +51,10 @@ test("overlapping bars are stacked, and the axis grows around the view in weeks 
   expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [[{ id: "1" }, { id: "3" }], [{ id: "2" }]] });
 
   const { firstDay } = timeline;
+  timeline.holdRows();
   timeline.look(0, 14 * DAY_WIDTH);
+  expect(timeline.lines[1]).toMatchObject({ height: 86, lanes: [] }); // while a bar is dragged
+  timeline.releaseRows();
   expect(timeline.lines[1]).toMatchObject({ height: 46, lanes: [] }); // no bars near the view
   expect([timeline.leftDay, timeline.firstDay < firstDay, sundayOf(timeline.firstDay)]).toEqual([
     firstDay,

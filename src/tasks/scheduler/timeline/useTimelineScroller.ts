@@ -2,7 +2,7 @@ import { compareStructural } from "mobx";
 import { type RefObject, useEffect, useLayoutEffect, useRef } from "react";
 import { type Carried, dropPlace } from "../../../ui/gestures/carry";
 import { BarDrag, type Spot } from "./BarDrag";
-import { DAY_WIDTH, type Resource, type TimelineModel } from "./TimelineModel";
+import { DAY_WIDTH, type Line, type Resource, type TimelineModel } from "./TimelineModel";
 
 type Scroller = RefObject<HTMLElement | null>;
 
@@ -39,25 +39,38 @@ export function useAxisScrolling<R extends Resource>(timeline: TimelineModel<R>,
   }, [timeline, scroller]);
 }
 
-/** Keeps the topmost row in its place when those above it get lower or higher. During a glide, that would end it. */
+/**
+ * Keeps a row in its place when those above it get lower or higher: the one that a bar was dropped in, else the topmost.
+ * During a glide, that would end it.
+ */
 export function useSteadyRows<R extends Resource>(timeline: TimelineModel<R>, scroller: Scroller): void {
   const { lines } = timeline;
   const before = useRef(lines);
   useLayoutEffect(() => {
     const element = scroller.current;
     const old = before.current;
+    const { landedIn } = timeline;
     before.current = lines;
-    if (!element?.scrollTop || old === lines || timeline.goal !== undefined) return;
-    let top = 0;
-    const topmost = old.find(({ height }) => {
-      top += height;
-      return top > element.scrollTop;
-    });
-    const place = lines.findIndex(({ key }) => key === topmost?.key);
-    if (!topmost || place < 0) return;
-    const present = lines.slice(0, place).reduce((sum, { height }) => sum + height, 0);
-    element.scrollTop += present - (top - topmost.height);
+    timeline.landedIn = undefined;
+    if (!element || old === lines || timeline.goal !== undefined) return;
+    const tops = topsOf(old);
+    const topmost =
+      element.scrollTop && old.findLast(({ key }) => Number(tops.get(key)) <= element.scrollTop);
+    const kept = landedIn ?? (topmost ? topmost.key : "");
+    const top = topsOf(lines).get(kept);
+    if (top !== undefined) element.scrollTop += top - (tops.get(kept) ?? top);
   }, [timeline, lines, scroller]);
+}
+
+/** Where each line starts, by its key. */
+function topsOf(lines: readonly Line[]): ReadonlyMap<string, number> {
+  const tops = new Map<string, number>();
+  let top = 0;
+  for (const { key, height } of lines) {
+    tops.set(key, top);
+    top += height;
+  }
+  return tops;
 }
 
 /** Shows where a dragged bar would land, and notifies the source when the bar has landed. */
@@ -69,11 +82,12 @@ export function useBarDrops<R extends Resource>(timeline: TimelineModel<R>, scro
       load instanceof BarDrag ? load.landingAt(spotAt(timeline, element, point)) : undefined;
     return dropPlace(element, {
       over: (carried) => {
+        timeline.holdRows();
         const bar = landingOf(carried);
         timeline.showPreview(bar && { bar, clientX: carried.clientX, clientY: carried.clientY });
         return Boolean(bar);
       },
-      leave: () => timeline.showPreview(),
+      leave: () => timeline.releaseRows(),
       drop: (carried) => {
         const bar = landingOf(carried);
         const before = timeline.source.bars().find(({ id }) => id === bar?.id);
