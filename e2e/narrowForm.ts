@@ -24,6 +24,16 @@ const pages = [
         items: [{ xtype: "container", layout, items: sides.map(field) }],
       },
       {
+        xtype: "panel",
+        layout,
+        items: ["Depth", "Girth", "Weight"].map((name) => ({
+          xtype: "container",
+          flex: 1,
+          layout: { type: "vbox", align: "stretch" },
+          items: [field(name)],
+        })),
+      },
+      {
         xtype: "radiogroup",
         key: "result",
         fieldLabel: "Result",

@@ -99,9 +99,10 @@ function widthWithin(component: Component): string {
   return width > 0 ? `calc(100% - ${width}px)` : "100%";
 }
 
-/** A field needs room for its label and for what is typed; anything else can be squeezed. */
+/** A field needs room for its label and for what is typed, and on small screens a box needs as much as its widest field. */
 function leastWidth(component: Component): number {
-  if (!(component.constructor as ComponentClass).isFormField) return 0;
+  if (!(component.constructor as ComponentClass).isFormField)
+    return pageSize.isSmall ? Math.max(0, ...component.children.map(leastWidth)) : 0;
   const hasLabelBeside = component.get("fieldLabel") && component.get("labelAlign") === "left";
   return ROOM_TO_TYPE + (hasLabelBeside ? Math.abs(Number(component.get("labelWidth"))) : 0);
 }
