@@ -28,9 +28,9 @@ export function misfits(page: Page): Promise<string[]> {
       note(layer, "scrolls although the page has room");
     for (const table of shown(".vexo-grid")) {
       if (!table.querySelector(".grid-row, .grid-empty")) note(table, "is still loading");
-      const row = table.querySelector<HTMLElement>(".grid-row");
       const above = table.querySelector<HTMLElement>("[role=columnheader]");
-      if (row && table.clientHeight < (above?.offsetHeight ?? 0) + row.offsetHeight)
+      const rowHeight = Number.parseFloat(table.style.getPropertyValue("--row-height"));
+      if (!table.matches(".full-height") && table.clientHeight < (above?.offsetHeight ?? 0) + rowHeight)
         note(table, "has no room for a row");
       if (isCut(table) && !table.matches("[data-more-left], [data-more-right]"))
         note(table, "doesn't show that it goes on");
