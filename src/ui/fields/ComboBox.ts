@@ -352,10 +352,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     when(() => !this.isListLoading, check, { signal: this.ended });
   }
 
+  /** A branch that can't be chosen opens instead, and the list stays. */
   #pickHighlighted(): void {
     const item = this.list?.highlighted;
     if (item) this.pick(item);
-    if (!item || !this.multiSelect) this.collapse();
+    if (!item || (!this.multiSelect && this.isChoosable(item))) this.collapse();
   }
 
   /**

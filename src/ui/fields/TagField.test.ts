@@ -147,6 +147,15 @@ test("a branch opens and closes, unless it can be chosen itself", () => {
   expect(field.value).toBe("Asia");
 });
 
+test("the keyboard opens a branch and goes on into it", () => {
+  const field = create("vexo-treecombo", { items: tree });
+  field.enter();
+  press(field, "ArrowDown", "ArrowUp", "Enter");
+  expect(lines(field)).toEqual(["Europe", "Asia", "-Japan"]);
+  press(field, "ArrowDown", "Enter");
+  expect([field.value, field.isExpanded]).toEqual(["Japan", false]);
+});
+
 test("Space toggles a tree's item while nothing is typed", () => {
   const field = create("vexo-treetagfield", { items: tree });
   field.enter();
