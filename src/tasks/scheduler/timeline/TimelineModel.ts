@@ -48,8 +48,8 @@ export const BAR_HEIGHT = 34;
 export const BAR_MARGIN = 6;
 const GROUP_HEIGHT = 36;
 
-/** So many days are drawn at a time: within them, scrolling is the browser's work alone. */
-const DRAWING_STEP = 4 * 7;
+/** So many days are drawn more at a time: within them, scrolling is the browser's work alone. */
+const DRAWING_STEP = 7;
 /** The axis reaches at least this many days beyond the view, and grows by twice as many. */
 const RESERVE = 13 * 7;
 
