@@ -1,14 +1,16 @@
-import { fork } from "node:child_process";
-import { once } from "node:events";
-import { constants, getPriority, setPriority } from "node:os";
+import { type ChildProcess, fork } from "node:child_process";
 import { Turns } from "../../src/base/transfer/Turns.ts";
 
 const MOST_MEGABYTES = 512;
 /** In milliseconds. */
 const USUAL_TIME = 120_000;
-/** Steps below the server, whose answers come first where cores are few. With more, a busy machine would never finish. */
-const PRIORITY_STEPS = 5;
 const turns = new Turns(2);
+
+interface Answer<Result> {
+  id: number;
+  isDone: boolean;
+  result: Result;
+}
 
 /**
  * Runs `run(input)` of a module in a process of its own: for work whose size a user decides. One that takes too much
@@ -19,23 +21,56 @@ export function runApart<Result = void>(module: URL, input: unknown, mostTime = 
   return turns.take(() => start<Result>(module, input, mostTime));
 }
 
+let launcher: ChildProcess | undefined;
+let lastId = 0;
+let runningCount = 0;
+
 async function start<Result>(module: URL, input: unknown, mostTime: number): Promise<Result> {
-  const work = fork(new URL("./apartProcess.mjs", import.meta.url), {
-    execArgv: [`--max-old-space-size=${MOST_MEGABYTES}`],
+  launcher ??= startLauncher();
+  const { channel } = launcher;
+  const handles = [launcher, channel];
+  runningCount += 1;
+  for (const handle of handles) handle?.ref(); // the server ends only when the work has
+  try {
+    const order = { id: ++lastId, module: module.href, input, mostTime, mostMegabytes: MOST_MEGABYTES };
+    launcher.send(order);
+    return await answerTo<Result>(order.id, launcher);
+  } finally {
+    runningCount -= 1;
+    if (runningCount === 0) for (const handle of handles) handle?.unref();
+  }
+}
+
+/**
+ * A small process that starts the others. To start one, the system copies the memory map of whoever asks for it: the
+ * server would answer nobody for a tenth of a second each time.
+ */
+function startLauncher(): ChildProcess {
+  const started = fork(new URL("./apartLauncher.mjs", import.meta.url), {
+    execArgv: [],
     serialization: "advanced",
   });
-  if (work.pid)
-    setPriority(work.pid, Math.min(getPriority() + PRIORITY_STEPS, constants.priority.PRIORITY_LOW));
-  const timer = setTimeout(() => work.kill("SIGKILL"), mostTime);
-  const answer = once(work, "message").then(([{ result }]) => result);
-  const end = once(work, "exit").then(() => {
-    throw new Error("The work has ended early: it failed, or took too much memory or time.");
+  started.setMaxListeners(0);
+  started.once("exit", () => {
+    launcher = undefined;
   });
-  try {
-    work.send({ module: module.href, input });
-    return await Promise.race([answer, end]);
-  } finally {
-    clearTimeout(timer);
-    work.kill("SIGKILL");
-  }
+  return started;
+}
+
+function answerTo<Result>(id: number, from: ChildProcess): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const fail = () => {
+      from.off("message", hear);
+      reject(new Error("The work has ended early: it failed, or took too much memory or time."));
+    };
+    const hear = (answer: Answer<Result>) => {
+      if (answer.id !== id) return;
+      from.off("exit", fail);
+      if (!answer.isDone) return fail();
+      from.off("message", hear);
+      resolve(answer.result);
+    };
+    from.on("message", hear);
+    from.once("exit", fail);
+  });
 }
