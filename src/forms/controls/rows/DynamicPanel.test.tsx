@@ -49,6 +49,18 @@ test("the tools of a row that is higher than the screen are in view", async () =
   await expect.element(page.getByRole("button", { name: "Remove", exact: true }).first()).toBeInViewport();
 });
 
+test("after the last row is removed, the one before it is in view", async () => {
+  const panel = await show({ rows: 2, items: [{ ...row, height: 3000 }], margin: "0 0 6000 0" });
+  panel.toggle("remove");
+  const remove = page.getByRole("button", { name: "Remove", exact: true }).last();
+  await expect.element(remove).toBeInTheDocument();
+  remove.element().scrollIntoView();
+  await remove.click();
+  const [first, ...more] = panel.children;
+  expect(more).toEqual([]);
+  await expect.element(first.element ?? null).toBeInViewport();
+});
+
 test("in a table of as many columns as fit, rows move by lines, with tools over their whole cells", async () => {
   const items = [{ ...row, width: 150, margin: 10 }];
   const panel = await show({ rows: 3, toolbar: true, layout: { type: "table" }, items });

@@ -44,7 +44,7 @@ const ToolLayer = observer(({ panel, row }: RowProps) => {
 
 function RemoveTool({ panel, row }: RowProps) {
   return (
-    <button type="button" className="row-remove" aria-label="Remove" onClick={() => panel.removeChild(row)}>
+    <button type="button" className="row-remove" aria-label="Remove" onClick={() => remove(panel, row)}>
       <Glyph code="square-minus" />
     </button>
   );
@@ -71,6 +71,13 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
     </button>
   ));
 });
+
+/** After the last row the page is shorter: shows the one before it, not the room below the page's end. */
+function remove(panel: DynamicPanel, row: Component): void {
+  const isLast = panel.children.at(-1) === row;
+  flushSync(() => panel.removeChild(row));
+  if (isLast) panel.children.at(-1)?.element?.scrollIntoView({ block: "nearest" });
+}
 
 /** Moves a row and lets all that have another place now slide there. */
 function slide(panel: DynamicPanel, row: Component, direction: Direction): void {
