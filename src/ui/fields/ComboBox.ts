@@ -39,6 +39,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** What was typed where only the list counts, before the list was there. */
   #earlyText: string | undefined;
   #isTyping = false;
+  /** The field has just got the focus, and its list is about to open. */
+  #isArriving = false;
 
   override init(): void {
     super.init();
@@ -150,7 +152,19 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override enter(): void {
     super.enter();
-    if (isMobile && this.opensWithKeyboard) scrollToField(this, () => this.#openAgain());
+    if (!isMobile || !this.opensWithKeyboard) return;
+    this.#isArriving = true;
+    void scrollToField(this, () => this.#openAgain()).finally(() => {
+      this.#isArriving = false;
+    });
+  }
+
+  /** A press on the input. On phones, where entering the field opens the list, it opens also when pressed again. */
+  press(): void {
+    const opens = this.triggerOnClick || (isMobile && this.opensWithKeyboard && !this.#isArriving);
+    const opensList = opens && !this.isExpanded && !this.isTypedInCell;
+    // Where nothing can be typed, the whole field opens the list or the search.
+    if (opensList || !this.editable || (this.isLookup && !this.isTypedInCell)) this.onTriggerClick();
   }
 
   override leave(): void {

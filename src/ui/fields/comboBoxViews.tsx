@@ -94,7 +94,7 @@ function TagView({ field, value }: { field: TagField; value: unknown }) {
 
 /** What tells a screen reader that an input has a list, and which line the keyboard is at. */
 function listInputProps(field: ComboBox) {
-  const { isExpanded, list, isLookup, isTypedInCell, editable } = field;
+  const { isExpanded, list, isLookup, isTypedInCell } = field;
   const index = isExpanded && list ? list.highlightedIndex : -1;
   return {
     role: "combobox",
@@ -102,11 +102,7 @@ function listInputProps(field: ComboBox) {
     "aria-controls": isExpanded ? `${field.id}-list` : undefined,
     "aria-activedescendant": index < 0 ? undefined : `${field.id}-${index}`,
     placeholder: isTypedInCell || (isLookup && field.isReadOnly) ? undefined : field.emptyText,
-    // Where nothing can be typed, the whole field opens the list or the search.
-    onClick: () => {
-      const opens = field.triggerOnClick && !isExpanded && !isTypedInCell;
-      if (opens || !editable || (isLookup && !isTypedInCell)) field.onTriggerClick();
-    },
+    onClick: () => field.press(),
   };
 }
 

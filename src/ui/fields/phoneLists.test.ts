@@ -23,3 +23,16 @@ test("what is typed before the page has moved goes on narrowing the list", async
   field.keyDown({ key: "Enter" } as KeyboardEvent);
   expect(field.value).toBe("Beta");
 });
+
+test("a press opens the list again where the field still has the focus", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const field = create("combo", { items: [{ t: "Apple" }, { t: "Beta" }] });
+  field.enter();
+  field.press(); // what gives the focus is a press, too: the list opens once the field is in sight
+  expect(field.isExpanded).toBe(false);
+  await clock.advance(400);
+  field.keyDown({ key: "Escape" } as KeyboardEvent);
+  field.press();
+  expect(field.isExpanded).toBe(true);
+});
