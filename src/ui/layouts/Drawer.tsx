@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from "react";
+import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import "./drawer.css";
 
 interface DrawerProps {
@@ -13,6 +13,8 @@ interface DrawerProps {
 
 /** Slides in beside the content and takes its room there. What it holds keeps its width meanwhile. */
 export function Drawer({ open, side = "right", width, label, onEscape, children }: DrawerProps) {
+  const drawer = useRef<HTMLElement>(null);
+  useLayoutEffect(() => (open ? keepFocus(drawer.current) : undefined), [open]);
   const onKeyDown = ({ key, target, currentTarget, nativeEvent }: KeyboardEvent) => {
     // A list or menu that was opened from here takes the key first.
     if (key === "Escape" && !nativeEvent.defaultPrevented && currentTarget.contains(target as Node)) {
@@ -22,6 +24,7 @@ export function Drawer({ open, side = "right", width, label, onEscape, children 
   };
   return (
     <aside
+      ref={drawer}
       aria-label={label}
       className={`drawer ${side}`}
       style={{ width: open ? width : 0 }}
@@ -33,4 +36,14 @@ export function Drawer({ open, side = "right", width, label, onEscape, children 
       </div>
     </aside>
   );
+}
+
+/** Remembers what has the focus. The returned function gives it back, unless the user has gone on elsewhere. */
+function keepFocus(drawer: HTMLElement | null): () => void {
+  const opener = document.activeElement;
+  return () => {
+    const { activeElement } = document;
+    const isLost = activeElement === document.body || drawer?.contains(activeElement);
+    if (isLost && opener instanceof HTMLElement) opener.focus();
+  };
 }

@@ -1,9 +1,10 @@
 import { observer } from "mobx-react-lite";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { beforeEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { draw } from "../testing/draw";
 import { ActiveCard } from "./ActiveCard";
+import { Drawer } from "./Drawer";
 import { Region } from "./Region";
 import { Split } from "./Split";
 import { type TabPage, Tabs } from "./Tabs";
@@ -109,4 +110,31 @@ test("beside a panel the other part keeps its least width; where there is no roo
   draw(split(500));
   await expect.element(text).not.toBeVisible();
   expect(page.getByText("Notes").element().getBoundingClientRect().width).toBe(500);
+});
+
+function TaskInDrawer() {
+  const [open, setOpen] = useState(false);
+  const save = (
+    <button type="button" onClick={() => setOpen(false)}>
+      Save
+    </button>
+  );
+  return (
+    <>
+      <button type="button" onClick={() => setOpen(true)}>
+        Open
+      </button>
+      <Drawer open={open} width={100} label="Task">
+        {open && save}
+      </Drawer>
+    </>
+  );
+}
+
+test("when a drawer closes, the focus goes back to where it was opened", async () => {
+  show(<TaskInDrawer />);
+  const opener = page.getByRole("button", { name: "Open" });
+  await opener.click();
+  await page.getByRole("button", { name: "Save" }).click();
+  await expect.element(opener).toHaveFocus();
 });
