@@ -1,3 +1,4 @@
+import { Turns } from "../../src/base/transfer/Turns.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
@@ -23,13 +24,18 @@ export interface FailedPlan {
   reason: string;
 }
 
+/** One after another, so that they need one thread only: each that starts takes seconds of processor time. */
+const turns = new Turns(1);
+
 /** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
 export async function planFile(
   { runAside }: Store,
   { kind, order, caller: { session, user, tenant }, folder }: FileOrder,
 ): Promise<PackedFile> {
   const input: FileOrder = { kind, order, caller: { session, user, tenant }, folder };
-  const plan = await runAside<PackedFile | FailedPlan>(new URL("./readPlan.ts", import.meta.url), input);
+  const plan = await turns.take(() =>
+    runAside<PackedFile | FailedPlan>(new URL("./readPlan.ts", import.meta.url), input),
+  );
   if ("reason" in plan) throw new Refusal(plan.status, plan.reason);
   return plan;
 }
