@@ -12,6 +12,7 @@ import { UsersController } from "./UsersController";
 export default view(UsersController, (users: UsersController) => (
   <GridWindow
     title="Manage Users"
+    className="users-window"
     grid={users.grid}
     bar={
       <>
