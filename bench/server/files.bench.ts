@@ -16,8 +16,6 @@ const ROUNDS = 2;
 const OTHERS = 50;
 /** Milliseconds between two requests of one of them. */
 const PAUSE = 500;
-/** Milliseconds until a server that has just started answers as quickly as it can. */
-const WARM_UP = 10_000;
 const PHOTOS = 11;
 const PHOTO_BYTES = 95 * 2 ** 20;
 
@@ -54,7 +52,8 @@ afterAll(async () => {
 });
 
 test("fifty users go on while another one's files are made and read", async () => {
-  await responseTimes(wait(WARM_UP));
+  // A server that has just started is slower, and loads what makes files with the first of them.
+  await responseTimes(exported("pdf", others[0].document.formId));
   const quiet: number[] = [];
   const busy: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
