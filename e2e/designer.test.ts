@@ -125,10 +125,10 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await reader.getByRole("option", { name: "Uruguay" }).click();
   await reader.getByRole("button", { name: "Submit" }).click();
   await reader.getByRole("button", { name: "Yes" }).click();
-  const answered = reader.waitForResponse((response) => response.url().includes("search=Uruguay"));
+  const answered = nextAnswer(reader, /search=Uruguay/);
   await reader.getByLabel("Search documents").fill("Uruguay");
   await reader.keyboard.press("Enter");
-  expect(await (await answered).text()).toContain('"title":"24"');
+  expect((await answered).forms).toMatchObject([{ title: "24" }]);
 });
 
 test("a template that was only looked at is free for a colleague at once", async () => {
