@@ -51,13 +51,15 @@ test("the tools of a row that is higher than the screen are in view", async () =
 
 test("after the last row is removed, the one before it is in view", async () => {
   const panel = await show({ rows: 2, items: [{ ...row, height: 3000 }], margin: "0 0 6000 0" });
+  const [first] = panel.children;
   panel.toggle("remove");
   const remove = page.getByRole("button", { name: "Remove", exact: true }).last();
   await expect.element(remove).toBeInTheDocument();
-  remove.element().scrollIntoView();
+  scrollTo(0, 5000);
+  await vi.waitUntil(() => !first.element); // far from the view, it isn't drawn
   await remove.click();
-  const [first, ...more] = panel.children;
-  expect(more).toEqual([]);
+  expect(panel.children).toEqual([first]);
+  await vi.waitUntil(() => first.element);
   await expect.element(first.element ?? null).toBeInViewport();
 });
 

@@ -72,11 +72,11 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
   ));
 });
 
-/** After the last row the page is shorter: shows the one before it, not the room below the page's end. */
+/** The page can be so much shorter without a row that only the room below its end would be in view. */
 function remove(panel: DynamicPanel, row: Component): void {
-  const isLast = panel.children.at(-1) === row;
   flushSync(() => panel.removeChild(row));
-  if (isLast) panel.children.at(-1)?.element?.scrollIntoView({ block: "nearest" });
+  const end = panel.element?.getBoundingClientRect().bottom ?? innerHeight;
+  if (end < innerHeight / 2) panel.element?.scrollIntoView({ block: "nearest" });
 }
 
 /** Moves a row and lets all that have another place now slide there. */
