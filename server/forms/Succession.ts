@@ -1,3 +1,4 @@
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Form, FormContent } from "./Form.ts";
@@ -14,7 +15,7 @@ export class Succession {
   readonly taggedBy: Form["taggedBy"];
   readonly #replaced: Form[] = [];
   /** The content that each hidden value is taken from, by data key. */
-  readonly #origins = new Map<string, FormContent>();
+  readonly #origins = new Map<string, { content: FormContent; stored?: string }>();
 
   constructor(
     readonly access: FormAccess,
@@ -35,7 +36,9 @@ export class Succession {
   /** Stores a successor, with the values that its author couldn't see. */
   create(writer: FormWriter, content: FormContent, formId?: string): Form {
     let whole = content;
-    for (const [key, origin] of this.#origins) whole = mix(whole, origin, (other) => other === key);
+    const origins = Array.from(this.#origins.values(), (origin) => origin.content);
+    for (const origin of new Set(origins))
+      whole = mix(whole, origin, (key) => this.#origins.get(key)?.content === origin);
     return writer.create(whole, formId, this.taggedBy);
   }
 
@@ -46,10 +49,13 @@ export class Succession {
   #take(form: Form): void {
     const { content } = form;
     const hidden = this.access.restrictionOf(form).hiddenKeysOf(content);
-    const hasPlace = (key: string) =>
-      storedUnder(key, this.#origins.get(key) ?? content) === storedUnder(key, content);
+    const stored = storedByKey(content);
+    const hasPlace = (key: string) => {
+      const taken = this.#origins.get(key);
+      return !taken || taken.stored === stored.get(key);
+    };
     if (!hidden.every(hasPlace) || !this.#staysHidden(hidden, content)) return;
-    for (const key of hidden) this.#origins.set(key, content);
+    for (const key of hidden) this.#origins.set(key, { content, stored: stored.get(key) });
     this.#replaced.push(form);
   }
 
@@ -66,10 +72,12 @@ export class Succession {
   }
 }
 
-/** The values and files of a key, as a text to be compared. */
-function storedUnder(key: string, { data, files }: FormContent): string {
-  return JSON.stringify([
-    data.filter(({ k }) => k === key).map(({ v }) => v),
-    files.filter((file) => file.key === key).map(({ fileId }) => fileId),
-  ]);
+/** The values and files of each key, as a text to be compared. */
+function storedByKey({ data, files }: FormContent): ReadonlyMap<string, string> {
+  const stored = [
+    ...data.map(({ k, v }) => ({ key: k, value: [v] })),
+    ...files.map(({ key, fileId }) => ({ key, value: { fileId } })),
+  ];
+  const groups = groupBy(stored, ({ key }) => key);
+  return new Map([...groups].map(([key, group]) => [key, JSON.stringify(group)]));
 }
