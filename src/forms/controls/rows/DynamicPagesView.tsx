@@ -1,4 +1,5 @@
 import { observer } from "mobx-react-lite";
+import { flushSync } from "react-dom";
 import { Button } from "../../../ui/buttons/Button";
 import { classNames } from "../../../ui/classNames";
 import { boxStyle } from "../../../ui/components/boxStyle";
@@ -36,7 +37,7 @@ drawComponents(DynamicPages, (pages) => (
 
 const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
   <div role="toolbar" className="rows-bar" style={{ justifyContent: pages.toolbarPack ?? "center" }}>
-    <Button glyph="plus" look="text" onClick={() => pages.addPage()}>
+    <Button glyph="plus" look="text" onClick={() => addPage(pages)}>
       {pages.toolbarAddText || "Add Page"}
     </Button>
     <Button glyph="minus" look="text" onClick={() => pages.confirmRemoveChild()}>
@@ -44,3 +45,9 @@ const PageBar = observer(({ pages }: { pages: DynamicPages }) => (
     </Button>
   </div>
 ));
+
+/** An empty page looks like the one before it without its values: its tab must be in sight. */
+function addPage(pages: DynamicPages): void {
+  flushSync(() => pages.addPage());
+  pages.element?.querySelector("[role=tab][aria-selected=true]")?.scrollIntoView({ block: "nearest" });
+}

@@ -135,3 +135,11 @@ test("photos of an album stand side by side, each as wide as its height allows",
     [undefined, 100],
   ]);
 });
+
+test("the tab of a page that is added below comes into view", async () => {
+  const items = [{ xtype: "page", title: "Sample", items: [{ ...row, height: 3000 }] }];
+  const pages = create("dynamicpages", { key: "samples", width: 400, toolbar: true, rows: 1, items });
+  draw(<ComponentView component={pages} />);
+  await page.getByRole("button", { name: "Add Page" }).click();
+  await expect.element(page.getByRole("tab", { selected: true })).toBeInViewport();
+});
