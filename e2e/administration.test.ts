@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { nextAnswer, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
@@ -54,9 +54,11 @@ test("a new role shows in its user's row at once, and decides which documents th
   await press(page, "Close");
 
   const inspector = await signIn(await vexo.newDevice(), "inspector@vexo.example");
-  const listed = nextAnswer(inspector, /api\/form\/\?/);
-  await inspector.getByRole("button", { name: "Load Latest" }).click();
-  expect((await listed).total).toBe(0); // every example has an owner
+  const [answer] = await Promise.all([
+    inspector.waitForResponse(/api\/form\/\?/),
+    inspector.getByRole("button", { name: "Load Latest" }).click(),
+  ]);
+  expect((await answer.json()).total).toBe(0); // every example has an owner
 });
 
 test("a tag whose first answer was lost is there once", async () => {

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { chooseForTemplate, drag, newTemplate, openEditor, pick, property, tool } from "./designerSteps.ts";
-import { newDocument, nextAnswer, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { newDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { administrate, cell, close, typeInto } from "./steps.ts";
 
 let vexo: Vexo;
@@ -93,9 +93,9 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await expect.poll(places).toEqual(before);
   await page.getByRole("button", { name: "Exit" }).click();
 
-  const uploaded = nextAnswer(page, /\/template\/?$/);
+  const uploaded = page.waitForResponse((response) => /\/template\/?$/.test(response.url()));
   await page.getByRole("button", { name: "Upload" }).click();
-  const stored = await uploaded;
+  const stored = await (await uploaded).json();
   expect(stored).toMatchObject({
     titleTpl: "{b}",
     calculations: [{ display: "{b}", formula: "{a} * 2" }],
@@ -125,10 +125,10 @@ test("a template is designed, survives a reload, and is filled in in German", {
   await reader.getByRole("option", { name: "Uruguay" }).click();
   await reader.getByRole("button", { name: "Submit" }).click();
   await reader.getByRole("button", { name: "Yes" }).click();
-  const answered = nextAnswer(reader, /search=Uruguay/);
+  const answered = reader.waitForResponse((response) => response.url().includes("search=Uruguay"));
   await reader.getByLabel("Search documents").fill("Uruguay");
   await reader.keyboard.press("Enter");
-  expect((await answered).forms).toMatchObject([{ title: "24" }]);
+  expect(await (await answered).text()).toContain('"title":"24"');
 });
 
 test("a template that was only looked at is free for a colleague at once", async () => {

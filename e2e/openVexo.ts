@@ -1,16 +1,13 @@
 import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, type BrowserContext, chromium, type Page, type Route } from "playwright-core";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { inject } from "vitest";
 import { browserArguments, browserPath } from "../scripts/browser.ts";
 import { type RunningServer, startServer } from "../server/startServer.ts";
 import type { AnswerOrder } from "../server/testing/orderedAnswers.ts";
 
 export const PASSWORD = "correct horse";
-
-// biome-ignore lint/suspicious/noExplicitAny: tests read answers of every shape.
-type Answer = any;
 
 export interface Vexo {
   address: string;
@@ -124,19 +121,4 @@ export async function openDocument(page: Page, title: string): Promise<void> {
   await page.keyboard.press("Enter");
   await answered;
   await page.getByRole("treegrid", { name: "Documents" }).getByText(title).last().click();
-}
-
-/**
- * What the server answers to the next request that fits. The application reads answers while they come, so that the browser's
- * tools often have none left to show.
- */
-export function nextAnswer(page: Page, address: RegExp): Promise<Answer> {
-  return new Promise((resolve, reject) => {
-    const pass = async (route: Route) => {
-      const response = await route.fetch();
-      await route.fulfill({ response });
-      resolve(await response.json());
-    };
-    page.route(address, (route) => pass(route).catch(reject), { times: 1 }).catch(reject);
-  });
 }

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { nextAnswer, openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
+import { openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 import { button } from "./steps.ts";
 
 let vexo: Vexo;
@@ -85,9 +85,9 @@ test("on a phone, related documents lie over the list, outlast an open document,
 
 test("a link opens its document after the first sign-in, and only once", async () => {
   const colleague = await signIn(await vexo.newDevice());
-  const listed = nextAnswer(colleague, /\/form\/\?/);
+  const listed = colleague.waitForResponse(/\/form\/\?/);
   await button(colleague, "Load Latest").click();
-  const [{ formId, title }] = (await listed).forms;
+  const [{ formId, title }] = (await (await listed).json()).forms;
 
   const page = await (await vexo.newDevice()).newPage();
   await page.goto(`/?form=${formId}`);

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
-import { nextAnswer, openVexo, signIn, type Vexo } from "./openVexo.ts";
+import { openVexo, signIn, type Vexo } from "./openVexo.ts";
 import { pick, press, saved } from "./steps.ts";
 
 let vexo: Vexo;
@@ -73,9 +73,9 @@ test("a template's raw settings count on this device at once", async () => {
   await page.getByPlaceholder("Select...").click();
   await pick(page, "Chat Settings");
   await page.getByLabel("JSON", { exact: true }).fill('{ "isDisabled": true }');
-  const synced = nextAnswer(page, /api\/template\/[0-9a-f]{24}\?/);
+  const synced = page.waitForResponse(/api\/template\/[0-9a-f]{24}\?/);
   await press(page, "Save");
-  expect((await synced).chatSettings).toEqual({ isDisabled: true });
+  expect((await (await synced).json()).chatSettings).toEqual({ isDisabled: true });
   await expectAccessible(page);
   await press(page, "Close");
   await page.getByRole("tab", { name: "Portal" }).click();

@@ -260,18 +260,9 @@ async function readAnswer(response: Response, options: RequestOptions): Promise<
   return { ...answer, responseText: "", responseBytes: new Uint8Array(await response.arrayBuffer()) };
 }
 
-/** Decodes a text as it comes. All of a long one at its end would keep a slow device from responding. */
-async function readText({ body }: Response): Promise<string> {
-  if (!body) return "";
-  const reader = body.getReader();
-  const decoder = new TextDecoder();
-  const parts: string[] = [];
-  for (let isDone = false; !isDone; ) {
-    const { done, value } = await reader.read();
-    parts.push(decoder.decode(value, { stream: !done }));
-    isDone = done;
-  }
-  const text = parts.join(""); // added one to another, they would take JSON.parse twice as long
+/** Decodes a text at once. `response.text()` takes several times as long, which a slow device feels with long lists. */
+async function readText(response: Response): Promise<string> {
+  const text = new TextDecoder().decode(await response.arrayBuffer());
   if (text.length > LONG_TEXT) await nextTask(); // its JSON is long work, too
   return text;
 }
