@@ -39,7 +39,7 @@ const Content = observer(({ attachments }: Props) => {
     return window ? takeFiles(window, { drop: upload, accepts: () => !model.readOnly }) : undefined;
   };
   return (
-    <div ref={acceptDrops} className="attachments">
+    <div ref={acceptDrops} className="attachments-panel">
       {model.offersTypeFilter && (
         <div className="attachments-filter">
           <Field
