@@ -96,6 +96,18 @@ test("hidden values go on into another template that hides them; a document whos
   expect(left).toEqual([undefined, ["Rebate"], ["Kickback"]]);
 });
 
+test("thousands of hidden values go on into a successor, and hold nobody up", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({});
+  const data = Array.from({ length: 40_000 }, (_, index) => ({ k: `terms-${index}`, v: index }));
+  const formId = await newDocument(templateId);
+  await admin.put(`form/${formId}`, { ...(await admin.get(`form/${formId}`)).json, data });
+  const sortDate = new Date(Date.now() + 60_000).toISOString();
+  const successor = await inspector.post("form/", { templateId, replaceFormIds: [formId], sortDate });
+  expect(await valuesOf(formId)).toBeUndefined();
+  expect(await valuesOf(successor.json.formId)).toHaveLength(data.length);
+});
+
 test("a document that was changed while its successor lay on a device stays", async () => {
   const { admin } = examples;
   const templateId = await newTemplate({});
