@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { separators } from "../../base/numbers/numberFormat";
 import type { Entity } from "../../base/records/Entity";
+import { Lists } from "../../data/lists/Lists";
 import type { GridModel } from "../../ui/grid/GridModel";
 import { listenToUser, pageOf, templateOf } from "../testing/openDesigner";
 import { CalculationsController } from "./calculations/CalculationsController";
@@ -185,6 +186,41 @@ test("default data are added, pasted and copied, but never stored with a key twi
     { name: "One - Copy", data },
   ]);
   expect(nextKeyOf("t.1.s.0.c", ["t.0.s.5.c", "t.1.s.0.c", "t.1.s.1.c", "t.1.s.7.cc"])).toBe("t.1.s.2.c");
+});
+
+test("what a default value brings with it follows the value, unless it was entered itself", async () => {
+  const items = [
+    { id: "1", t: "Lotus", v: "LOT", f: "VN", cf: { city: "Da Nang" } },
+    { id: "2", t: "7", v: "NOR", cf: { city: "Bergen" } },
+  ];
+  Lists.loadData([{ id: "l", listId: "l", valueField: true, customFields: [{ name: "city" }], items }]);
+  onTestFinished(() => Lists.reset());
+  const combo = { ...field("s"), xtype: "combo", saveCustomFields: true };
+  const lotus = { s: "LOT", "s-city": "Da Nang", "s-display": "Lotus Ltd.", "s-filter": "VN" };
+  const entries = (values: object) => Object.entries(values).map(([k, v]) => ({ k, v }));
+  const template = templateOf([pageOf([combo, field("s-note")])], {
+    lists: [{ key: "_s", listId: "l", type: "user" }],
+    defaultData: [{ name: "One", data: entries({ ...lotus, "s-note": "Ours" }) }],
+  });
+  const editor = new DefaultDataController({ template });
+  const grid = editor.entries;
+  editor.sets.selection.select(editor.sets.rows.records[0]);
+  const stored = () => Object.fromEntries(template.defaultData[0].data.map(({ k, v }) => [k, v]));
+  const enter = (k: string, v: string) => {
+    const row = grid.rows.records.findIndex((each) => each.k === k);
+    change(grid, row, "v", v);
+    return stored();
+  };
+  const note = { "s-note": "Ours" };
+  expect(enter("s", "NOR")).toEqual({ s: "NOR", "s-city": "Bergen", "s-display": "7", ...note });
+  expect(enter("s-display", "Nordvik")).toMatchObject({ s: "NOR", "s-display": "Nordvik" });
+  expect(enter("s", "Unlisted")).toEqual({ s: "Unlisted", ...note });
+  expect(enter("s", "NOR")).toHaveProperty("s-display");
+  grid.selection.select(grid.rows.records.find(({ k }) => k === "s")!);
+  editor.removeItem();
+  expect(stored()).toEqual(note);
+  grid.clipboard.putCellData("s\tLOT\ns-display\tLotus Ltd.");
+  await expect.poll(stored).toEqual({ ...lotus, ...note });
 });
 
 test("sets of default data have names, and all differ", async () => {

@@ -20,6 +20,7 @@ import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
+import { followingDetails } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
@@ -167,8 +168,24 @@ export class DefaultDataController extends ViewController<{ template: Template }
       UI.ghostMsg(html`Duplicate keys found:<br>${repeated.k}`);
       return;
     }
-    this.selectedSet?.set({ data: this.#writtenItems() });
+    if (!this.selectedSet) return;
+    this.#bringDetails(this.selectedSet);
+    this.selectedSet.set({ data: this.#writtenItems() });
     this.#saveSets();
+  }
+
+  #bringDetails({ data }: SetRow): void {
+    const { source } = this.entries;
+    const rows = new Map(source.records.map((row) => [row.k, row]));
+    source.batch(() => {
+      for (const [k, v] of followingDetails(data, this.#writtenItems(), this.template)) {
+        const row = rows.get(k);
+        const next = rowOf({ k, v }, this.#isNumberField(k));
+        if (v === null) source.remove(row ?? []);
+        else if (row) row.set({ v, forceString: next.forceString });
+        else source.add(next);
+      }
+    });
   }
 
   #writtenItems(): DataEntry[] {
