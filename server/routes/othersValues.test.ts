@@ -152,7 +152,7 @@ test("a partner's history of a document begins with the state that was shared", 
 
 test("an import reads no list that its template names, but its company doesn't get", async () => {
   const { admin, partner } = examples;
-  const prices = { name: "Prices", items: [{ id: "1", t: "Cup", v: "4711" }] };
+  const prices = { name: "Prices", valueField: true, items: [{ id: "1", t: "Cup", v: "4711" }] };
   const valuesIn = async (client: TestClient, listId: string) => {
     const keyMap = [{ key: "price", name: "Price", type: "string", listReference: { type: "user", listId } }];
     const { templateId } = (await client.post("template/", { keyMap })).json;

@@ -99,11 +99,11 @@ test("an import mapping is an import whose columns have other names", async () =
   const map = [{ sourceKey: "PO", targetKey: "order" }];
   const { importId } = (await admin.post("import/mappings/", { name: "Feed", templateId, map })).json;
   const file = new FormData();
-  file.append("file", new Blob(["PO\nFO-777"]), "feed.csv");
+  file.append("file", new Blob(["PO\nFO-77701"]), "feed.csv");
   const url = `${admin.address}/api/import/${importId}/job`;
   const job = await (await fetch(url, { method: "POST", headers: admin.identity, body: file })).json();
   await admin.get(`import/job/${Object(job).sessionId}`);
-  expect((await admin.get("form/?search=FO-777")).json.total).toBe(1);
+  expect((await admin.get("form/?search=FO-77701")).json.total).toBe(1);
 });
 
 test("users change their own settings and photo, and nothing else of their record", async () => {
