@@ -225,7 +225,7 @@ export class RelationshipsController extends ViewController {
   }
 
   #validateRows(draft: Draft): boolean {
-    if (this.#rowGrid?.editing.complete() === false) return false;
+    if (this.#rowGrid?.editing.completeFirst() === false) return false;
     const wrong = draft.checkRows();
     if (!wrong) return true;
     if (this.#rowGrid?.list !== wrong.list) this.showRows(wrong.list);

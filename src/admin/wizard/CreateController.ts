@@ -50,7 +50,7 @@ export class CreateController extends ViewController<WizardInputs> {
   }
 
   share = () => {
-    if (!this.users.editing.complete()) return;
+    if (!this.users.editing.completeFirst()) return;
     if (this.model.sentUsers.every((user) => user.isValid)) this.inputs.send(this.model.finish());
     else UI.ghostMsg("Incomplete user information.");
   };

@@ -49,7 +49,7 @@ export class AccessController extends ViewController<AccessInputs> {
   };
 
   save = async (): Promise<void> => {
-    if (!this.grid.editing.complete()) return;
+    if (!this.grid.editing.completeFirst()) return;
     const { button } = await UI.messageBox({
       title: "Confirm your changes",
       message: "Do you want to save your changes for all selected form(s)?",

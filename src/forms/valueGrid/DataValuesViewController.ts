@@ -87,9 +87,9 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
     return (component, ...place) => !component.hidden && isAccessible(component, ...place);
   }
 
-  /** Ends the edit that is going on. False when its value is refused: the editor says why. */
+  /** Ends the edit that is going on. False when its value is refused: the user is told why. */
   protected completeEdit(): boolean {
-    return this.values?.grid.editing.complete() ?? false;
+    return this.values?.grid.editing.completeFirst() ?? false;
   }
 
   /** The entered values as a document holds them. */

@@ -6,7 +6,7 @@ import type { Table } from "./Table";
 export function addRows(table: Table): void {
   const { grid, source } = table;
   const { editing, filters, selection, rows, focus, columns } = grid;
-  if (!editing.complete()) return;
+  if (!editing.completeFirst()) return;
   // A new row must be seen, and stand where it belongs.
   filters.clear();
   if (rows.sorters.length > 0) grid.unsort();

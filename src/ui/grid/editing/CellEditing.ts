@@ -1,7 +1,10 @@
 import { action, observableRef, reaction, runInAction } from "mobx";
 import type { Entity } from "../../../base/records/Entity";
+import { html } from "../../../base/text/html";
 import { createStored } from "../../Component";
 import { BaseField } from "../../fields/BaseField";
+import { reveal } from "../../reveal";
+import { UI } from "../../UI";
 import type { Column } from "../columns/Column";
 import type { Cell } from "../columns/ColumnSettings";
 import type { GridModel } from "../GridModel";
@@ -63,7 +66,7 @@ export class CellEditing<R extends Entity> {
   start(record: R, column: Column<R>): boolean {
     if (this.edit?.record === record && this.edit.column === column) return true;
     const row = this.grid.rows.rowOf(record);
-    if (!row || column.settings.toggles || !column.settings.editor || !this.complete()) return false;
+    if (!row || column.settings.toggles || !column.settings.editor || !this.completeFirst()) return false;
     const change = new CellChange(this.grid, record, column, "editor");
     if (!this.#allows(change)) return false;
     const field = this.fieldFor(record, column);
@@ -110,6 +113,19 @@ export class CellEditing<R extends Entity> {
     this.edit = undefined;
     this.#write(record, [change]);
     return true;
+  }
+
+  /**
+   * Completes the edit before something that waits for it, such as a window's "Save". A refused value may have been
+   * scrolled away: its editor comes into view, and a message says what is wrong.
+   */
+  completeFirst(): boolean {
+    if (this.complete()) return true;
+    const field = this.edit?.field;
+    if (field?.activeErrors.length) UI.ghostMsg(html`${field.activeErrors.join("\n")}`);
+    field?.focus();
+    if (field?.element) reveal(field.element, { highlight: true, block: "nearest" });
+    return false;
   }
 
   /** Completes the edit as Enter does: the grid may go on with another cell. */
