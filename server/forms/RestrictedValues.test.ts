@@ -4,14 +4,14 @@ import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
-const LONG = "-".repeat(30_000);
+const LONG = "-".repeat(15_000);
 const items = ["price", "price-net", LONG].map((key) => ({ xtype: "textfield", key }));
 const template = { keyMap: [], pages: [{ xtype: "page", items }] } as unknown as Template;
 const restriction = { isBlacklist: true, keyRestrictions: [{ key: "price", type: HIDDEN }] };
 
 test("what belongs to a hidden field goes with it, and keys as long as the longest field hold nobody up", () => {
   const keys = ["price", "price-display", "price-net", "price-net-display", "prices"];
-  const long = Array.from({ length: 200 }, (_, index) => LONG + index);
+  const long = Array.from({ length: 1000 }, (_, index) => LONG + index);
   const data = [...keys, ...long].map((k) => ({ k, v: 1 }));
   const content = { data, files: [] } as unknown as FormContent;
   const shown = RestrictedValues.of(template, restriction)
