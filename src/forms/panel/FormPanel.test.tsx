@@ -154,6 +154,15 @@ test("pages without access are passed over; without any, the document closes", a
   expect(closed).toHaveBeenCalledExactlyOnceWith([]);
 });
 
+test("the keyboard stays in the navigation where there is no further page to turn to", async () => {
+  await open({}, {}, [pageOf("One", name), pageOf("Two")]);
+  const next = browser.getByRole("button", { name: "Next Page" });
+  await expect.element(next).toBeEnabled();
+  (next.element() as HTMLElement).focus();
+  await userEvent.keyboard("{Enter}");
+  await expect.element(browser.getByRole("button", { name: "Two" })).toHaveFocus();
+});
+
 test("pictures that are still to come mask the page, and not the buttons above it", async () => {
   const awaited = vi.spyOn(Page.prototype, "awaitsPictures", "get").mockReturnValue(true);
   const monitor = vi.spyOn(Page.prototype, "monitorLoading").mockResolvedValue();

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, useLayoutEffect, useState } from "react";
+import { type CSSProperties, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "../../ui/buttons/Button";
 import { IconButton } from "../../ui/buttons/IconButton";
@@ -62,8 +62,10 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
     checked: page === activePage,
     run: () => panel.setCard(page),
   }));
+  const nav = useRef<HTMLElement>(null);
+  useLayoutEffect(() => keepFocusIn(nav.current));
   return (
-    <nav className="page-buttons" aria-label="Pages">
+    <nav ref={nav} className="page-buttons" aria-label="Pages">
       <IconButton
         glyph="chevron-left"
         label="Previous Page"
@@ -82,6 +84,11 @@ const PageButtons = observer(({ panel }: { panel: PanelController }) => {
     </nav>
   );
 });
+
+/** The button of the last turn may lead no further: disabled, it would lose the focus to the page's start. */
+function keepFocusIn(nav: HTMLElement | null): void {
+  if (nav?.querySelector("button:disabled:focus")) nav.querySelector<HTMLElement>(".page-button")?.focus();
+}
 
 function optionsOf(panel: PanelController): MenuEntry[] {
   const { form, template, enableWatchlist, enableDataViews, isOldVersion } = panel.inputs;
