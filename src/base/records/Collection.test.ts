@@ -28,7 +28,7 @@ class Memory implements Storage<Tag> {
 
   async read(): Promise<ReadAnswer> {
     await this.gate;
-    return { data: this.rows };
+    return { data: this.rows, total: this.rows.length };
   }
   create = (tag: Tag) => this.write("create", tag, { tagId: `id-${tag.name}` });
   update = (tag: Tag) => this.write("update", tag, {});
@@ -155,6 +155,38 @@ test("a long list comes in portions: it replaces the former one at its end, unle
   await Promise.all([overtaken, tags.load()]);
   expect(tags.records.map(({ name }) => name)).toEqual(["A"]);
 });
+
+test.each([0, 1500])(
+  "a list that was on its way undoes nothing that was stored meanwhile (%i more)",
+  async (more) => {
+    const others = Array.from({ length: more }, (_, index) => ({ tagId: `m${index}`, name: "More" }));
+    server.rows.push(...others);
+    await tags.load();
+    const [done, urgent] = tags.records;
+    let answer = () => {};
+    server.gate = new Promise((resolve) => {
+      answer = resolve;
+    });
+    server.rows = [{ tagId: "2", name: "Done" }, { tagId: "1", name: "Urgent", index: 5 }, ...others];
+    const older = tags.load();
+    server.gate = undefined;
+    tags.remove(done);
+    urgent.set({ name: "Later" });
+    tags.add(new Tag({ name: "New" }));
+    await settled();
+    answer();
+    await older;
+    const shown = tags.records.filter(({ name }) => name !== "More").map(({ name, index }) => [name, index]);
+    expect(shown).toEqual([
+      ["Later", 5],
+      ["New", 0],
+    ]);
+    expect(tags.total).toBe(1 + more);
+
+    await tags.load();
+    expect(tags.records.slice(0, 2).map(({ name }) => name)).toEqual(["Done", "Urgent"]);
+  },
+);
 
 test("changes are known and taken back, those of owned records too", async () => {
   await tags.load();

@@ -2,7 +2,7 @@ import { observable, runInAction } from "mobx";
 import { inPortions, nextTask } from "../../platform/inPortions";
 import { reportFailure } from "../events/reportFailure";
 import { RequestError } from "../transfer/http";
-import type { Entity } from "./Entity";
+import type { Entity, Reason } from "./Entity";
 import { needsWriting } from "./needsWriting";
 import { RecordList, type RecordListOptions } from "./RecordList";
 import type { RecordClass } from "./record";
@@ -37,6 +37,23 @@ export interface LoadOptions extends ReadRequest {
   add?: boolean;
 }
 
+/** A load under way. Its answer may be older than what was stored since it began. */
+interface Load<R> {
+  readonly add: boolean;
+  /** The ids of what was deleted. */
+  readonly erased: Set<string>;
+  /** What the storage hadn't got before. */
+  readonly created: Set<R>;
+  /** The names of the fields that have a newer value. */
+  readonly changed: Map<R, Set<string>>;
+}
+
+interface BuildOptions<R> {
+  whole: boolean;
+  /** The load that the rows come from. */
+  from?: Load<R>;
+}
+
 /** Live records of one class, loaded from a storage and written to it. Without one, they are in memory only. */
 export class Collection<R extends Entity> extends RecordList<R> {
   readonly id: string | undefined;
@@ -56,7 +73,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** For collections that write to a server at once. */
   readonly #unsent: UnsentRecords<R> | undefined;
   /** Loads under way whose results are still wanted. */
-  readonly #loads = new Set<{ add: boolean }>();
+  readonly #loads = new Set<Load<R>>();
   #writingPaused = 0;
 
   constructor(Class: RecordClass<R>, options: CollectionOptions<R> = {}) {
@@ -87,7 +104,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** Reads from the storage. A reload is never a removal: nothing is deleted anywhere. */
   async load({ add = false, afterWrites, ...request }: LoadOptions = {}): Promise<readonly R[]> {
     if (!this.storage) return this.list;
-    const load = { add };
+    const created = this.#writes.busyRecords.filter((record) => record.isNew);
+    const load: Load<R> = { add, erased: new Set(), created: new Set(created), changed: new Map() };
     if (!add) this.#dropReplacingLoads(); // their results come too late
     this.#loads.add(load);
     this.lastParams = request.params;
@@ -96,13 +114,15 @@ export class Collection<R extends Entity> extends RecordList<R> {
       if (afterWrites) await this.#writes.ended();
       const { data, total } = await this.storage.read(request);
       const rows = this.#owns ? data.filter(this.#owns) : data;
-      const options = { whole: !add };
+      const options = { whole: !add, from: load };
       const isWanted = () => this.#loads.has(load);
       const built = rows.length > LONG_LIST ? await this.buildInPortions(rows, options, isWanted) : undefined;
       if (this.#loads.delete(load))
         this.batch(() => {
-          this.total = total;
-          this.#show(built ?? this.build(rows, options), options);
+          const records = built ?? this.build(rows, options);
+          const present = records.filter((record) => !this.#isErased(record, load));
+          this.total = total && total - (records.length - present.length);
+          this.#show(present, options);
         });
       return this.list;
     } catch (error) {
@@ -137,6 +157,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
 
   /** Creates or updates one record in the storage. */
   save(record: R): Promise<void> {
+    if (record.isNew) for (const load of this.#loads) load.created.add(record);
     return this.#writes.save(record);
   }
 
@@ -169,7 +190,7 @@ export class Collection<R extends Entity> extends RecordList<R> {
     const { removed } = this;
     await this.saveList(() =>
       Promise.all([
-        ...removed.map((record) => this.#writes.erase(record)),
+        ...removed.map((record) => this.#erase(record)),
         ...open.map((record) => this.save(record)),
       ]),
     );
@@ -178,8 +199,20 @@ export class Collection<R extends Entity> extends RecordList<R> {
   /** Deletes one record from the storage, then from the collection. */
   async erase(record: R): Promise<void> {
     const isListed = record.holders.includes(this);
-    await this.#writes.erase(record);
+    await this.#erase(record);
     if (isListed) this.remove(record, "commit");
+  }
+
+  override remove(records: R | readonly R[], reason: Reason = "program"): void {
+    if (reason === "commit" && this.#loads.size)
+      this.#noteErased(Array.isArray(records) ? records : [records as R]);
+    super.remove(records, reason);
+  }
+
+  override recordChanged(record: Entity, names: readonly string[], reason: Reason): void {
+    const isStored = reason === "commit" || reason === "load";
+    if (isStored) for (const load of this.#loads) noteChanged(load, record as R, names);
+    super.recordChanged(record, names, reason);
   }
 
   /** Changes made inside reach the storage only with a later save. */
@@ -198,14 +231,14 @@ export class Collection<R extends Entity> extends RecordList<R> {
   }
 
   /** The records for loaded rows: those known already stay the same objects. */
-  protected build(rows: readonly Row[], { whole }: { whole: boolean }): readonly R[] {
-    return rows.map((row) => this.recordFor(row, { whole }));
+  protected build(rows: readonly Row[], options: BuildOptions<R>): readonly R[] {
+    return rows.map((row) => this.recordFor(row, options));
   }
 
   /** The same for a long list, so that the page responds meanwhile. Ends early when nobody wants the records any more. */
   protected async buildInPortions(
     rows: readonly Row[],
-    options: { whole: boolean },
+    options: BuildOptions<R>,
     isWanted: () => boolean,
   ): Promise<readonly R[]> {
     await nextTask(); // what has read the rows, and what shows the records, is long work by itself
@@ -219,17 +252,34 @@ export class Collection<R extends Entity> extends RecordList<R> {
     return records;
   }
 
-  protected recordFor(row: Row, { whole }: { whole: boolean }): R {
+  protected recordFor(row: Row, { whole, from }: BuildOptions<R>): R {
     const id = row[this.Class.settings.id];
     const known = this.list.length > 0 ? this.find(String(id)) : undefined;
     return recordFor(this.Class, row, {
       known: known ?? this.#unsent?.find(String(id)),
       whole,
+      except: known && from?.changed.get(known),
     });
   }
 
-  #show(records: readonly R[], { whole }: { whole: boolean }): void {
-    if (whole) this.#replaceSaved(records);
+  #erase(record: R): Promise<void> {
+    this.#noteErased([record]);
+    return this.#writes.erase(record);
+  }
+
+  #noteErased(records: readonly R[]): void {
+    const ids = records.flatMap((record) => record.getId() ?? []);
+    for (const { erased } of this.#loads) for (const id of ids) erased.add(id);
+  }
+
+  /** One whose deletion has failed is listed again. */
+  #isErased(record: R, { erased }: Load<R>): boolean {
+    const id = record.getId() ?? "";
+    return erased.has(id) && !this.find(id);
+  }
+
+  #show(records: readonly R[], { whole, from }: BuildOptions<R>): void {
+    if (whole) this.#replaceSaved(records, from?.created);
     else this.insert(this.list.length, records, "load");
     this.#unsent?.changeOwner();
     this.#endLoad(true);
@@ -247,14 +297,16 @@ export class Collection<R extends Entity> extends RecordList<R> {
     this.events.fire("load", success, success ? this.list : []);
   }
 
-  /** The storage's records come in place of the former ones. New ones that it hasn't got stay. */
-  #replaceSaved(records: readonly R[]): void {
+  /** The storage's records come in place of the former ones. New ones that it hadn't got stay. */
+  #replaceSaved(records: readonly R[], created?: ReadonlySet<R>): void {
     const loaded = new Set(records);
     const others = this.list.filter((record) => !loaded.has(record));
-    const isUnsaved = (record: R) => record.isNew && (this.#unsent || this.#writes.isBusyWith(record));
-    for (const record of others) if (!record.isNew) this.#unsent?.drop(record); // deleted by somebody else
+    const isKept = (record: R) =>
+      record.isNew ? this.#unsent || this.#writes.isBusyWith(record) : created?.has(record);
+    // Deleted by somebody else.
+    for (const record of others) if (!record.isNew && !isKept(record)) this.#unsent?.drop(record);
     const unsent = this.id ? (this.#unsent?.records ?? []) : [];
-    this.replaceAll([...records, ...[...others, ...unsent].filter(isUnsaved)]);
+    this.replaceAll([...records, ...[...others, ...unsent].filter(isKept)]);
   }
 
   /** What fails for want of a line, a server or a session is sent again when they are back. */
@@ -274,6 +326,10 @@ export class Collection<R extends Entity> extends RecordList<R> {
   #maySave(record: R): boolean {
     return record.isValid || Boolean(this.storage?.keepsInvalid);
   }
+}
+
+function noteChanged<R>({ changed }: Load<R>, record: R, names: readonly string[]): void {
+  changed.set(record, new Set([...(changed.get(record) ?? []), ...names]));
 }
 
 /** Writes what user and program add, change and remove in a collection, each record once for a batch of changes. */

@@ -180,9 +180,13 @@ export class Entity {
 
   /**
    * Takes over what storage or server hold. What the user changed meanwhile stays, still to be saved.
-   * What the data doesn't mention stays, too, unless they are the `whole` record. Returns the names that differ now.
+   * What the data doesn't mention stays, too, unless they are the `whole` record, and so do the fields of `except`.
+   * Returns the names that differ now.
    */
-  load(data: Readonly<Values>, { whole = false } = {}): string[] {
+  load(
+    data: Readonly<Values>,
+    { whole = false, except }: { whole?: boolean; except?: ReadonlySet<string> } = {},
+  ): string[] {
     // Most of a long list that comes again is as it was.
     if (this.#unread && !this.#isNew && isSameData(this.#unread, data)) return [];
     const wasNew = this.#isNew;
@@ -190,11 +194,13 @@ export class Entity {
       this.#isNew = false;
       const names: string[] = [];
       for (const [name, field] of storedFields(this.#fields)) {
+        if (except?.has(name)) continue;
         const raw = rawValue(name, field, data);
         const isMeant = raw !== undefined || (whole && name !== this.#settings.id);
         if (isMeant && this.#loadField(name, field, raw, data)) names.push(name);
       }
-      for (const name of this.#undeclaredIn(data)) if (this.#loadValue(name, data[name])) names.push(name);
+      for (const name of this.#undeclaredIn(data))
+        if (!except?.has(name) && this.#loadValue(name, data[name])) names.push(name);
       if (names.length || wasNew) this.#changed(names, "load");
       return names;
     });

@@ -17,6 +17,10 @@ export class WriteQueue<R extends Entity> {
     return this.#last.has(record);
   }
 
+  get busyRecords(): R[] {
+    return [...this.#last.keys()];
+  }
+
   /** Resolves when the writes that are under way have ended, well or not. */
   async ended(): Promise<void> {
     await Promise.allSettled(this.#last.values());

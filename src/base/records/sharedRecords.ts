@@ -13,7 +13,7 @@ const unused = new FinalizationRegistry<{ Class: object; id: string }>(({ Class,
 export function recordFor<R extends Entity>(
   Class: RecordClass<R>,
   data: Readonly<Record<string, unknown>>,
-  { known, whole = false }: { known?: R; whole?: boolean } = {},
+  { known, whole = false, except }: { known?: R; whole?: boolean; except?: ReadonlySet<string> } = {},
 ): R {
   const record = known ?? sharedRecord(Class, data[Class.settings.id]);
   if (!record) {
@@ -24,7 +24,7 @@ export function recordFor<R extends Entity>(
   // One that no collection holds can be a remainder of earlier times: it starts anew.
   const isRemainder = !record.holders.length;
   if (isRemainder) record.reject();
-  record.load(data, { whole: whole || isRemainder });
+  record.load(data, { whole: whole || isRemainder, except });
   return record;
 }
 
