@@ -1,3 +1,4 @@
+import { drawingNotes } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -80,13 +81,29 @@ function withoutHidden(
 
 function readable(stored: ReadonlyMap<string, unknown>, { keyMap }: Template): Map<string, unknown> {
   const values = new Map<string, unknown>();
+  const notes = drawingNotes(keyMap);
   for (const [key, value] of stored) {
     if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
-    const shown = stored.get(`${key}-display`) || value;
+    const areNotes = notes.has(removeKeyIndices(key));
+    const shown = areNotes ? textOfNotes(value) : stored.get(`${key}-display`) || value;
+    if (isEmpty(shown)) continue;
     const [, field] = CHOSEN_ITEM.exec(key) ?? [];
     const isChosenItem = field && keyMap.some((row) => row.key === `${removeKeyIndices(key)}-display`);
     if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
     else values.set(key, shown);
   }
   return values;
+}
+
+/** A document stores the notes on a drawing as JSON. People read their texts, with the numbers of their pins. */
+function textOfNotes(value: unknown): string {
+  try {
+    const notes: { title: unknown; value?: unknown }[] = JSON.parse(String(value));
+    return notes
+      .filter((note) => note.value)
+      .map((note) => `${note.title}. ${note.value}`)
+      .join("\n");
+  } catch {
+    return String(value);
+  }
 }

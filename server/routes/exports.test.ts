@@ -126,6 +126,27 @@ test("a data view's spreadsheet leaves out what a restriction hides, inside repe
   expect(data[1]).toEqual([null, 5, null]);
 });
 
+test("files show the notes on a drawing as people read them", async () => {
+  const sketch = {
+    name: "Sketch",
+    published: true,
+    pages: [{ xtype: "page", items: [field("canvas", "crack")] }],
+    keyMap: [
+      { key: "crack", type: "file" },
+      { key: "crack-notes", type: "string" },
+    ],
+  };
+  const { templateId } = (await admin.post("template/", sketch)).json;
+  const notes = [
+    { title: 2, value: "Seam", x: 0.5, y: 0.5, h: 20, w: 90 },
+    { title: 3, value: "", x: 0, y: 0, h: 0, w: 0 },
+  ];
+  const data = [{ k: "crack-notes", v: JSON.stringify(notes) }];
+  const form = (await admin.post("form/", { templateId, data })).json;
+  const [sheet] = await readExcelFile(await exported("xls", { formQuery: null, formIds: [form.formId] }));
+  expect(sheet.data[1].at(-1)).toBe("2. Seam");
+});
+
 test("photos come in an archive, and a document without any is refused at once", async () => {
   const names = Object.keys(unzipSync(await exported("file", { formIds: [inspection.formId] })));
   expect(names[0]).toMatch(/^1 .+\.\w+$/);
