@@ -18,7 +18,13 @@ let server: Awaited<ReturnType<typeof connectToServer>>;
 beforeAll(async () => {
   server = await connectToServer();
   Templates.loadData([
-    { id: "t", templateId: "t", thumbnailKey: "tbl.col", calculations: [{ display: "{sum}" }] },
+    {
+      id: "t",
+      templateId: "t",
+      thumbnailKey: "tbl.col",
+      calculations: [{ display: "{sum}" }],
+      keyMap: [{ key: "sum" }, { key: "sum-display" }],
+    },
   ]);
 });
 afterAll(() => server.end());
@@ -63,6 +69,7 @@ test("default data are a copy of what was entered, without what is calculated", 
     data: [
       { k: "a", v: 1 },
       { k: "sum", v: 2 },
+      { k: "sum-display", v: "Two" },
     ],
   });
   new LocalFormsController(undefined).copyToDefaultData(form);
