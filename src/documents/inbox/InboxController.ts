@@ -1,4 +1,4 @@
-import { reaction } from "mobx";
+import { reaction, when } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { app } from "../../core/app";
 import { Request } from "../../core/requests/Request";
@@ -22,9 +22,8 @@ const COVERED_WIDTH = 768;
 export class InboxController extends ViewController<InboxInputs> {
   constructor(inputs: InboxInputs, parent?: AnyController) {
     super(inputs, parent);
-    const load = () => void Notifications.load().catch(reportFailure);
-    this.whenEnded(app.on("login", load));
-    if (!Notifications.isLoaded && Account.isLoggedIn()) load();
+    this.whenEnded(app.on("login", () => this.#load()));
+    if (!Notifications.isLoaded && Account.isLoggedIn()) this.#load();
     reaction(
       () => this.inherited("isInboxShown"),
       (isShown) => void (isShown && Notifications.loadNews()),
@@ -55,6 +54,15 @@ export class InboxController extends ViewController<InboxInputs> {
     const outcomes = await this.underMask(() => Request.batch(requests));
     const dismissed = notifications.filter((_, index) => outcomes[index].status === "fulfilled");
     Notifications.remove(dismissed, "commit");
+  }
+
+  /** A sign-in takes its course first: it empties what was loaded before. */
+  #load(): void {
+    when(
+      () => !this.inherited("userUpdates"),
+      () => void Notifications.load().catch(reportFailure),
+      { signal: this.ended },
+    );
   }
 }
 
