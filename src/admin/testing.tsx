@@ -36,11 +36,15 @@ export function cell(row: number, column: string) {
   const grid = [...document.querySelectorAll(".vexo-grid")].at(-1);
   const found = grid?.querySelector(`[data-index="${row - 1}"] [data-column="${column}"]`);
   if (!found) throw new Error(`Row ${row} shows no "${column}".`);
+  // Without a mark the browser would look for the cell's text, which goes when its editor opens.
+  const mark = `${row} ${column}`;
+  for (const marked of document.querySelectorAll(`[data-testid="${mark}"]`))
+    marked.removeAttribute("data-testid");
+  found.setAttribute("data-testid", mark);
   return page.elementLocator(found);
 }
 
 export async function typeInto(row: number, column: string, text: string): Promise<void> {
-  // The browser is told of a cell by its text, which goes when the editor of a new row opens.
-  await vi.waitFor(() => cell(row, column).click({ timeout: 1000 }), 10_000);
+  await (await vi.waitFor(() => cell(row, column))).click();
   await userEvent.keyboard(`${text}{Enter}`);
 }
