@@ -23,6 +23,7 @@ export class ExportedForm {
   readonly #data: DataEntry[];
   /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
   readonly values: ReadonlyMap<string, unknown>;
+  /** What fields show; the previews of videos are left out. */
   readonly files: readonly FileRef[];
 
   constructor(
@@ -36,7 +37,7 @@ export class ExportedForm {
     this.#data = data;
     this.#restriction = restrictionFor(template, access.caller, tags);
     this.values = readable(new Map(data.map(({ k, v }) => [k, v])), template);
-    this.files = files.filter(({ fileId, property = "src" }) => fileId && property === "src");
+    this.files = files.filter(({ fileId, property }) => fileId && property !== "thumbSrc");
   }
 
   get title(): string {

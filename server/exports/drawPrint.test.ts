@@ -5,6 +5,20 @@ import { buffer } from "node:stream/consumers";
 import sharp from "sharp";
 import { expect, test } from "vitest";
 import { drawPrint } from "./drawPrint.ts";
+import type { Print } from "./printForm.ts";
+
+test("what is drawn on a picture is printed over it", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
+  const filled = (background: string) =>
+    sharp({ create: { width: 40, height: 40, channels: 4, background } }).png();
+  await filled("white").toFile(join(folder, "photo.png"));
+  await filled("blue").toFile(join(folder, "layer.png"));
+  const block = { kind: "picture", label: "Sketch", fileId: "photo.png", layerId: "layer.png" } as const;
+
+  const { dominant } = await sharp(await pictureIn({ folder, blocks: [block] })).stats();
+  expect(dominant.b - dominant.r).toBeGreaterThan(200);
+  await rm(folder, { recursive: true });
+});
 
 test("a drawing that names another file doesn't show it, and an endless word is printed", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
@@ -13,18 +27,20 @@ test("a drawing that names another file doesn't show it, and an endless word is 
   const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><image href="secret.png" width="40" height="40"/></svg>`;
   await writeFile(join(folder, "drawing.svg"), drawing);
 
-  const pdf = await drawPrint({
-    title: "T",
-    subtitle: "S",
+  const picture = await pictureIn({
     folder,
     blocks: [
       { kind: "picture", label: "Drawing", fileId: "drawing.svg" },
       { kind: "value", label: "Note", text: "é".repeat(30_000) },
     ],
   });
-  const bytes = await buffer(pdf);
-  const picture = bytes.subarray(bytes.indexOf("ffd8ff", "hex"), bytes.indexOf("ffd9", "hex") + 2);
   const { dominant } = await sharp(picture).stats();
   expect(dominant.g).toBeGreaterThan(200);
   await rm(folder, { recursive: true });
 });
+
+/** The first picture of a print. */
+async function pictureIn(print: Pick<Print, "folder" | "blocks">): Promise<Buffer> {
+  const bytes = await buffer(await drawPrint({ title: "T", subtitle: "S", ...print }));
+  return bytes.subarray(bytes.indexOf("ffd8ff", "hex"), bytes.indexOf("ffd9", "hex") + 2);
+}

@@ -2,9 +2,10 @@ import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import PDFDocument from "pdfkit";
+import sharp from "sharp";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { openPicture } from "../files/openPicture.ts";
-import type { Block } from "./outlineOf.ts";
+import type { Block, Drawing } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
 
 type Pdf = PDFKit.PDFDocument;
@@ -41,7 +42,7 @@ function withShortWords(text: string): string {
 }
 
 async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
-  if (block.kind === "picture") return drawPicture(pdf, block.label, join(folder, block.fileId));
+  if (block.kind === "picture") return drawPicture(pdf, block.label, block, folder);
   if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
   if (block.kind === "table")
     return drawInParts(
@@ -120,8 +121,8 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
   return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
 
-async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void> {
-  const picture = await pictureAt(path).catch(() => undefined); // a video, for one
+async function drawPicture(pdf: Pdf, label: string, drawing: Drawing, folder: string): Promise<void> {
+  const picture = await pictureOf(drawing, folder).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
   const height = picture.info.height / 4;
   makeRoom(pdf, Math.max(height, 40));
@@ -129,6 +130,16 @@ async function drawPicture(pdf: Pdf, label: string, path: string): Promise<void>
   drawValue(pdf, label, "");
   pdf.image(picture.data, MARGIN + LABEL_WIDTH, y, { height });
   pdf.y = y + height + 6;
+}
+
+/** The layer covers its picture, as on the screen. */
+async function pictureOf({ fileId, layerId }: Drawing, folder: string) {
+  const picture = await pictureAt(join(folder, fileId));
+  if (!layerId) return picture;
+  const { width, height } = picture.info;
+  const layer = await openPicture(await readFile(join(folder, layerId)));
+  const input = await layer.picture.resize(width, height, { fit: "fill" }).png().toBuffer();
+  return sharp(picture.data).composite([{ input }]).jpeg().toBuffer({ resolveWithObject: true });
 }
 
 /** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */

@@ -1,6 +1,8 @@
 import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { joinMedia, type Media } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import type { FileRef } from "../forms/Form.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
 
@@ -9,7 +11,13 @@ export type Block =
   | { kind: "page" | "heading"; text: string }
   | { kind: "value"; label: string; text: string }
   | { kind: "table"; heads: string[]; rows: string[][] }
-  | { kind: "picture"; label: string; fileId: string };
+  | ({ kind: "picture"; label: string } & Drawing);
+
+export interface Drawing {
+  fileId: string;
+  /** What is drawn on it, in a picture of its own. */
+  layerId?: string;
+}
 
 export interface PrintOptions {
   language?: string;
@@ -68,9 +76,12 @@ class Outline {
     const value = values.get(isFile ? `${key}-notes` : key);
     const [heads, ...rows] = component.xtype === "flextable" ? cellsIn(value) : [];
     if (rows.length) return headed("heading", label, [{ kind: "table", heads, rows }]);
-    const pictures = files.filter((file) => file.key === key);
+    const media = joinMedia(
+      files.filter((file) => file.key === key),
+      [],
+    );
     return [
-      ...pictures.map(({ fileId = "" }): Block => ({ kind: "picture", label, fileId })),
+      ...media.map((content): Block => ({ kind: "picture", label, ...drawingOf(content) })),
       ...(value === undefined ? [] : [{ kind: "value", label, text: textOf(value) } as const]),
     ];
   }
@@ -153,4 +164,11 @@ function textOf(value: unknown): string {
   if (typeof value === "boolean") return value ? "Yes" : "No";
   if (typeof value === "number") return String(Number(value.toPrecision(12)));
   return typeof value === "object" ? JSON.stringify(value) : String(value ?? "");
+}
+
+/** A signature is a layer without a picture below it. */
+function drawingOf({ files }: Media<FileRef>): Drawing {
+  const named = (wanted: string) => files.find(({ property = "src" }) => property === wanted)?.fileId;
+  const [picture, layer] = [named("src"), named("canvasSrc")];
+  return picture ? { fileId: picture, layerId: layer } : { fileId: layer ?? "" };
 }

@@ -21,7 +21,9 @@ export interface Archive {
 /** A document's photos, drawings and videos in one archive, numbered and named after their fields. */
 export function photoArchive(form: ExportedForm, folder: string): PlannedFile {
   const fields = fieldsOf(form.pages());
-  const photos = form.files.filter(({ key }) => fields.has(removeKeyIndices(key)));
+  const photos = form.files.filter(
+    ({ key, property = "src" }) => property === "src" && fields.has(removeKeyIndices(key)),
+  );
   if (!photos.length) throw new Refusal(404, `"${form.title.slice(0, 60)}" has no photos.`);
   const keys = new Map<string, string>();
   for (const { fileId = "", key } of photos) if (!keys.has(fileId)) keys.set(fileId, key);
