@@ -1,7 +1,7 @@
 import { Data } from "../../src/base/reference/Data.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { translateItems } from "../../src/base/templates/translateItems.ts";
+import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { DataEntry } from "../forms/Form.ts";
@@ -39,7 +39,7 @@ export class Choices {
     readonly offer: Offer,
   ) {
     this.takesAnyText = component !== undefined && !component.forceSelection;
-    const offered = flatten(offer.items).filter((choice) => isOffered(choice, component));
+    const offered = withNested(offer.items).filter((choice) => isOffered(choice, component));
     for (const nameOf of [textOf, storedBy])
       for (const choice of offered) {
         const name = String(nameOf(choice));
@@ -81,10 +81,6 @@ function isOffered({ f, items }: Choice, component: PageComponent | undefined): 
   return (
     !items?.length || component?.allowParentSelection === true || !component?.xtype.endsWith("treecombo")
   );
-}
-
-function flatten(items: readonly Choice[]): Choice[] {
-  return items.flatMap((choice) => [choice, ...flatten(choice.items ?? [])]);
 }
 
 function plain(name: string): string {

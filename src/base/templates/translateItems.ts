@@ -60,6 +60,13 @@ export function translateItems(
   return result;
 }
 
+/** All items of a tree, each before its children. */
+export function withNested<Item extends { readonly items?: readonly Item[] }>(
+  items: readonly Item[],
+): Item[] {
+  return items.flatMap((item) => [item, ...withNested(item.items ?? [])]);
+}
+
 function withInherited(
   own: Record<string, unknown> = {},
   inherited: Record<string, unknown> | undefined,

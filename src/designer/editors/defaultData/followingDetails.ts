@@ -1,5 +1,5 @@
 import { detailEnds, joinDetails } from "../../../base/templates/fieldValues";
-import type { TranslatedItem } from "../../../base/templates/translateItems";
+import { withNested } from "../../../base/templates/translateItems";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { isEmpty } from "../../../base/values/isEmpty";
 import { Config } from "../../../core/settings/Config";
@@ -44,7 +44,7 @@ function detailsOf(dataKey: string, value: unknown, { keyMap }: Template): Value
   const binding = keyMap.find(({ key }) => key === schemaKey)?.listReference;
   const list = binding?.type === "user" ? Lists.findBy("listId", binding.listId) : undefined;
   const content = list?.getTranslatedItems(Config.locale);
-  const item = !isEmpty(value) && content && allOf(content.items).find(({ v }) => v === String(value));
+  const item = !isEmpty(value) && content && withNested(content.items).find(({ v }) => v === String(value));
   if (!item) return {};
 
   const text = list?.valueField || content.translated ? (item.ot ?? item.t) : null;
@@ -52,8 +52,4 @@ function detailsOf(dataKey: string, value: unknown, { keyMap }: Template): Value
   const details = [["-display", text], ["-filter", item.f], ...custom];
   const stored = new Set(keyMap.map(({ key }) => key));
   return Object.fromEntries(details.filter(([end]) => stored.has(`${schemaKey}${end}`)));
-}
-
-function allOf(items: readonly TranslatedItem[]): TranslatedItem[] {
-  return items.flatMap((item) => [item, ...allOf(item.items)]);
 }
