@@ -3,7 +3,7 @@ import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
 import type { KeyboardEvent } from "react";
 import { Button } from "../../ui/buttons/Button";
-import { Field } from "../../ui/fields/Field";
+import { Field } from "../../ui/fields/textFields";
 import { view } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import { BrandLogo } from "../settings/BrandLogo";

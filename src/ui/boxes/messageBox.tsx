@@ -1,6 +1,6 @@
 import { observable } from "mobx";
 import { Button, type ButtonLook } from "../buttons/Button";
-import { Field } from "../fields/Field";
+import { Field } from "../fields/textFields";
 import type { Icon } from "../icons";
 import { Markup } from "../Markup";
 import { openView, openWindows } from "../screens/openWindows";

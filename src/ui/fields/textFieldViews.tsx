@@ -4,10 +4,7 @@ import { DateField } from "./DateField";
 import { DatePicker } from "./dates/DatePicker";
 import { fieldFrame } from "./FieldFrame";
 import { NumberField } from "./NumberField";
-import { TextField } from "./TextField";
 import { textInput } from "./textInput";
-
-drawComponents(TextField, (field) => fieldFrame(field, textInput(field)));
 
 drawComponents(DateField, (field) =>
   fieldFrame(field, textInput(field), {

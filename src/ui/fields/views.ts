@@ -6,6 +6,7 @@ import "./DisplayFieldView";
 import "./HintFieldView";
 import "./QRCodeView";
 import "./TextArea";
+import "./TextFieldView";
 import "./TimeField";
 import "./EnumField";
 import "./MultilineComboBox";
