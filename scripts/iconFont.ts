@@ -4,13 +4,17 @@ import subsetFont from "subset-font";
 import { normalizePath, type Plugin } from "vite";
 
 const SOURCE = "node_modules/@fortawesome/fontawesome-free/webfonts";
+const SOLID = "fa-solid-900.woff2";
 /** The browser tries the last one first. */
-const wholeFonts = ["fa-brands-400.woff2", "fa-solid-900.woff2"];
+const wholeFonts = ["fa-brands-400.woff2", SOLID];
+/** The start picture. */
+const SPINNER = "f110";
 const folder = normalizePath(resolve("node_modules/.vexo"));
 
 /**
  * Puts the icons that the code names into a small font of their own: all that a start needs. The whole font, ten
- * times as large, loads when another icon is shown, since templates may name any.
+ * times as large, loads when another icon is shown, since templates may name any. The start picture has a font for
+ * itself, so small that it lies in the style sheet: nothing delays the code that the start waits for.
  */
 export function iconFont(): Plugin {
   return {
@@ -21,21 +25,21 @@ export function iconFont(): Plugin {
       if (!id.endsWith("ui/theme/base.css")) return undefined;
       const icons = namedIcons();
       const faces = await Promise.all(wholeFonts.map((name) => smallFace(name, icons)));
-      return [css, ...faces].join("\n");
+      return [css, ...faces, await smallFace(SOLID, [SPINNER], "start")].join("\n");
     },
   };
 }
 
-async function smallFace(name: string, icons: string[]): Promise<string> {
+async function smallFace(name: string, icons: string[], prefix = "icons"): Promise<string> {
   const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
   const font = await subsetFont(readFileSync(join(SOURCE, name)), text, { targetFormat: "woff2" });
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, `icons-${name}`), font);
+  writeFileSync(join(folder, `${prefix}-${name}`), font);
   return `@font-face {
   font-family: "FontAwesome";
   font-weight: 100 900;
   font-display: block;
-  src: url("${folder}/icons-${name}") format("woff2");
+  src: url("${folder}/${prefix}-${name}") format("woff2");
   unicode-range: ${icons.map((icon) => `U+${icon}`).join(", ")};
 }`;
 }
