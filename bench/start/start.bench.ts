@@ -62,7 +62,12 @@ async function openSlowly(device: BrowserContext, address: string): Promise<Page
   return page;
 }
 
+/** The page looks for the button itself, with each frame: a locator looks half a second apart in the end. */
 async function untilShown(page: Page, button: string): Promise<void> {
-  await page.getByRole("button", { name: button, exact: true }).waitFor();
+  await page.waitForFunction(
+    (name) =>
+      Array.from(document.querySelectorAll("button")).some((shown) => shown.textContent.includes(name)),
+    button,
+  );
   await page.close();
 }
