@@ -1,6 +1,6 @@
 import { serialize } from "node:v8";
 import { parse } from "csv-parse/sync";
-import { unzipSync } from "fflate";
+import { unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { Refusal } from "../http/Refusal.ts";
 import { LINES_AT_ONCE, type Lines } from "./readLines.ts";
@@ -10,6 +10,11 @@ const MOST_COLUMNS = 10_000;
 const MOST_CELLS = 1_000_000;
 const MOST_UNPACKED = 200 * 2 ** 20;
 const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 columns and a million cells.";
+
+const place = /\sr\s*=\s*["']([A-Z]*)(\d+)/;
+const everyPlace = new RegExp(place, "g");
+const rowOrCell = /(<(?:[^\s<>/:]+:)?(row|c))(?=[\s/>])([^<>]*)/g;
+const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
 /** Runs in a process of its own. */
 export async function run(bytes: Uint8Array): Promise<Lines> {
@@ -37,12 +42,11 @@ async function readCells(bytes: Buffer): Promise<unknown[][]> {
   if (start === "d0cf11e0")
     throw new Refusal(400, "This is a workbook in the old format. Save it as .xlsx or .csv.");
   if (start !== "504b0304") return readCsv(decode(bytes));
-  mustBeSmall(bytes);
-  return readSheet(bytes);
+  return readSheet(readableWorkbook(bytes));
 }
 
-/** Two cells in opposite corners make a sheet of seventeen thousand million. */
-function mustBeSmall(bytes: Uint8Array): void {
+/** Refuses what is too large: two cells in opposite corners make a sheet of seventeen thousand million. */
+function readableWorkbook(bytes: Buffer): Buffer {
   let unpacked = 0;
   const sheets = unzipSync(bytes, {
     filter({ name, originalSize }) {
@@ -51,21 +55,56 @@ function mustBeSmall(bytes: Uint8Array): void {
       return name.startsWith("xl/worksheets/") && name.endsWith(".xml");
     },
   });
-  for (const sheet of Object.values(sheets)) {
-    let [columns, lines] = [0, 0];
-    for (const [, column, line] of Buffer.from(sheet)
-      .toString("latin1")
-      .matchAll(/\sr\s*=\s*["']([A-Z]*)(\d+)/g)) {
-      columns = Math.max(columns, columnNumber(column));
-      lines = Math.max(lines, Number(line));
-    }
-    if (lines > MOST_LINES + 1 || lines * columns > MOST_CELLS) throw new Refusal(400, tooLarge);
+  const placed: Record<string, Uint8Array> = {};
+  for (const [name, sheet] of Object.entries(sheets)) {
+    const text = Buffer.from(sheet).toString("latin1");
+    const isPlaced = !cellWithoutPlace.test(text);
+    const whole = isPlaced ? text : withPlaces(text);
+    mustBeSmall(whole);
+    if (!isPlaced) placed[name] = Buffer.from(whole, "latin1");
   }
+  if (!Object.keys(placed).length) return bytes;
+  return Buffer.from(zipSync({ ...unzipSync(bytes), ...placed }, { level: 0 }));
+}
+
+function mustBeSmall(sheet: string): void {
+  let [columns, lines] = [0, 0];
+  for (const [, column, line] of sheet.matchAll(everyPlace)) {
+    columns = Math.max(columns, columnNumber(column));
+    lines = Math.max(lines, Number(line));
+  }
+  if (lines > MOST_LINES + 1 || lines * columns > MOST_CELLS) throw new Refusal(400, tooLarge);
+}
+
+/** Says of each cell where it stands. Some programs leave that out: it is next to the one before it. */
+function withPlaces(sheet: string): string {
+  let [line, column, cells, copied, whole] = [0, 0, 0, 0, ""];
+  for (const { 1: start, 2: kind, 3: attributes, index } of sheet.matchAll(rowOrCell)) {
+    const [, letters, digits] = place.exec(attributes) ?? [];
+    if (kind === "row") {
+      line = digits ? Number(digits) : line + 1;
+      column = 0;
+      continue;
+    }
+    if (++cells > MOST_CELLS) throw new Refusal(400, tooLarge);
+    column = letters ? columnNumber(letters) : column + 1;
+    if (letters) continue;
+    const end = index + start.length;
+    whole += `${sheet.slice(copied, end)} r="${columnLetters(column)}${line}"`;
+    copied = end;
+  }
+  return whole + sheet.slice(copied);
 }
 
 /** "A" is 1, "AA" is 27. */
 function columnNumber(letters: string): number {
   return [...letters].reduce((number, letter) => 26 * number + letter.charCodeAt(0) - 64, 0);
+}
+
+function columnLetters(number: number): string {
+  if (number === 0) return "";
+  const last = (number - 1) % 26;
+  return columnLetters((number - 1 - last) / 26) + String.fromCharCode(65 + last);
 }
 
 function readCsv(text: string): string[][] {

@@ -1,4 +1,4 @@
-import { strToU8, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { readSheet } from "read-excel-file/node";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import writeExcelFile from "write-excel-file/node";
@@ -173,6 +173,16 @@ test("the starter file can be filled in and uploaded", async () => {
   const filled = await writeExcelFile([header.map(String), ["IM-1005"]]).toBuffer();
   expect(await imported(filled)).toEqual(["1 document created."]);
   expect(await valuesOf("IM-1005")).toEqual({ order: "IM-1005" });
+});
+
+test("a workbook may leave out where its rows and cells stand", async () => {
+  const parts = unzipSync(await writeExcelFile([["order", "lot"], ["IM-1010", 12], ["IM-1011"]]).toBuffer());
+  const sheet = "xl/worksheets/sheet1.xml";
+  const bare = strFromU8(parts[sheet]).replace(/(<(?:row|c)) r="\w+"/g, "$1");
+  expect(await imported(Buffer.from(zipSync({ ...parts, [sheet]: strToU8(bare) })))).toEqual([
+    "2 documents created.",
+  ]);
+  expect(await valuesOf("IM-1010")).toEqual({ order: "IM-1010", lot: 12 });
 });
 
 test.each([
