@@ -7,16 +7,20 @@ import { expect, test } from "vitest";
 import { drawPrint } from "./drawPrint.ts";
 import type { Print } from "./printForm.ts";
 
-test("what is drawn on a picture is printed over it", async () => {
+test.each([
+  ["is printed over it", "layer.png", true],
+  ["is left out where its file is missing", "gone.png", false],
+])("what is drawn on a picture %s", async (_case, layerId, isBlue) => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
   const filled = (background: string) =>
     sharp({ create: { width: 40, height: 40, channels: 4, background } }).png();
   await filled("white").toFile(join(folder, "photo.png"));
   await filled("blue").toFile(join(folder, "layer.png"));
-  const block = { kind: "picture", label: "Sketch", fileId: "photo.png", layerId: "layer.png" } as const;
+  const block = { kind: "picture", label: "Sketch", fileId: "photo.png", layerId } as const;
 
   const { dominant } = await sharp(await pictureIn({ folder, blocks: [block] })).stats();
-  expect(dominant.b - dominant.r).toBeGreaterThan(200);
+  expect(dominant.b - dominant.r > 200).toBe(isBlue);
+  expect(dominant.b).toBeGreaterThan(200);
   await rm(folder, { recursive: true });
 });
 

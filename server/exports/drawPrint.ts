@@ -132,14 +132,18 @@ async function drawPicture(pdf: Pdf, label: string, drawing: Drawing, folder: st
   pdf.y = y + height + 6;
 }
 
-/** The layer covers its picture, as on the screen. */
+/** The layer covers its picture, as on the screen. Without its file, the picture stands alone there, too. */
 async function pictureOf({ fileId, layerId }: Drawing, folder: string) {
   const picture = await pictureAt(join(folder, fileId));
-  if (!layerId) return picture;
   const { width, height } = picture.info;
-  const layer = await openPicture(await readFile(join(folder, layerId)));
-  const input = await layer.picture.resize(width, height, { fit: "fill" }).png().toBuffer();
+  const input = layerId && (await layerAt(join(folder, layerId), width, height).catch(() => undefined));
+  if (!input) return picture;
   return sharp(picture.data).composite([{ input }]).jpeg().toBuffer({ resolveWithObject: true });
+}
+
+async function layerAt(path: string, width: number, height: number): Promise<Buffer> {
+  const { picture } = await openPicture(await readFile(path));
+  return picture.resize(width, height, { fit: "fill" }).png().toBuffer();
 }
 
 /** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
