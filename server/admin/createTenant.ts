@@ -1,7 +1,7 @@
 import { type Static, Type } from "typebox";
 import { regex, replaceAccented } from "../../src/base/text/strings.ts";
 import type { ApiRequest } from "../http/Api.ts";
-import { idForNew } from "../http/ownItems.ts";
+import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { flag, list, some, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -126,7 +126,7 @@ async function createTenant(
   { origin, warnOfNamesake, knows }: Founding,
 ): Promise<Tenant> {
   const { store } = server;
-  const id = idForNew(request);
+  const id = datedIdForNew(request, store.tenants);
   const earlier = store.tenants.get(id);
   if (earlier && !sent.existingTenantId) return earlier;
   if (!sent.existingTenantId) namesakesOf(store, sent.name).forEach(warnOfNamesake);

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import type { FastifyRequest } from "fastify";
 import type { Caller } from "../session/Caller.ts";
-import type { Items } from "../store/Collection.ts";
+import type { Collection, Item, Items } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import type { Owned } from "../store/records.ts";
 import { Refusal } from "./Refusal.ts";
@@ -22,6 +22,16 @@ export function idForNew({ caller, headers }: FastifyRequest, index?: number): s
   if (!key) return newId();
   const parts = [caller.tenantId, caller.userId, key, ...(index ? [index] : [])];
   return createHash("sha256").update(parts.join()).digest("hex").slice(0, 24);
+}
+
+/**
+ * The same where the id tells users when the item was made: its first eight digits are that second. What the request
+ * has made before, if anything, is among the items.
+ */
+export function datedIdForNew<T extends Item>(request: FastifyRequest, items: Collection<T>): string {
+  const ending = idForNew(request).slice(8);
+  const earlier = items.find((item) => items.idOf(item).endsWith(ending));
+  return earlier ? items.idOf(earlier) : newId().slice(0, 8) + ending;
 }
 
 export function withoutTenant<T extends Owned>({ tenantId, ...item }: T) {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { idToDate } from "../../src/base/values/ids.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -128,3 +129,18 @@ test("watchers hear of changes until they dismiss them", async () => {
   const since = (await admin.get(`notification/?timestamp=${notice.lastChange}`)).json;
   expect(since).toMatchObject([{ notificationId: notice.notificationId, deleted: true }]);
 });
+
+test.each([
+  ["users/", { email: "dated@vexo.example", name: "Dated" }, "userId"],
+  ["list/", { name: "Dated" }, "listId"],
+  ["partner/", { name: "Dated Ltd", shortName: "Dated", codeName: "D1" }, "clientId"],
+])(
+  "what is added to %s carries its time in its id, also when it was sent twice",
+  async (path, sent, idName) => {
+    const add = async () =>
+      (await examples.admin.send("POST", path, sent, { "idempotency-key": "dated" })).json[idName];
+    const id = await add();
+    expect(Math.abs(Date.now() - Number(idToDate(id)))).toBeLessThan(60_000);
+    expect(await add()).toBe(id);
+  },
+);

@@ -2,7 +2,7 @@ import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
-import { idForNew } from "../http/ownItems.ts";
+import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anyObject, anything, flag, list, MEGABYTE, some, takes, text, texts } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -64,7 +64,7 @@ export function listRoutes(app: Api, { store }: Server): void {
   app.post("/list", takes(sentList, listLimits), async (request) => {
     const { caller, body } = request;
     caller.mustHave(...editors);
-    const listId = idForNew(request);
+    const listId = datedIdForNew(request, store.lists);
     const earlier = store.lists.get(listId);
     const created = { ...blank, listId, tenantId: caller.tenantId, lastChange: "" };
     return save(caller, changed(earlier ?? created, body), earlier);

@@ -6,7 +6,7 @@ import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
-import { idForNew } from "../http/ownItems.ts";
+import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
@@ -70,7 +70,7 @@ export function userRoutes(app: Api, server: Server): void {
   });
 
   app.post("/users", takes(sentUser), async (request) => {
-    const id = idForNew(request);
+    const id = datedIdForNew(request, store.users);
     const earlier = store.users.get(id);
     const user = save(request.caller, request.body, earlier, id);
     if (!user.usesAD && user.email !== earlier?.email) await sendPasswordLink(server, user);
