@@ -3,10 +3,9 @@ import { join, resolve } from "node:path";
 import subsetFont from "subset-font";
 import { normalizePath, type Plugin } from "vite";
 
-const SOURCE = "node_modules/@fortawesome/fontawesome-free/webfonts";
+const SOURCE = "node_modules/@fortawesome/fontawesome-free";
 const SOLID = "fa-solid-900.woff2";
-/** The browser tries the last one first. */
-const wholeFonts = ["fa-brands-400.woff2", SOLID];
+const BRANDS = "fa-brands-400.woff2";
 /** The start picture. */
 const SPINNER = "f110";
 const folder = normalizePath(resolve("node_modules/.vexo"));
@@ -24,22 +23,31 @@ export function iconFont(): Plugin {
     async transform(css, id) {
       if (!id.endsWith("ui/theme/base.css")) return undefined;
       const icons = namedIcons();
-      const faces = await Promise.all(wholeFonts.map((name) => smallFace(name, icons)));
-      return [css, ...faces, await smallFace(SOLID, [SPINNER], "start")].join("\n");
+      const brandSheet = readFileSync(join(SOURCE, "css/brands.css"), "utf8");
+      const brands = icons.filter((icon) => brandSheet.includes(`"\\${icon}"`));
+      const others = icons.filter((icon) => icon !== SPINNER && !brands.includes(icon));
+      // No two faces name the same icon: the browser would load one in vain before it looks in the next.
+      const faces = await Promise.all([
+        smallFace("brands", BRANDS, brands),
+        smallFace("icons", SOLID, others),
+        smallFace("start", SOLID, [SPINNER]),
+      ]);
+      return [css, ...faces].join("\n");
     },
   };
 }
 
-async function smallFace(name: string, icons: string[], prefix = "icons"): Promise<string> {
+async function smallFace(name: string, wholeFont: string, icons: string[]): Promise<string> {
   const text = icons.map((icon) => String.fromCodePoint(Number.parseInt(icon, 16))).join("");
-  const font = await subsetFont(readFileSync(join(SOURCE, name)), text, { targetFormat: "woff2" });
+  const whole = readFileSync(join(SOURCE, "webfonts", wholeFont));
+  const font = await subsetFont(whole, text, { targetFormat: "woff2" });
   mkdirSync(folder, { recursive: true });
-  writeFileSync(join(folder, `${prefix}-${name}`), font);
+  writeFileSync(join(folder, `${name}.woff2`), font);
   return `@font-face {
   font-family: "FontAwesome";
   font-weight: 100 900;
   font-display: block;
-  src: url("${folder}/${prefix}-${name}") format("woff2");
+  src: url("${folder}/${name}.woff2") format("woff2");
   unicode-range: ${icons.map((icon) => `U+${icon}`).join(", ")};
 }`;
 }
