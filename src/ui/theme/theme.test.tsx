@@ -1,11 +1,16 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { draw } from "../testing/draw";
 import { appTheme } from "../theme";
 import { accentColorLabel } from "./accentColorLabel";
 import { ThemeCssProperties } from "./ThemeCssProperties";
 
-test("the theme stands in the page once, as custom properties", () => {
+test("the theme stands in the page once, as custom properties, before anything is painted", async () => {
   const before = document.adoptedStyleSheets.length;
-  for (const _ of "12") ThemeCssProperties.instance.setCSSProperties(appTheme);
+  const seen: string[] = [];
+  draw(<p ref={() => void seen.push(getComputedStyle(document.body).getPropertyValue("--shadows-8"))} />);
+  await vi.waitFor(() => expect(seen).toHaveLength(1));
+  expect(seen).not.toEqual([""]);
+  ThemeCssProperties.instance.setCSSProperties(appTheme);
   expect(document.adoptedStyleSheets.length).toBe(before + 1);
   const style = getComputedStyle(document.documentElement);
   expect(
