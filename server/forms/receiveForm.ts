@@ -83,9 +83,10 @@ function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentFor
 }
 
 function changedContent(access: FormAccess, form: Form, sent: SentForm): FormContent {
-  const { templateId, creatorUUID } = form.content;
+  const { templateId, creatorUUID, divs } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
-  const content = { ...checkedContent(access, sent, form.content), creatorUUID };
+  // The dividers say who may see the document. A partner's people edit it, too.
+  const content = { ...checkedContent(access, sent, form.content), creatorUUID, divs };
   const { userId } = access.caller;
   const whole = access.restrictionOf(form).protect(content, form.content, form.withheld?.[userId]);
   return editedContent(access.store, form, whole, userId);

@@ -1,5 +1,7 @@
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { worksFor } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
+import type { Store } from "../store/openStore.ts";
 import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
@@ -16,6 +18,16 @@ export function shareForm(access: FormAccess, form: Form, partnerId: string, cha
   mustSeeAll(access, form, { ...form, ...changes }, partnerId);
   const timestamp = formVersions.last("form", form.formId)?.timestamp;
   return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
+}
+
+/**
+ * Stores the changes with which a partner loses a document. Nobody there could give it back any more, so it doesn't stay
+ * taken.
+ */
+export function withdrawForm({ forms, users }: Store, form: Form, changes: Partial<Form>): Form {
+  const holder = users.get(form.lockedBy ?? "");
+  const mayHold = companiesOf({ ...form, ...changes }).some((id) => holder && worksFor(holder, id));
+  return forms.change(form, mayHold ? changes : { ...changes, lockedBy: undefined });
 }
 
 /** Ends a request that would show a partner what the caller can't see. */

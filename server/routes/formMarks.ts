@@ -31,7 +31,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
 
   app.get("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
     const { taggedBy } = formServicesFor(store, request).access.get(request.params.formId);
-    return jsonText(reply, describeUser(store, taggedBy[request.params.tagId]));
+    return jsonText(reply, describeUser(store, request.caller, taggedBy[request.params.tagId]));
   });
 
   app.put("/form/:formId/watch", async (request) => watch(request, true));

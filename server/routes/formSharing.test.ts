@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { type Answer, TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let formId: string;
@@ -42,4 +42,56 @@ test("a partner is told once of a document that is handed over twice", async () 
     sync: { clientId },
   });
   expect(await toldTo(partner)).toEqual(["Handed on<br>Shared by Ingrid Solberg, Fjellheim Outdoor"]);
+});
+
+test("a document that is taken back from a partner is free, also when the partner was editing it", async () => {
+  const { admin, partner } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const ways: [() => Promise<Answer>, () => Promise<Answer>][] = [
+    [() => admin.put(`form/${formId}/sync/${clientId}`), () => admin.delete(`form/${formId}/sync/`)],
+    [
+      () => admin.post(`forms/${formId}/share`, { tenantId: clientId }),
+      () => admin.delete(`forms/${formId}/share/${clientId}`),
+    ],
+  ];
+  for (const [share, withdraw] of ways) {
+    await share();
+    expect((await partner.get(`form/${formId}?applyLock=true`)).status).toBe(200);
+    await withdraw();
+    expect((await admin.get(`form/${formId}?applyLock=true`)).status).toBe(200);
+    await admin.delete(`form/${formId}/lock`);
+  }
+});
+
+test("a partner's edit leaves a document in the owner's dividers", async () => {
+  const { admin, partner } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const { templateId } = (await admin.get(`form/${formId}`)).json;
+  const created = (await admin.post("form/", { templateId, divs: ["Europe"] })).json;
+  await admin.put(`form/${created.formId}/sync/${clientId}`);
+  const taken = (await partner.get(`form/${created.formId}?applyLock=true`)).json;
+  const sent = await partner.put(`form/${created.formId}`, { ...taken, divs: ["Asia"] });
+  expect([sent.status, sent.json.divs]).toEqual([200, ["Europe"]]);
+});
+
+test("partners of one document who don't know each other don't learn each other's addresses", async () => {
+  const { admin, partner, server } = examples;
+  const service = await TestClient.signedIn(server.address, "service@vexo.example");
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const invitation = { name: "Mill", originTemplateIds: [templateId] };
+  const { clientId: millId } = (await admin.post("partner/", invitation)).json;
+  const tag = { name: "Seen", syncInject: true, authorizeAll: true, templateIds: [templateId] };
+  const { tagId } = (await admin.post("tag/", tag)).json;
+  const shared = (await admin.post("form/", { templateId })).json.formId;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  for (const tenantId of [clientId, millId]) await admin.post(`forms/${shared}/share`, { tenantId });
+  await service.post("account/switch", { tenantId: millId });
+  await partner.put(`form/${shared}/tag/${tagId}`);
+  const tagger = async (client: TestClient) =>
+    (await client.get(`userinfo/form/${shared}/tag/${tagId}`)).json;
+  expect([await tagger(admin), await tagger(service)]).toEqual([
+    "Lan Pham <admin@partner.example>",
+    "Unknown user",
+  ]);
 });

@@ -4,7 +4,7 @@ import { type FormAccess, isOver } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
-import { shareForm } from "../forms/shareForm.ts";
+import { shareForm, withdrawForm } from "../forms/shareForm.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -70,7 +70,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.delete("/form/:formId/sync", async (request) => {
     const { writer } = formServicesFor(store, request);
-    return linkOf(request, catchUp(writer, store.forms.change(owned(request), { link: undefined })));
+    return linkOf(request, catchUp(writer, withdrawForm(store, owned(request), { link: undefined })));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
@@ -88,7 +88,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   app.delete("/forms/:formId/share/:tenantId", async (request) => {
     const form = owned(request);
-    store.forms.change(form, { shares: sharesWithout(form, request.params.tenantId) });
+    withdrawForm(store, form, { shares: sharesWithout(form, request.params.tenantId) });
     return {};
   });
 

@@ -123,7 +123,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   app.get("/template/lock/:templateId", async (request, reply) => {
     const { lockedBy } = visible(request);
-    return jsonText(reply, lockedBy ? describeUser(store, lockedBy) : "");
+    return jsonText(reply, lockedBy ? describeUser(store, request.caller, lockedBy) : "");
   });
 
   app.get("/template/:templateId/sync", async (request) => {

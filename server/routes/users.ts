@@ -191,19 +191,12 @@ export function userRoutes(app: Api, server: Server): void {
 /** Who the users are whose ids stand in documents. */
 export function userInfoRoutes(app: Api, { store }: Server): void {
   app.get("/userinfo", asks({ id: texts }), async ({ caller, query: { id = [] } }) =>
-    id.map((userId) => describe(caller, userId)),
+    id.map((userId) => describeUser(store, caller, userId)),
   );
 
   app.get("/userinfo/:userId", async ({ caller, params }, reply) =>
-    jsonText(reply, describe(caller, params.userId)),
+    jsonText(reply, describeUser(store, caller, params.userId)),
   );
-
-  /** Colleagues and people of partners, nobody else. */
-  function describe(caller: Caller, userId: string): string {
-    const tenantId = store.users.get(userId)?.tenantId;
-    const known = [caller.tenant, ...partnersOf(caller.tenantId, store)];
-    return describeUser(store, known.some((tenant) => tenant.tenantId === tenantId) ? userId : undefined);
-  }
 }
 
 const blankUser = {
