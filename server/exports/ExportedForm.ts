@@ -1,6 +1,8 @@
+import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import { drawingNotes } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
@@ -8,6 +10,7 @@ import type { DataEntry, FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { numberMarksOf } from "../session/numberMarks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 
@@ -23,6 +26,8 @@ export class ExportedForm {
   readonly #data: DataEntry[];
   /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
   readonly values: ReadonlyMap<string, unknown>;
+  /** Where its reader expects the decimals of a number that is written as text. */
+  readonly decimal: string;
   /** What fields show; the previews of videos are left out. */
   readonly files: readonly FileRef[];
 
@@ -36,6 +41,7 @@ export class ExportedForm {
     this.template = template;
     this.#data = data;
     this.#restriction = restrictionFor(template, access.caller, tags);
+    this.decimal = numberMarksOf(access.caller.user).decimal;
     this.values = readable(new Map(data.map(({ k, v }) => [k, v])), template);
     this.files = files.filter(({ fileId, property }) => fileId && property !== "thumbSrc");
   }
@@ -80,13 +86,26 @@ function withoutHidden(
     });
 }
 
-function readable(stored: ReadonlyMap<string, unknown>, { keyMap }: Template): Map<string, unknown> {
+function readable(
+  stored: ReadonlyMap<string, unknown>,
+  { keyMap, pages = [] }: Template,
+): Map<string, unknown> {
   const values = new Map<string, unknown>();
   const notes = drawingNotes(keyMap);
+  const testResults = new Set(
+    walkPages(pages, ({ xtype }, _path, _names, id) =>
+      xtype === "chemicaltesttable" ? `${id}.samples._` : undefined,
+    ),
+  );
+  const readableText = (key: string, value: unknown) => {
+    const field = removeKeyIndices(key);
+    if (notes.has(field)) return textOfNotes(value);
+    if (value === NOT_DETECTED && testResults.has(field)) return "ND";
+    return stored.get(`${key}-display`) || value;
+  };
   for (const [key, value] of stored) {
     if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
-    const areNotes = notes.has(removeKeyIndices(key));
-    const shown = areNotes ? textOfNotes(value) : stored.get(`${key}-display`) || value;
+    const shown = readableText(key, value);
     if (isEmpty(shown)) continue;
     const [, field] = CHOSEN_ITEM.exec(key) ?? [];
     const isChosenItem = field && keyMap.some((row) => row.key === `${removeKeyIndices(key)}-display`);

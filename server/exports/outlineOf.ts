@@ -1,8 +1,11 @@
+import { fractionText } from "../../src/base/numbers/fractions.ts";
+import { formatNumber, plainNumber, roundTo } from "../../src/base/numbers/numberFormat.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { joinMedia, type Media } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FileRef } from "../forms/Form.ts";
+import { placesOf } from "../imports/refusalOf.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
 
@@ -82,21 +85,27 @@ class Outline {
     );
     return [
       ...media.map((content): Block => ({ kind: "picture", label, ...drawingOf(content) })),
-      ...(value === undefined ? [] : [{ kind: "value", label, text: textOf(value) } as const]),
+      ...(value === undefined
+        ? []
+        : [{ kind: "value", label, text: this.#textOf(value, component) } as const]),
     ];
   }
 
   /** Columns without any value are left out. */
   #table(table: PageComponent, key: string): Block[] {
-    const captions = new Map(columnsOf(table).map((column) => [column.key, labelOf(column)]));
+    const columns = new Map(columnsOf(table).map((column) => [column.key, column]));
+    const format = this.form.values.get(`${key}-format`) ?? table.format;
     const own = new Map<string, string>();
     for (const [field, { name }] of fieldsOf([{ ...table, keyName: "_" }])) {
       const [, column] = field.split(".");
-      if (column) own.set(column, captions.get(column) ?? inWords(name?.split(".")[1] ?? column));
+      const described = columns.get(column);
+      if (column) own.set(column, described ? labelOf(described) : inWords(name?.split(".")[1] ?? column));
     }
     const heads = new Map<string, string>(own);
     const rows = this.#rowsOf(key).map((row) => {
-      const cells = [...own].flatMap(([column, head]) => this.#cells(table, `${key}.${row}.`, column, head));
+      const cells = [...own].flatMap(([column, head]) =>
+        this.#cells(columns.get(column) ?? { ...table, format }, `${key}.${row}.`, column, head),
+      );
       for (const { id, head } of cells) heads.set(id, head);
       return new Map(cells.map(({ id, text }) => [id, text]));
     });
@@ -106,24 +115,27 @@ class Outline {
   }
 
   /** A row's own list, such as its sizes or samples, has a column for each name in it. */
-  #cells(table: PageComponent, rowPath: string, column: string, head: string) {
-    const textAt = (key: string) => textOf(this.form.values.get(key));
+  #cells(field: PageComponent, rowPath: string, column: string, head: string) {
+    const textAt = (key: string) => this.#textOf(this.form.values.get(key), field);
     const key = rowPath + column;
     if (!this.#rows.has(key)) return [{ id: column, head, text: textAt(key) }];
     return this.#rowsOf(key).map((item) => {
       const path = `${key}.${item}.`;
-      const [name, spec, limit, value] = ["name", "spec", "limit", "_"].map((member) =>
+      const [name, spec, limit, result] = ["name", "spec", "limit", "_"].map((member) =>
         textAt(path + member),
       );
       const measured = this.#rowsOf(`${path}measurements`).map((at) => textAt(`${path}measurements.${at}._`));
-      const result = table.xtype === "chemicaltesttable" && value === "-1" ? "ND" : value;
-      const lines = [spec && `Spec ${spec}`, limit && `Limit ${limit}`, measured.join(" / "), result];
+      const lines = [spec && `Spec ${spec}`, limit && `Limit ${limit}`, measured.join("; "), result];
       return { id: `${column}.${name || item}`, head: name, text: lines.filter(Boolean).join("\n") };
     });
   }
 
   #rowsOf(key: string): number[] {
     return [...(this.#rows.get(key) ?? [])].sort((a, b) => a - b);
+  }
+
+  #textOf(value: unknown, field: PageComponent): string {
+    return typeof value === "number" ? numberText(value, field, this.form.decimal) : textOf(value);
   }
 }
 
@@ -162,8 +174,15 @@ function plain(caption: unknown): string {
 
 function textOf(value: unknown): string {
   if (typeof value === "boolean") return value ? "Yes" : "No";
-  if (typeof value === "number") return String(Number(value.toPrecision(12)));
   return typeof value === "object" ? JSON.stringify(value) : String(value ?? "");
+}
+
+/** As the field shows it: a reader could take 25.412 for thousands where the screen says 25,412. */
+function numberText(value: number, field: PageComponent, decimal: string): string {
+  const { xtype, format, showDecimal } = field;
+  if (format === "imperial" || (xtype === "vexo-fractionfield" && !showDecimal)) return fractionText(value);
+  const shown = roundTo(value, placesOf(field));
+  return typeof format === "string" && format ? formatNumber(shown, format) : plainNumber(shown, decimal);
 }
 
 /** A signature is a layer without a picture below it. */

@@ -1,8 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
-import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
-import { itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
+import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { builtInOffer } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { customFieldsIn } from "../../src/base/templates/rebuildDataSchema.ts";
 import { compilePattern, WRONG_FORM } from "../../src/base/text/compilePattern.ts";
@@ -14,10 +15,10 @@ import { derivedKeys } from "../forms/refreshDerived.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
+import { numberMarksOf } from "../session/numberMarks.ts";
 import type { Item } from "../store/Collection.ts";
-import type { User } from "../store/records.ts";
 import type { Template } from "../templates/Template.ts";
-import { builtInOffer, Choices, offerOfList } from "./Choices.ts";
+import { Choices, offerOfList } from "./Choices.ts";
 import type { Import } from "./Import.ts";
 import { matchPatterns } from "./matchPatterns.ts";
 import { refusalOf } from "./refusalOf.ts";
@@ -90,15 +91,13 @@ export class LineReader {
       const { component, field } = column ?? {};
       const { key: itemId, type, listId = "" } = field?.listReference ?? {};
       const view = type === "dataview" ? store.dataViews.get(listId) : undefined;
-      const [text, value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) =>
-        textIn(component?.[name]),
-      );
-      if (!column || !text || view?.tenantId !== caller.tenantId) continue;
+      const keys = dataKeysIn((name) => component?.[name]);
+      if (!column || !keys.text || view?.tenantId !== caller.tenantId) continue;
       const own = customFieldsIn(this.template.keyMap, itemId).map(({ name }) => name);
-      const names = [text, value, filter, ...own].filter((name) => name !== undefined);
+      const names = [keys.text, keys.value, keys.filter, ...own].filter((name) => name !== undefined);
       const order = rowsOrder(store, caller, view);
       const rows = await store.runAside<Item[]>(differentRows, { order, names });
-      const items = itemsOfRows(rows, { text, value, filter }, own);
+      const items = itemsOfRows(rows, keys, own);
       column.choices = new Choices(column.field, component, { items, storesTexts: true });
     }
   }
@@ -133,12 +132,15 @@ export class LineReader {
     const components = findPageComponents(this.template.pages ?? [], keys);
     // The caller's, whatever lists the template names.
     const lists = new Map(visibleLists(store, caller).map((list) => [list.listId, list]));
+    const language = textIn(caller.user.locale) ?? "en";
     return fields.map((field) => {
       if (!field) return undefined;
       const component = firstOf(components.get(field.key));
       const { type, listId = "" } = field.listReference ?? {};
       const list = type === "user" ? lists.get(listId) : undefined;
-      const offer = list ? offerOfList(populate(store, list)) : type === "default" && builtInOffer(listId);
+      const offer = list
+        ? offerOfList(populate(store, list), language)
+        : type === "default" && builtInOffer(listId);
       const choices = offer ? new Choices(field, component, offer) : undefined;
       const isTyped = field.type === "string" && choices?.takesAnyText !== false;
       return { field, component, choices, pattern: isTyped ? patternOf(component) : undefined };
@@ -161,7 +163,7 @@ export class LineReader {
   }
 
   #valueOf(text: string, type: string): unknown {
-    if (type === "number") return parseNumber(text, marksFor(this.access.caller.user));
+    if (type === "number") return parseNumber(text, numberMarksOf(this.access.caller.user));
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
     if (type === "date") return readDay(text);
@@ -183,12 +185,6 @@ function textIn(setting: unknown): string | undefined {
 function textOf(cell: unknown, type: string | undefined): string {
   if (!(cell instanceof Date)) return String(cell ?? "").trim();
   return type === "time" ? cell.toISOString().slice(11, 16) : cell.toISOString().slice(0, 10);
-}
-
-/** As the user writes numbers. */
-function marksFor({ decimalSeparator, thousandSeparator }: User): NumberMarks {
-  const decimal = textIn(decimalSeparator) ?? ".";
-  return { decimal, thousands: textIn(thousandSeparator) ?? (decimal === "," ? "." : ",") };
 }
 
 /** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */

@@ -23,10 +23,10 @@ function numberRefusal(field: PageComponent, value: number): string | undefined 
   });
 }
 
-/** As many as the fields of the type keep, unless the template says so. */
-function placesOf({ xtype, allowDecimals, decimalPrecision }: PageComponent): number {
+/** As many decimals as the fields of the type keep, unless the template says so. */
+export function placesOf({ xtype, allowDecimals, decimalPrecision }: PageComponent): number {
   if (allowDecimals === false) return 0;
-  const usual = xtype === "numberfield" ? 2 : 12;
+  const usual = ["numberfield", "numbercol"].includes(xtype) ? 2 : 12;
   return Number(decimalPrecision ?? usual);
 }
 

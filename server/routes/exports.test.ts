@@ -2,10 +2,11 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
 import readExcelFile from "read-excel-file/node";
+import { extractText } from "unpdf";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { openStore, type Store } from "../store/openStore.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import { startTestServer, type TestClient } from "../testing/TestClient.ts";
+import { startTestServer, TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let admin: TestClient;
@@ -57,18 +58,18 @@ beforeAll(async () => {
 });
 afterAll(() => examples.server.end());
 
-async function fetchReady(job: object): Promise<Buffer> {
+async function fetchReady(job: object, client = admin): Promise<Buffer> {
   const { link } = await vi.waitUntil(async () => {
-    const { json } = await admin.put("export/", job);
+    const { json } = await client.put("export/", job);
     return json.ready && json;
   }, 100_000);
-  return Buffer.from(await (await admin.open(link.url, admin.identity)).arrayBuffer());
+  return Buffer.from(await (await client.open(link.url, client.identity)).arrayBuffer());
 }
 
-async function exported(kind: string, order: object): Promise<Buffer> {
-  const { json, status } = await admin.post(`export/${kind}/`, order);
+async function exported(kind: string, order: object, client = admin): Promise<Buffer> {
+  const { json, status } = await client.post(`export/${kind}/`, order);
   expect(status).toBe(200);
-  return fetchReady(json);
+  return fetchReady(json, client);
 }
 
 test("a spreadsheet holds typed values and repeated parts, without what a restriction hides", async () => {
@@ -87,6 +88,36 @@ test("a spreadsheet holds typed values and repeated parts, without what a restri
   ]);
   const searched = await exported("xls", { formQuery: { template: [templateId] }, formIds: [], flat: true });
   expect(await readExcelFile(searched)).toEqual([{ sheet: "Offer", data: top }]);
+});
+
+test("results read in files as on the screen of who has ordered them", async () => {
+  const items = [
+    field("numberfield", "ratio"),
+    field("numberfield", "code"),
+    field("table", "lines", { columns: [field("numbercol", "mass", { decimalPrecision: 3 })] }),
+    field("chemicaltesttable", "tests"),
+    field("measurementtable", "chart"),
+  ];
+  const stored = {
+    ratio: 2 / 3,
+    code: 7071234567898,
+    "lines.0.mass": 25.412,
+    "tests.0.samples.0.name": "Lining",
+    "tests.0.samples.0._": -1,
+    "chart-format": "imperial",
+    "chart.0.lowTol": 0.375,
+  };
+  const report = { name: "Report", published: true, pages: [{ xtype: "page", items }] };
+  const { templateId } = (await admin.post("template/", report)).json;
+  const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
+  const { formId } = (await admin.post("form/", { templateId, title: "Report", data })).json;
+
+  const analyst = await TestClient.signedIn(examples.server.address, "analyst@vexo.example");
+  const pdf = await exported("pdf", { formIds: [formId] }, analyst);
+  const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
+  expect(text).toMatch(/ratio 0,67\s.*code 7071234567898\s.*25,412\s.*ND\s.*3\/8/is);
+  const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }, analyst));
+  expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(expect.arrayContaining([2 / 3, "ND"]));
 });
 
 test("an Excel template and a data view give their own columns", async () => {

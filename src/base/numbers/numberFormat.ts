@@ -41,9 +41,12 @@ export function formatNumber(value: number, format: string, marks: NumberMarks =
   return digits ? grouped + decimal + digits : grouped;
 }
 
-/** A number as people type it: without groups, with the given decimal separator, never with an exponent. */
+/**
+ * A number as people type it: without groups, with the given decimal separator, never with an exponent, nor with the
+ * tail of digits that a formula leaves.
+ */
 export function plainNumber(value: number, decimal: string = separators.decimal): string {
-  return decimalText(value).replace(".", decimal);
+  return decimalText(withoutNoise(value)).replace(".", decimal);
 }
 
 /**

@@ -82,6 +82,9 @@ const chemicalTests: StoredValue[] = [
   { key: ".samples._", name: ".Samples.Value", type: "number" },
 ];
 
+/** What a chemical test table stores for a result below what its method can detect. */
+export const NOT_DETECTED = -1;
+
 const matrix: StoredValue[] = [
   { key: ".label", name: ".Label", type: "string" },
   { key: ".items.name", name: ".Items.Name", type: "string" },

@@ -1,8 +1,9 @@
 import { plainNumber } from "../../../base/numbers/numberFormat";
+import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import { optional, registerType, settings } from "../../../ui/Component";
 import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { ListItem } from "../../../ui/fields/lists/items";
-import { NO_RESULT, NOT_DETECTED, readSample } from "./readSample";
+import { NO_RESULT, readSample } from "./readSample";
 
 const sampleSettings = {
   items: [

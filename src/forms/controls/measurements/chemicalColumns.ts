@@ -1,5 +1,6 @@
 import { parsePastedNumber, plainNumber, sumOf } from "../../../base/numbers/numberFormat";
 import { limitError } from "../../../base/numbers/numberLimits";
+import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import "../../../ui/fields/ComboBox";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
@@ -8,7 +9,7 @@ import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
 import { headerText } from "./blockColumns";
 import type { ChemicalTable } from "./ChemicalTable";
-import { NO_RESULT, NOT_DETECTED, readSample } from "./readSample";
+import { NO_RESULT, readSample } from "./readSample";
 import "./SampleField";
 import { showNumber } from "./showNumber";
 

@@ -1,10 +1,10 @@
+import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import { isBlank } from "../../../base/values/isEmpty";
 import type { Column } from "../../../ui/grid/columns/Column";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import type { Area } from "../../../ui/grid/selection/Selection";
 import type { BlockRow } from "./BlockRow";
 import { isValueColumn } from "./nextValueCell";
-import { NOT_DETECTED } from "./readSample";
 
 const texts = ["cas", "parameter", "method", "unit", "sign"];
 /** What names a row is never copied to another one. */

@@ -1,8 +1,6 @@
 import { parseKeyedNumber, parseNumber } from "../../../base/numbers/numberFormat";
+import { NOT_DETECTED } from "../../../base/templates/controlTypes";
 import { isMobile } from "../../../ui/fields/device";
-
-/** Stands for a value below what the method can detect. */
-export const NOT_DETECTED = -1;
 
 export const NO_RESULT = 'This is no result: enter a number, "ND" or "No Test".';
 
