@@ -38,10 +38,11 @@ test.each([
 test("the user's separators hold from the moment they change", () => {
   Object.assign(separators, { decimal: ",", thousands: "." });
   expect(parseNumber("0.125")).toBe(0.125);
-  expect([parseNumber("1.234,5"), parseNumber("1.5"), plainNumber(1.5e-7)]).toEqual([
+  expect([parseNumber("1.234,5"), parseNumber("1.5"), plainNumber(1.5e-7), plainNumber(1.1 * 1.1)]).toEqual([
     1234.5,
     undefined,
     "0,00000015",
+    "1,21",
   ]);
 });
 

@@ -49,6 +49,11 @@ export function plainNumber(value: number, decimal: string = separators.decimal)
   return decimalText(withoutNoise(value)).replace(".", decimal);
 }
 
+/** A value as text for people, where no format says how to write it. */
+export function shownText(value: unknown): string {
+  return typeof value === "number" ? plainNumber(value) : String(value ?? "");
+}
+
 /**
  * Reads a number that someone typed; undefined when the whole text is none.
  * Thousands separators count only where they stand before three digits: "1.5" never becomes 15. After a leading zero,

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { MOMENT_FORMAT } from "../../base/dates/dates";
+import { shownText } from "../../base/numbers/numberFormat";
 import type { Change } from "../../data/history/changesOf";
 import type { FormVersion } from "../../data/history/FormVersion";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -94,5 +95,5 @@ function Changes({ changes }: { changes: readonly Change[] }) {
 
 /** Long values wrap, so that nothing has to be looked up in a tip. */
 function Cell({ value }: { value: unknown }) {
-  return <td>{typeof value === "object" ? JSON.stringify(value) : String(value)}</td>;
+  return <td>{typeof value === "object" ? JSON.stringify(value) : shownText(value)}</td>;
 }

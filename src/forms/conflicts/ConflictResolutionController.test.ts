@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, expect, test, vi } from "vitest";
+import { separators } from "../../base/numbers/numberFormat";
 import { Form } from "../../data/documents/Form";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
@@ -11,10 +12,12 @@ vi.spyOn(FileService, "getURL").mockImplementation(async (storeId) => {
   return `blob:${storeId}`;
 });
 afterEach(() => remove.mockClear());
+Object.assign(separators, { decimal: ",", thousands: "." });
+afterAll(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
 const template = new Template({ keyMap: [{ key: "rows.a", name: "Findings.Defect" }] as never });
 const twice = [
-  { k: "rows.1.a", v: 1 },
+  { k: "rows.1.a", v: 1.5 },
   { k: "b", v: 2 },
   { k: "rows.1.a", v: 3 },
 ];
@@ -41,7 +44,7 @@ test.each([
     [],
     "Findings.1.Defect",
     [
-      { text: "1", files: [] },
+      { text: "1,5", files: [] },
       { text: "3", files: [] },
     ],
   ]);

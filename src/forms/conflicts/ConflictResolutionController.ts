@@ -1,4 +1,5 @@
 import { computed, observable } from "mobx";
+import { shownText } from "../../base/numbers/numberFormat";
 import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
 import { detailEnds, type FieldValue, joinDetails, withDetails } from "../../base/templates/fieldValues";
 import { removeKeyIndices } from "../../base/text/strings";
@@ -60,7 +61,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
       id: `value ${key}`,
       label: this.#nameOf(key),
       options: entries.map(({ v, details }) => ({
-        text: String(details.get("-display") ?? v ?? ""),
+        text: shownText(details.get("-display") ?? v),
         files: [],
       })),
     }));

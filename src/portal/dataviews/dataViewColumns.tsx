@@ -1,6 +1,6 @@
 import { Children } from "react";
 import { readDate } from "../../base/dates/dates";
-import { plainNumber, roundTo } from "../../base/numbers/numberFormat";
+import { roundTo, shownText } from "../../base/numbers/numberFormat";
 import { capitalized } from "../../base/text/strings";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
@@ -226,7 +226,7 @@ function compareAsTexts(a: unknown, b: unknown): number {
 
 function textOf(value: unknown): string {
   if (Array.isArray(value)) return value.map(textOf).join(", ");
-  return typeof value === "number" ? plainNumber(value) : String(value ?? "");
+  return shownText(value);
 }
 
 function listOf<T>(value: unknown): readonly T[] {
