@@ -1,37 +1,20 @@
-import { Data } from "../../src/base/reference/Data.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { itemDetails, itemValue, type Offer, type OfferedItem } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { List } from "../lists/List.ts";
-
-interface Choice {
-  /** The text. */
-  t?: unknown;
-  /** What documents store, where that isn't the text. */
-  v?: unknown;
-  /** What fields narrow their list by. */
-  f?: unknown;
-  /** The values of the list's own fields. */
-  cf?: Readonly<Record<string, unknown>>;
-  items?: readonly Choice[];
-}
-
-interface Offer {
-  items: readonly Choice[];
-  /** Documents store the text beside the value. */
-  storesTexts: boolean;
-}
 
 /** What a field lets its users choose, and what it stores for that. */
 export class Choices {
   /** The list only proposes what can be entered. */
   readonly takesAnyText: boolean;
-  readonly #byName = new Map<string, Choice>();
+  readonly #byName = new Map<string, OfferedItem>();
   /** By names without case and accents; nothing where several choices read alike. */
-  readonly #similar = new Map<string, Choice | undefined>();
+  readonly #similar = new Map<string, OfferedItem | undefined>();
 
   constructor(
     readonly field: KeyMapRow,
@@ -40,10 +23,12 @@ export class Choices {
   ) {
     this.takesAnyText = component !== undefined && !component.forceSelection;
     const offered = withNested(offer.items).filter((choice) => isOffered(choice, component));
-    for (const nameOf of [textOf, storedBy])
+    const byValue = groupBy(offered, itemValue);
+    for (const nameOf of [textOf, itemValue, translationOf])
       for (const choice of offered) {
-        const name = String(nameOf(choice));
-        if (!this.#byName.has(name)) this.#byName.set(name, choice);
+        const name = String(nameOf(choice) ?? "");
+        const [first] = byValue.get(itemValue(choice)) ?? [];
+        if (!this.#byName.has(name)) this.#byName.set(name, first);
       }
     for (const [name, choice] of this.#byName) {
       const isTaken = this.#similar.has(plain(name)) && this.#similar.get(plain(name)) !== choice;
@@ -51,32 +36,28 @@ export class Choices {
     }
   }
 
-  /** Choices are named by their text or their value. Where only they count, case and accents needn't be right. */
+  /**
+   * Choices are named by their text, also in the user's language, or by their value. Where only they count, case and accents
+   * needn't be right.
+   */
   entriesFor(name: string): DataEntry[] | undefined {
     const choice = this.#byName.get(name) ?? (this.takesAnyText ? undefined : this.#similar.get(plain(name)));
     if (!choice) return undefined;
     const { key, listReference } = this.field;
-    const details = {
-      ...(this.offer.storesTexts ? { display: choice.t } : {}),
-      ...(isBlank(choice.f) ? {} : { filter: choice.f }),
-      ...(listReference?.saveCustomFields ? choice.cf : {}),
-    };
-    const entries = Object.entries(details).map(([end, v]) => ({ k: `${key}-${end}`, v }));
-    return [{ k: key, v: storedBy(choice) }, ...entries];
+    const details = itemDetails(choice, {
+      text: this.offer.storesTexts,
+      customFields: Boolean(listReference?.saveCustomFields),
+    });
+    return [{ k: key, v: itemValue(choice) }, ...Array.from(details, ([end, v]) => ({ k: key + end, v }))];
   }
 }
 
-export function offerOfList({ items, valueField = false, customFields = [] }: List): Offer {
-  const settings = { valueField, customFields, language: null, unique: false };
-  return { items: translateItems(items, settings).items, storesTexts: valueField };
+/** What a list offers to users of a language. */
+export function offerOfList({ items, valueField = false, customFields = [] }: List, language: string): Offer {
+  return translateItems(items, { valueField, customFields, language, unique: false });
 }
 
-export function builtInOffer(listId: string): Offer {
-  const rows = Object.hasOwn(Data, listId) ? Data[listId] : undefined;
-  return { items: (rows ?? []).map(({ t }) => ({ t })), storesTexts: false };
-}
-
-function isOffered({ f, items }: Choice, component: PageComponent | undefined): boolean {
+function isOffered({ f, items }: OfferedItem, component: PageComponent | undefined): boolean {
   if (!isBlank(component?.filterValue) && f !== component?.filterValue) return false;
   return (
     !items?.length || component?.allowParentSelection === true || !component?.xtype.endsWith("treecombo")
@@ -87,10 +68,10 @@ function plain(name: string): string {
   return searchable(name).trim();
 }
 
-function textOf({ t }: Choice): unknown {
-  return t ?? "";
+function textOf({ t, ot = t }: OfferedItem): unknown {
+  return ot;
 }
 
-function storedBy({ t, v = t }: Choice): unknown {
-  return v ?? "";
+function translationOf({ t }: OfferedItem): unknown {
+  return t;
 }

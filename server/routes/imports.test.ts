@@ -82,7 +82,7 @@ test("what a field refuses is named with the reason, and left out", async () => 
 });
 
 const greek = [
-  { id: "1", t: "Alpha", v: "A" },
+  { id: "1", t: "Alpha", v: "A", tr: { en: "First" } },
   { id: "2", t: "Béta", v: "B" },
   { id: "3", t: "BÉTA", v: "C" },
   { id: "4", t: "Others", items: [{ id: "5", t: "Délta" }] },
@@ -98,6 +98,7 @@ const typed: [settings: PageComponent, text: string, stored: unknown, reason?: s
   [{ xtype: "textfield", regex: "^[A-Z]+$" }, "AB", "AB"],
   [{ xtype: "numberfield" }, "1e3", 1000],
   [choice, "alpha", "A"],
+  [choice, "First", "A"],
   [choice, "BÉTA", "C"],
   [choice, "beta", undefined, "."],
   [{ xtype: "combo" }, "Omega", "Omega"],
@@ -126,7 +127,7 @@ test("an import stores what a field takes when it is typed, and names the rest",
 
 test("a field whose list is a data view takes the value of the row that is named", async () => {
   const { admin } = examples;
-  await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Zoë");
+  await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Ana");
   const [{ defaultTemplateId: templateId }] = (await admin.get("import/info/")).json;
   const projection = { templateProjections: [{ templateId, keys: { name: "inspector", order: "order" } }] };
   const { dataViewId: listId } = (await admin.post("dataviews/", { name: "Inspectors", projection })).json;

@@ -7,6 +7,15 @@ export interface DataKeys {
   filter?: string;
 }
 
+/** The keys as a component's settings name them. */
+export function dataKeysIn(setting: (name: string) => unknown): DataKeys {
+  const [text, value, filter] = ["dataListT", "dataListV", "dataListF"].map((name) => {
+    const key = setting(name);
+    return typeof key === "string" && key ? key : undefined;
+  });
+  return { text, value, filter };
+}
+
 /** Items from the rows of a data view. They bring the values of the list's own fields with them. */
 export function itemsOfRows(rows: readonly Row[], keys: DataKeys, customFields: readonly string[]) {
   const { text = "", value, filter } = keys;

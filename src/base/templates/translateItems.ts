@@ -18,6 +18,8 @@ export interface TranslatedItems {
   items: TranslatedItem[];
   /** At least one text was translated. */
   translated: boolean;
+  /** Documents store the text beside the value, which can be another one. */
+  storesTexts: boolean;
 }
 
 interface Settings {
@@ -36,7 +38,7 @@ export function translateItems(
   parent?: TranslatedItem,
 ): TranslatedItems {
   const seen = new Set<string | undefined>();
-  const result: TranslatedItems = { items: [], translated: false };
+  const result: TranslatedItems = { items: [], translated: false, storesTexts: settings.valueField };
   for (const item of items) {
     const value = settings.valueField && !isEmpty(item.v) ? item.v : item.t;
     if (settings.unique && !item.items?.length) {
@@ -57,6 +59,7 @@ export function translateItems(
     result.translated ||= Boolean(translation) || children.translated;
     result.items.push(translated);
   }
+  result.storesTexts ||= result.translated;
   return result;
 }
 

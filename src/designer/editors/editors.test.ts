@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { separators } from "../../base/numbers/numberFormat";
 import type { Entity } from "../../base/records/Entity";
+import { DataViewLists } from "../../data/dataViews/DataViewLists";
 import { Lists } from "../../data/lists/Lists";
 import type { GridModel } from "../../ui/grid/GridModel";
 import { listenToUser, pageOf, templateOf } from "../testing/openDesigner";
@@ -221,6 +222,32 @@ test("what a default value brings with it follows the value, unless it was enter
   expect(stored()).toEqual(note);
   grid.clipboard.putCellData("s\tLOT\ns-display\tLotus Ltd.");
   await expect.poll(stored).toEqual({ ...lotus, ...note });
+});
+
+test.each([
+  ["user", "sizes", "007", { s: "007", "s-display": "Small" }],
+  ["user", "sizes", "8", { s: 8 }],
+  ["default", "aql_pct", "1.0", { s: "1.0" }],
+  ["dataview", "parts", "12", { s: 12, "s-display": "Bolt", "s-size": 3 }],
+])("a default value for a %s list is stored as its field stores it", (type, listId, typed, stored) => {
+  Lists.loadData([
+    { id: "l", listId: "sizes", valueField: true, items: [{ id: "1", t: "Small", v: "007" }] },
+  ]);
+  const fields = [{ name: "size", type: "number" }];
+  DataViewLists.loadData([{ dataViewId: "parts", fields, items: [{ no: 12, name: "Bolt", size: 3 }] }]);
+  onTestFinished(() => {
+    Lists.reset();
+    DataViewLists.reset();
+  });
+  const combo = { ...field("s"), xtype: "combo", saveCustomFields: true, dataListT: "name", dataListV: "no" };
+  const template = templateOf([pageOf([combo])], {
+    lists: [{ key: "_s", listId, type }],
+    defaultData: [{ name: "One", data: [{ k: "s", v: null }] }],
+  });
+  const editor = new DefaultDataController({ template });
+  editor.sets.selection.select(editor.sets.rows.records[0]);
+  change(editor.entries, 0, "v", typed);
+  expect(Object.fromEntries(template.defaultData[0].data.map(({ k, v }) => [k, v]))).toEqual(stored);
 });
 
 test("sets of default data have names, and all differ", async () => {

@@ -1,12 +1,12 @@
 import { raise } from "../../base/events/raise";
 import type { Calculation } from "../../base/templates/translateKeys";
 import { removeKeyIndices } from "../../base/text/strings";
+import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import { AppMath } from "../calculation/AppMath";
 import type { FormulaInput } from "../calculation/bindRows";
 import { NameIndex } from "./NameIndex";
 import { namesIn } from "./namesIn";
-import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 import { RowSet } from "./RowSet";
 import { isInRows, isRepeated, outerRow } from "./rowsOfKeys";

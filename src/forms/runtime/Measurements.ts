@@ -1,6 +1,6 @@
 import { raise } from "../../base/events/raise";
+import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { BlockTable } from "../controls/measurements/BlockTable";
-import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** A block's name in braces, within the name of a field. It may hold braces itself. */

@@ -2,11 +2,11 @@ import { clock, type Timer } from "../../base/dates/clock";
 import { timestamp } from "../../base/dates/times";
 import { convertStringToReverseDD } from "../../base/numbers/coordinates";
 import { removeKeyIndices } from "../../base/text/strings";
+import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
 import { formatValue } from "./formatValue";
-import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** A change that a control has reported and that isn't in the document yet. */

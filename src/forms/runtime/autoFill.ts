@@ -1,10 +1,10 @@
 import { clock } from "../../base/dates/clock";
 import { timestamp } from "../../base/dates/times";
 import { nanoId, simpleId } from "../../base/values/ids";
+import { needsNoEntry } from "../../base/values/needsNoEntry";
 import { Account } from "../../core/session/Account";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
-import { needsNoEntry } from "./needsNoEntry";
 import type { OpenForm } from "./OpenForm";
 
 /** Fills an empty field when it is first shown. The change it makes is written like one of the user's. */

@@ -61,6 +61,23 @@ test("a filter value narrows the list, and a required field takes the only item 
   expect(combo({ filterValue: "A" }).value).toBe(null);
 });
 
+test.each([
+  ["DE", "1", "Berlin"],
+  ["US", "1", "Boston"],
+  [undefined, "1", "Boston"],
+  ["FR", "1", "Boston"],
+  ["DE", 1, "Berlin"],
+])(
+  "with the filter value %s, the value %j is the item of that part of the list",
+  (filterValue, value, text) => {
+    const towns = [
+      { t: "Boston", v: "1", f: "US" },
+      { t: "Berlin", v: "1", f: "DE" },
+    ];
+    expect(combo({ items: towns, filterValue, value }).text).toBe(text);
+  },
+);
+
 test("a list that comes late gives the value its text and the required field its item", () => {
   const store = observable({ records: [] as ListItem[], isLoading: true }, {}, { deep: false });
   const field = combo({ store, value: "c" });

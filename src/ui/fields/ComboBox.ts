@@ -79,11 +79,16 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   findRecordByValue(value: unknown): ListItem | undefined {
-    return isBlank(value) ? undefined : findItem(this.allItems, this.valueField || this.displayField, value);
+    if (isBlank(value)) return undefined;
+    const name = this.valueField || this.displayField;
+    // Formulas give numbers where lists have texts.
+    return (
+      this.#find(name, value) ?? (typeof value === "number" ? this.#find(name, String(value)) : undefined)
+    );
   }
 
   findRecordByDisplay(text: string): ListItem | undefined {
-    return findItem(this.allItems, this.displayField, text);
+    return this.#find(this.displayField, text);
   }
 
   /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
@@ -320,6 +325,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     super.write(name, value);
     if (this.isReady && name === "filterValue")
       this.#selectOnlyItem(value === before || Boolean(this.inherited("isOpening")));
+  }
+
+  #find(name: string, value: unknown): ListItem | undefined {
+    return findItem(this.allItems, name, value, (item) => this.isOffered(item));
   }
 
   /** What has been typed meanwhile goes on narrowing the list. */

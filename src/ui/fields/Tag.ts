@@ -1,10 +1,10 @@
 import { when } from "mobx";
 import { isObject } from "../../base/values/isObject";
 import { registerType, settings } from "../Component";
-import type { ListItem } from "./lists/items";
+import { type ListItem, valueIn } from "./lists/items";
 import { TagField } from "./TagField";
 
-/** A chosen value as a document holds it: with its text, where that is another one. */
+/** A chosen value as a document holds it: with its text before any translation, where that is another one. */
 export interface TagRow {
   _: unknown;
   "_-display"?: unknown;
@@ -72,7 +72,8 @@ export class Tag extends settings(tagSettings, TagField) {
     const known = this.rows.find((row) => row._ === value);
     const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
     const item = hasOwnText && !known ? this.findRecordByValue(value) : undefined;
-    return known ?? (item ? { _: value, "_-display": this.itemText(item) } : { _: value });
+    if (known || !item) return known ?? { _: value };
+    return { _: value, "_-display": valueIn(item, "ot") ?? this.itemText(item) };
   }
 
   /** Where only the list counts, what a new filter doesn't offer is chosen no more. */

@@ -20,7 +20,7 @@ import { type AnyController, ViewController } from "../../../ui/screens";
 import { UI } from "../../../ui/UI";
 import { EditorGrid } from "../EditorGrid";
 import { EntryRow, firstKeyOf, nextKeyOf, rowOf, valueToStore } from "./entries";
-import { followingDetails } from "./followingDetails";
+import { followingDetails, isTextOfList } from "./followingDetails";
 
 class SetRow extends record({ name: text(""), data: list<DataEntry>() }) {}
 
@@ -169,9 +169,21 @@ export class DefaultDataController extends ViewController<{ template: Template }
       return;
     }
     if (!this.selectedSet) return;
+    this.#keepListTexts(this.selectedSet);
     this.#bringDetails(this.selectedSet);
     this.selectedSet.set({ data: this.#writtenItems() });
     this.#saveSets();
+  }
+
+  /** A text that was typed and that the field's list has: "2" is no number there. */
+  #keepListTexts({ data }: SetRow): void {
+    const before = new Map(data.map(({ k, v }) => [k, String(v ?? "")]));
+    for (const row of this.entries.source.records) {
+      const { k, v } = row;
+      if (typeof v !== "string" || v === before.get(k)) continue;
+      const isText = typeof valueToStore(row, this.#isNumberField(k)) === "string";
+      if (!isText && isTextOfList(k, v, this.template)) row.set({ forceString: true });
+    }
   }
 
   #bringDetails({ data }: SetRow): void {

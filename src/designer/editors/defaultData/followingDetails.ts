@@ -1,13 +1,18 @@
 import { detailEnds, joinDetails } from "../../../base/templates/fieldValues";
+import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
+import { dataKeysIn, itemsOfRows } from "../../../base/templates/itemsOfRows";
+import type { ListBinding } from "../../../base/templates/KeyMapRow";
+import { builtInOffer, itemDetails, itemValue, type Offer } from "../../../base/templates/listOffers";
 import { withNested } from "../../../base/templates/translateItems";
 import { removeKeyIndices } from "../../../base/text/strings";
-import { isEmpty } from "../../../base/values/isEmpty";
+import { isBlank } from "../../../base/values/isEmpty";
 import { Config } from "../../../core/settings/Config";
+import { DataViewLists } from "../../../data/dataViews/DataViewLists";
 import type { DataEntry } from "../../../data/documents/DataEntry";
 import { Lists } from "../../../data/lists/Lists";
 import type { Template } from "../../../data/templates/Template";
 
-type Values = Readonly<Record<string, unknown>>;
+type Settings = Readonly<Record<string, unknown>>;
 
 /**
  * A list's value is stored with details: its text, filter value and custom fields. Returns those to be stored once
@@ -22,34 +27,57 @@ export function followingDetails(
   const valuesOf = (entries: readonly DataEntry[]) =>
     new Map(joinDetails(entries, endOf).map((value) => [value.k, value]));
   const [old, present] = [valuesOf(before), valuesOf(after)];
-  const entered = new Map(after.map(({ k, v }) => [k, v]));
+  const [stored, entered] = [before, after].map((entries) => new Map(entries.map(({ k, v }) => [k, v])));
   const following = new Map<string, unknown>();
 
   for (const key of new Set([...old.keys(), ...present.keys()])) {
     const [was, is] = [old.get(key), present.get(key)];
     const isSame = is && (was?.v ?? null) === is.v;
     if (isSame) continue;
-    const details = detailsOf(key, is?.v, template);
-    for (const end of new Set([...(was?.details.keys() ?? []), ...Object.keys(details)])) {
-      const wasEntered = (entered.get(key + end) ?? null) !== (was?.details.get(end) ?? null);
-      if (!wasEntered) following.set(key + end, details[end] ?? null);
+    const [former, details] = [was, is].map((value) => detailsOf(key, value?.v, template));
+    for (const end of new Set([...(was?.details.keys() ?? []), ...former.keys(), ...details.keys()])) {
+      const wasEntered = (entered.get(key + end) ?? null) !== (stored.get(key + end) ?? null);
+      if (!wasEntered) following.set(key + end, details.get(end) ?? null);
     }
   }
   return following;
 }
 
-/** What a document stores beside the value when its user chooses it, by the ends of the keys. */
-function detailsOf(dataKey: string, value: unknown, { keyMap }: Template): Values {
+/** Whether a field's list has an item whose value is this text. Such a text stays one, whatever it reads like. */
+export function isTextOfList(dataKey: string, text: string, template: Template): boolean {
+  const { item } = chosenIn(dataKey, text, template) ?? {};
+  return item !== undefined && itemValue(item) === text;
+}
+
+function detailsOf(dataKey: string, value: unknown, template: Template): ReadonlyMap<string, unknown> {
+  const { item, offer, binding } = chosenIn(dataKey, value, template) ?? {};
+  if (!item) return new Map();
+  return itemDetails(item, {
+    text: Boolean(offer?.storesTexts),
+    customFields: Boolean(binding?.saveCustomFields),
+  });
+}
+
+/** What the list of a field has for a value, if the field stores details at all. */
+function chosenIn(dataKey: string, value: unknown, { keyMap, pages }: Template) {
   const schemaKey = removeKeyIndices(dataKey);
   const binding = keyMap.find(({ key }) => key === schemaKey)?.listReference;
-  const list = binding?.type === "user" ? Lists.findBy("listId", binding.listId) : undefined;
-  const content = list?.getTranslatedItems(Config.locale);
-  const item = !isEmpty(value) && content && withNested(content.items).find(({ v }) => v === String(value));
-  if (!item) return {};
+  const hasDetails = keyMap.some(({ key }) => key === `${schemaKey}-display`);
+  if (!binding || !hasDetails || isBlank(value)) return undefined;
+  const component = findFirstPageComponent(pages, schemaKey);
+  const settings: Settings = { ...component, ...component?.editor };
+  const offer = offerOf(binding, settings);
+  const found = withNested(offer?.items ?? []).filter((item) => String(itemValue(item)) === String(value));
+  const offered = found.find(({ f }) => isBlank(settings.filterValue) || f === settings.filterValue);
+  return { item: offered ?? found[0], offer, binding };
+}
 
-  const text = list?.valueField || content.translated ? (item.ot ?? item.t) : null;
-  const custom = Object.entries(item.cf).map(([name, each]) => [`-${name}`, each]);
-  const details = [["-display", text], ["-filter", item.f], ...custom];
-  const stored = new Set(keyMap.map(({ key }) => key));
-  return Object.fromEntries(details.filter(([end]) => stored.has(`${schemaKey}${end}`)));
+function offerOf({ type, listId }: ListBinding, settings: Settings): Offer | undefined {
+  if (type === "user") return Lists.findBy("listId", listId)?.getTranslatedItems(Config.locale);
+  if (type === "default") return builtInOffer(listId);
+  const list = DataViewLists.find(listId);
+  if (!list?.items) return undefined;
+  const customFields = list.customFields.map(({ name }) => name);
+  const keys = dataKeysIn((name) => settings[name]);
+  return { items: itemsOfRows(list.items, keys, customFields), storesTexts: true };
 }

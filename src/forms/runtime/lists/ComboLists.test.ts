@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
 import { Account } from "../../../core/session/Account";
+import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
+import { Lists } from "../../../data/lists/Lists";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
 import { openTestForm } from "../testing/openTestForm";
 
@@ -15,7 +17,10 @@ beforeEach(() => {
   setClock(clock);
   DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items: rows }]);
 });
-afterEach(() => setClock());
+afterEach(() => {
+  setClock();
+  Config.locale = null;
+});
 
 test.each([
   ["combo", { part: "B2", "part-display": "Nut" }],
@@ -37,6 +42,26 @@ test.each([
   );
   expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
 });
+
+test.each([
+  ["combo", { color: "R", "color-display": "Red", "color-filter": "warm" }],
+  ["vexo-tagfield", { "color.0._": "R", "color.0._-display": "Red", "color.0._-filter": "warm" }],
+])(
+  "a %s shows its list in the user's language, and stores the text that all share",
+  async (xtype, stored) => {
+    const items = [{ id: "1", t: "Red", v: "R", f: "warm", tr: { de: "Rot" } }];
+    Lists.loadData([{ id: "l", listId: "l", valueField: true, items }]);
+    Config.locale = "de";
+    const { find, document } = openTestForm([{ xtype, key: "color", itemId: "_color" }], {
+      template: { lists: [{ key: "_color", type: "user", listId: "l" }] },
+    });
+    const field = find<ComboBox>("color");
+    field.pick(field.allItems[0]);
+    await clock.advance(50);
+    expect(field.textOf("R")).toBe("Rot");
+    expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
+  },
+);
 
 test("who works offline isn't asked to sign in for a list, and sees what is stored", () => {
   const signIn = vi.spyOn(Account, "promptLogin").mockImplementation(() => undefined);

@@ -138,7 +138,7 @@ export class ComboLists {
       items: content.items,
       translated: content.translated,
       saveFilterValue: list.hasFilterField(),
-      ...((list.valueField || content.translated) && { valueField: "v" }),
+      ...(content.storesTexts && { valueField: "v" }),
     });
   }
 

@@ -1,4 +1,4 @@
-import type { DataKeys } from "../../../base/templates/itemsOfRows";
+import { type DataKeys, dataKeysIn } from "../../../base/templates/itemsOfRows";
 import { transferKey } from "../../../base/text/strings";
 import type { Form } from "../../../data/documents/Form";
 import type { Component } from "../../../ui/Component";
@@ -6,8 +6,7 @@ import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 
 export function dataKeysOf(combo: Component): DataKeys {
-  const read = (name: string) => (combo.get(name) as string | undefined) || undefined;
-  return { text: read("dataListT"), value: read("dataListV"), filter: read("dataListF") };
+  return dataKeysIn((name) => combo.get(name));
 }
 
 /** Items from what the document itself holds, one for each row of the key. */

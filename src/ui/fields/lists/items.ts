@@ -43,13 +43,24 @@ export function findByText(
 
 type Kept<Index> = WeakMap<readonly ListItem[], Map<string, Index>>;
 
-const byValue: Kept<ReadonlyMap<unknown, ListItem>> = new WeakMap();
+const byValue: Kept<ReadonlyMap<unknown, readonly ListItem[]>> = new WeakMap();
 const byPlainText: Kept<ReadonlyMap<string, readonly ListItem[]>> = new WeakMap();
 
-/** The first item that holds a value, also among children. */
-export function findItem(items: readonly ListItem[], name: string, value: unknown): ListItem | undefined {
-  if (items[0] instanceof Entity) return allOf(items).find((item) => Object.is(valueIn(item, name), value));
-  return keptIndex(byValue, items, name, indexByValue).get(value);
+/**
+ * The item that holds a value, also among children. Of several it is the first that is offered, if any: lists that are
+ * narrowed by a filter can number the items of each part anew.
+ */
+export function findItem(
+  items: readonly ListItem[],
+  name: string,
+  value: unknown,
+  isOffered: (item: ListItem) => boolean = () => true,
+): ListItem | undefined {
+  const found =
+    items[0] instanceof Entity
+      ? allOf(items).filter((item) => Object.is(valueIn(item, name), value))
+      : (keptIndex(byValue, items, name, indexByValue).get(value) ?? []);
+  return found.length > 1 ? (found.find(isOffered) ?? found[0]) : found[0];
 }
 
 /**
@@ -85,13 +96,8 @@ function keptIndex<Index>(
   return index;
 }
 
-function indexByValue(items: readonly ListItem[], name: string): ReadonlyMap<unknown, ListItem> {
-  const index = new Map<unknown, ListItem>();
-  for (const item of allOf(items)) {
-    const value = valueIn(item, name);
-    if (!index.has(value)) index.set(value, item);
-  }
-  return index;
+function indexByValue(items: readonly ListItem[], name: string): ReadonlyMap<unknown, readonly ListItem[]> {
+  return groupBy(allOf(items), (item) => valueIn(item, name));
 }
 
 function indexByPlainText(

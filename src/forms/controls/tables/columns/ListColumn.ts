@@ -27,12 +27,8 @@ class ListColumn extends TableColumn {
   /** What a cell shows for its value. */
   getDisplayValue(value: unknown, row?: TableRow): string {
     if (isBlank(value)) return "";
-    if (Array.isArray(value)) return value.map((tag: TagRow) => this.#textOfTag(tag)).join(", ");
-    const stored = row?.get(this.#textMember);
-    // A list in the user's language has a better text than the document.
-    const item =
-      isBlank(stored) || this.list.get("translated") ? this.list.findRecordByValue(value) : undefined;
-    return item ? this.list.itemText(item) : String(isBlank(stored) ? value : stored);
+    if (!Array.isArray(value)) return this.#textOf(value, row?.get(this.#textMember));
+    return value.map((tag: TagRow) => this.#textOf(tag._, tag["_-display"])).join(", ");
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
@@ -62,8 +58,11 @@ class ListColumn extends TableColumn {
     };
   }
 
-  #textOfTag({ _: value, "_-display": text }: TagRow): string {
-    return String(text ?? this.list.textOf(value));
+  /** A list in the user's language has a better text than the document. */
+  #textOf(value: unknown, stored: unknown): string {
+    const isBetter = isBlank(stored) || this.list.get("translated");
+    const item = isBetter ? this.list.findRecordByValue(value) : undefined;
+    return item ? this.list.itemText(item) : String(isBlank(stored) ? value : stored);
   }
 
   get #textMember(): string {
