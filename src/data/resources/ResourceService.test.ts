@@ -38,6 +38,12 @@ test("a synchronisation that was cut off is taken up, one that was finished isn'
   await ResourceService.finishSync();
   await ResourceService.finishSync();
   expect(sync).toHaveBeenCalledOnce();
+
+  await server.client.order({ path: "template/status", status: 200, body: [] });
+  await ResourceService.sync();
+  await ResourceService.finishSync(); // the company's first template may have been published meanwhile
+  expect(sync).toHaveBeenCalledTimes(3);
+  expect(Templates.records).not.toEqual([]);
 });
 
 test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {

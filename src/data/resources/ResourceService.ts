@@ -7,7 +7,7 @@ import { Partners } from "../partners/Partners";
 import { Tags } from "../tags/Tags";
 import { findTemplate } from "../templates/findTemplate";
 import { TemplateService } from "../templates/TemplateService";
-import { templatesStorage } from "../templates/Templates";
+import { Templates, templatesStorage } from "../templates/Templates";
 import { UserProfiles } from "../users/UserProfiles";
 
 /** Where the device notes the session whose templates and lists it holds completely. */
@@ -31,7 +31,9 @@ export const ResourceService = {
     const isComplete = await TemplateService.sync();
     await ListService.sync();
     await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
-    if (isComplete) viewState.save(SYNCED, session);
+    // A company's first users are there before its first template: their devices look again at the next start.
+    const hasTemplate = Templates.records.some(({ hidden }) => !hidden);
+    if (isComplete && hasTemplate) viewState.save(SYNCED, session);
   },
 
   /** Fetches what documents need whose template was published, or shared, after the last synchronisation. */
