@@ -159,7 +159,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** A condition: a field has a number within bounds. A bound that is no number is met by none. */
   hasNumberBetween(key: string, from: number, to: number): Sql {
     if (!Number.isFinite(from) || !Number.isFinite(to)) return sql`FALSE`;
-    const isWithin = sql`entry.value GLOB '*[0-9]' AND CAST(entry.value AS REAL) BETWEEN ${from} AND ${to}`;
+    // With the digits that are shown: a formula stores 0.30000000000000004.
+    const number = sql`CAST(printf('%.15g', CAST(entry.value AS REAL)) AS REAL)`;
+    const isWithin = sql`entry.value GLOB '*[0-9]' AND ${number} BETWEEN ${from} AND ${to}`;
     return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
   }
 

@@ -1,6 +1,8 @@
 import { type Static, Type } from "typebox";
+import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
+import { numberMarksOf } from "../session/numberMarks.ts";
 import { anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
@@ -37,6 +39,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
   const { start, end, search = "" } = query;
   const words = [...new Set(search.split(/\s+/))].filter(Boolean).slice(0, MOST_WORDS);
   const values = new FormSearch(access);
+  const marks = numberMarksOf(access.caller.user);
   return access.select(
     given(query.form, (ids) => forms.is(ids)),
     given(query.template, (ids) => forms.has("template", ids)),
@@ -48,9 +51,15 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     query.locked ? forms.has("state", ["locked"]) : undefined,
     start ? sql`found.sort >= ${Date.parse(start)}` : undefined,
     end ? sql`found.sort < ${Date.parse(end)}` : undefined,
-    ...words.map((word) => values.holds(word)),
+    ...words.map((word) => anyOf(spellingsOf(word, marks).map((spelling) => values.holds(spelling)))),
     ...fieldConditions(access, values, query),
   );
+}
+
+/** A number is also looked for as documents store it: who writes a decimal comma finds 25.412 by "25,412". */
+function spellingsOf(word: string, marks: NumberMarks): string[] {
+  const stored = word.includes(marks.decimal) ? String(parseNumber(word, marks) ?? "") : "";
+  return marks.decimal !== "." && stored.includes(".") ? [word, stored] : [word];
 }
 
 function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): Sql | undefined {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let inspectionId: string;
@@ -120,6 +120,17 @@ test("documents are really looked for", async () => {
   expect(answer.total).toBe(3);
   expect(answer.forms[0]).toMatchObject({ templateName: "Final Inspection", hasTree: true });
   expect(answer.forms[0]).not.toHaveProperty("data");
+});
+
+test("numbers are found as they are shown, also with a decimal comma", async () => {
+  const data = [
+    { k: "lot", v: 0.1 + 0.2 },
+    { k: "sample", v: 77.4125 },
+  ];
+  const { formId } = (await create(examples.admin, { data })).json;
+  const analyst = await TestClient.signedIn(examples.server.address, "analyst@vexo.example");
+  for (const query of [`template=${inspectionId}&fieldValues=lot:0.3`, "search=77,4125"])
+    expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
 });
 
 test("roles and grants decide who may do what", async () => {

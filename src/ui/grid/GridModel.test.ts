@@ -66,6 +66,10 @@ test("a filter of the program stays when the user's are cleared", () => {
   expect(grid.filters.of(size)).toEqual({ eq: 2 });
   grid.filters.clear();
   expect(names(grid)).toBe("a,c");
+
+  grid.rows.records[0].set({ size: 0.1 + 0.2 });
+  grid.filters.set(size, "eq", 0.3);
+  expect(names(grid)).toBe("a");
 });
 
 test("groups rows, each group with its summaries", () => {

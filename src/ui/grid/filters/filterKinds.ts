@@ -1,10 +1,12 @@
 import { isSameDay, readDate, startOfDay } from "../../../base/dates/dates";
+import { withoutNoise } from "../../../base/numbers/numberFormat";
 import { comparedIn, partsOf } from "./cellParts";
 import type { FilterKind } from "./FilterKind";
 
+/** A formula's 0.30000000000000004 is shown, and found, as 0.3. */
 const comparesNumbers =
   (test: (value: number, wanted: number) => boolean) => (value: unknown, wanted: unknown) =>
-    typeof value === "number" && test(value, Number(wanted));
+    typeof value === "number" && test(withoutNoise(value), Number(wanted));
 
 const comparesDays = (test: (value: Date, wanted: Date) => boolean) => (value: unknown, wanted: unknown) => {
   const [date, limit] = [readDate(value), readDate(wanted)];
