@@ -95,3 +95,15 @@ test("partners of one document who don't know each other don't learn each other'
     "Unknown user",
   ]);
 });
+
+test("a partner sends what it has made of a shared template to the template's owner, and to nobody else", async () => {
+  const { admin, partner } = examples;
+  const syncSettings = [{ categories: [], shared: true, published: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  await admin.post("partner/", { name: "Spinner", originTemplateIds: [templateId] });
+  const made = (await partner.post("form/", { templateId })).json.formId;
+  const targets = (await partner.get(`template/${templateId}/sync/`)).json;
+  expect(targets).toMatchObject([{ name: "Fjellheim Outdoor" }]);
+  await partner.put(`form/${made}/sync/${targets[0].tenantId}`);
+  expect((await admin.get(`form/${made}`)).json).toMatchObject({ editable: true });
+});

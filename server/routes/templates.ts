@@ -11,6 +11,7 @@ import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
+import { partnersOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
@@ -128,13 +129,17 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   app.get("/template/:templateId/sync", async (request) => {
     const template = visible(request);
-    // A partner must not learn who the owner's other partners are.
-    if (template.tenantId !== request.caller.tenantId) return [];
-    return syncTargets(store, template).map(({ tenantId, name }) => ({
+    const { tenantId: ownId } = request.caller;
+    // A partner can send its documents to the owner, and must not learn who the owner's other partners are.
+    const targets =
+      template.tenantId === ownId
+        ? syncTargets(store, template)
+        : partnersOf(ownId, store).filter(({ tenantId }) => tenantId === template.tenantId);
+    return targets.map(({ tenantId, name }) => ({
       tenantId,
       clientId: tenantId,
       name,
-      defaultMatchValues: partnerNotes(store, template.tenantId, tenantId).defaultTemplateMatches ?? [],
+      defaultMatchValues: partnerNotes(store, ownId, tenantId).defaultTemplateMatches ?? [],
     }));
   });
 
