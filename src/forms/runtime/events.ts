@@ -70,6 +70,7 @@ const ownEvents: FormEvents = {
 
 const comboEvents: Handlers<ComboBox> = {
   focus: (form, combo) => form.lists.onComboFocus(combo),
+  itemchange: (form, combo) => form.lists.onItemChange(combo),
   advancedSearchClicked: (form, combo) => form.lists.onAdvancedSearchClicked(combo),
 };
 

@@ -226,6 +226,24 @@ test("a required list takes the only item that its filter leaves, but not over w
   expect(stored()).toEqual({ tone: "cold", color: "Blue" });
 });
 
+test("what is stored beside a value follows it into another part of the list", () => {
+  const items = [
+    { t: "Other", f: "seams", cf: { grade: "minor" } },
+    { t: "Other", f: "prints", cf: { grade: "major" } },
+  ];
+  const conditionalStyles = [{ rule: "{part}", fields: ["defect"], config: { filterValue: null } }];
+  const list = { xtype: "combo", key: "defect", saveCustomFields: true, store: { records: items } };
+  const { find, stored } = open([{ xtype: "textfield", key: "part" }, list], {
+    data: { part: "prints" },
+    template: { conditionalStyles },
+  });
+  find<ComboBox>("defect").pick(items[1]);
+  expect(stored()).toEqual({ part: "prints", defect: "Other", "defect-grade": "major" });
+  find<BaseField>("part").setValue("seams");
+  stored();
+  expect(stored()).toEqual({ part: "seams", defect: "Other", "defect-grade": "minor" });
+});
+
 test("a choice clears its list's own fields, not a field whose key begins like them", () => {
   const items = [{ t: "Red", cf: { code: "R" } }, { t: "Blue" }];
   const fields = [

@@ -15,6 +15,8 @@ interface ComboEvents extends LookupEvents {
   /** False leaves the choice as it is. */
   beforeselect: [item: ListItem];
   select: [item: ListItem];
+  /** With another filter, the value is that of another item. */
+  itemchange: [];
   /** Among several choices, the user has taken one back. */
   deselect: [item: ListItem];
   /** False offers nothing for the text. */
@@ -321,10 +323,16 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   protected override write(name: string, value: unknown): void {
+    if (!this.isReady || name !== "filterValue") {
+      super.write(name, value);
+      return;
+    }
     const before = this.filterValue;
+    const item = this.findRecordByValue(this.value);
     super.write(name, value);
-    if (this.isReady && name === "filterValue")
-      this.#selectOnlyItem(value === before || Boolean(this.inherited("isOpening")));
+    const isAtStart = value === before || Boolean(this.inherited("isOpening"));
+    this.#selectOnlyItem(isAtStart);
+    if (!isAtStart && this.findRecordByValue(this.value) !== item) this.fire("itemchange");
   }
 
   #find(name: string, value: unknown): ListItem | undefined {

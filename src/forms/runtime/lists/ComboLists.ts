@@ -5,6 +5,7 @@ import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
+import { isBlank } from "../../../base/values/isEmpty";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
@@ -85,6 +86,13 @@ export class ComboLists {
     if (combo.get("refreshDataListOnFocus"))
       combo.set({ items: itemsOfDocument(this.form.document, dataKeysOf(combo)) });
     if (combo.get("filterUnique")) this.#leaveOutChosen(combo);
+  }
+
+  /** The value has stayed, and what is stored beside it follows the item that it stands for now. */
+  onItemChange(combo: ComboBox): void {
+    const { dataKey = "", value } = combo;
+    const isStored = !isBlank(value) && this.form.document.getValue(dataKey) === value;
+    if (isStored && !this.form.isReadOnly) this.writeSubKeys(combo, dataKey, value);
   }
 
   /** Lets the user choose from the rows of the data view itself. */
