@@ -77,6 +77,11 @@ test("shows at its edge that columns lie behind it, and only then", async () => 
   await expect.element(table).not.toHaveAttribute("data-more-right");
   grid.setColumns([{ dataIndex: "name", width: 700 }]);
   await expect.element(table).toHaveAttribute("data-more-right");
+  grid.setColumns([{ dataIndex: "name", width: 100 }]);
+  await expect.element(table).not.toHaveAttribute("data-more-right");
+  document.querySelector<HTMLElement>("#page")!.style.width = "300px";
+  await expect.poll(() => grid.columns.room).toBeLessThanOrEqual(300);
+  await expect.element(table).not.toHaveAttribute("data-more-right");
 });
 
 test("a click on a header sorts, another one turns the order", async () => {

@@ -13,13 +13,14 @@ export function useColumnWindow<R extends Entity>(
 ): void {
   useLayoutEffect(() => {
     const element = root.current;
-    if (!element || !canvas.current) return;
+    const content = canvas.current;
+    if (!element || !content) return;
     const look = () => {
-      const { scrollLeft, clientWidth, clientHeight, scrollWidth } = element;
+      const { scrollLeft, clientWidth, clientHeight } = element;
       grid.columns.look(scrollLeft, clientWidth);
-      // Past React: no row is drawn anew.
+      // Past React: no row is drawn anew. What is as wide as the grid was when last drawn may still overflow.
       element.toggleAttribute("data-more-left", scrollLeft > 0);
-      element.toggleAttribute("data-more-right", scrollLeft + clientWidth < scrollWidth - 1);
+      element.toggleAttribute("data-more-right", scrollLeft + clientWidth < content.offsetWidth - 1);
       element.style.setProperty("--height", `${clientHeight}px`);
     };
     look();
@@ -28,7 +29,7 @@ export function useColumnWindow<R extends Entity>(
       makeMenuRoom(grid, element);
     });
     observer.observe(element);
-    observer.observe(canvas.current);
+    observer.observe(content);
     element.addEventListener("scroll", look, { passive: true });
     return () => {
       observer.disconnect();
