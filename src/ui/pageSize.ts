@@ -17,6 +17,11 @@ class PageSize {
     return this.width < 640;
   }
 
+  /** Too low for a window's header and foot beside its content: the keyboard is open on a phone held sideways. */
+  @computed get isLow(): boolean {
+    return this.height < 240;
+  }
+
   @actionBound
   measure(): void {
     const view = window.visualViewport;

@@ -81,6 +81,9 @@ export const Window = observer((props: WindowProps) => {
   }, [origin]);
   // The on-screen keyboard moves the page beneath.
   useLayoutEffect(() => (frame.isFull && origin ? keepScroll(origin) : undefined), [origin, frame.isFull]);
+  const { height, isLow } = pageSize;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is for each new height
+  useLayoutEffect(() => keepInView(panel.current), [height]);
 
   return createPortal(
     <LayerContext value={layer}>
@@ -89,7 +92,7 @@ export const Window = observer((props: WindowProps) => {
         ref={ref}
         tabIndex={-1}
         className={modal ? "window-layer modal" : "window-layer"}
-        style={{ height: pageSize.height }}
+        style={{ height }}
         onKeyDown={props.submitsOnEnter ? pressMainButton : undefined}
         onPointerDown={(event) => {
           if (!modal) windowStack.bringToFront(layer);
@@ -102,7 +105,7 @@ export const Window = observer((props: WindowProps) => {
           aria-modal={modal}
           aria-labelledby={props.title && !toolbar ? titleId : undefined}
           aria-label={toolbar ? String(props.title) : undefined}
-          className={classNames("window", frame.isFull && "full", className)}
+          className={classNames("window", frame.isFull && "full", isLow && "low", className)}
           style={frame.style}
         >
           {toolbar ?? <Header {...props} titleId={titleId} frame={frame} />}
@@ -140,6 +143,12 @@ function keepScroll(element: Element): () => void {
   return () => {
     for (const [around, left, top] of offsets) around.scrollTo({ left, top, behavior: "instant" });
   };
+}
+
+/** What is typed into stays in view when the keyboard takes room from the window. */
+function keepInView(window: HTMLElement | null): void {
+  const focused = document.activeElement;
+  if (focused !== window && window?.contains(focused)) focused?.scrollIntoView({ block: "nearest" });
 }
 
 function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEvent): void {

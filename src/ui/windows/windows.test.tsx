@@ -236,3 +236,19 @@ test("a mask stays beneath the modal windows that are open, unless it shall cove
     mask.set(undefined);
   }
 });
+
+test("what is typed into stays in view when the keyboard takes most of the page", async () => {
+  const { innerWidth, innerHeight } = window;
+  show(
+    <Opener name="Settings" buttons={<Button>Save</Button>}>
+      {["Name", "Country", "Language", "Separator"].map((label) => (
+        <input key={label} aria-label={label} style={{ display: "block", height: 40, margin: "60px 0" }} />
+      ))}
+    </Opener>,
+  );
+  await button("Open Settings").click();
+  await page.getByLabelText("Separator").click();
+  await page.viewport(844, 170);
+  await expect.element(page.getByLabelText("Separator")).toBeInViewport({ ratio: 1 });
+  await page.viewport(innerWidth, innerHeight);
+});
