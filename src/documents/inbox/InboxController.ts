@@ -56,10 +56,10 @@ export class InboxController extends ViewController<InboxInputs> {
     Notifications.remove(dismissed, "commit");
   }
 
-  /** A sign-in takes its course first: it empties what was loaded before. */
+  /** Once there is a line. A sign-in takes its course first: it empties what was loaded before. */
   #load(): void {
     when(
-      () => !this.inherited("userUpdates"),
+      () => Boolean(this.inherited("isOnline")) && !this.inherited("userUpdates"),
       () => void Notifications.load().catch(reportFailure),
       { signal: this.ended },
     );
