@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from "playwright-core";
+import type { BrowserContext, Page, Route } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { chooseForAccount, openVexo, PASSWORD, signIn, type Vexo } from "./openVexo.ts";
 
@@ -28,6 +28,38 @@ test("signing in shows who is signed in, lives on after a reload, and ends by si
   await page.getByLabel("Email").waitFor();
   await expect.poll(() => page.getByLabel("Email").inputValue()).toBe("admin@vexo.example");
   expect(failures).toEqual([]);
+});
+
+test("whoever signs in before the application has loaded sees that it is on its way", async () => {
+  const device = await vexo.newDevice();
+  const held: Route[] = [];
+  await device.route("**/application-*.js", (route) => void held.push(route));
+  const page = await signIn(device);
+  const startPicture = page.getByRole("img", { name: "Loading" });
+  await startPicture.waitFor();
+  await held[0].continue();
+  await page.getByRole("button", { name: "Load Latest" }).waitFor();
+  expect(await startPicture.count()).toBe(0);
+});
+
+test.each([
+  ["the line breaks", undefined, "No internet connection. Are you online?"],
+  ["the network has a page of its own", "<h1>Welcome</h1>", "The network answered in place of the server."],
+  [
+    "there is a newer version",
+    '<div id="splash"></div><script type="module" src="/assets/index-newer.js"></script>',
+    "This page belongs to an older version.",
+  ],
+])("when a part of the application doesn't load because %s, Vexo says so", async (_, answer, message) => {
+  const device = await vexo.newDevice();
+  await device.route("**/application-*.js", async (route) => {
+    if (answer)
+      await device.route(/\/\?_dc=/, (page) => page.fulfill({ contentType: "text/html", body: answer }));
+    await route.abort();
+  });
+  const page = await device.newPage();
+  await page.goto("/");
+  await page.getByText(message).waitFor();
 });
 
 test("a user goes on for another company, or with a partner", async () => {

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { handleErrorsWith, raise } from "../base/events/raise";
-import { sendPlain } from "../base/transfer/http";
+import { emptyAnswer, sendPlain } from "../base/transfer/http";
 import { app } from "../core/app";
 import { guardLeaving } from "../core/device/guardLeaving";
 import { Errors } from "../core/errors/ErrorLog";
@@ -43,15 +43,13 @@ export function startApplication(loadApplication: () => Promise<Application>): v
 
 async function showPage(loadApplication: () => Promise<Application>): Promise<void> {
   const root = createRoot(document.body.appendChild(document.createElement("div")));
-  const show = (content?: ReactNode) => {
-    document.getElementById("splash")?.remove();
+  const show = (content?: ReactNode) =>
     root.render(
       <AppThemeProvider theme={appTheme}>
         {content}
         <Windows />
       </AppThemeProvider>,
     );
-  };
   let hasSignedIn = false;
   const stopListening = app.once("login", () => {
     hasSignedIn = true;
@@ -70,15 +68,20 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
   } catch (error) {
     show(<StartFailure />);
     throw error;
+  } finally {
+    document.getElementById("splash")?.remove(); // whoever has signed in already has seen it again until now
   }
 }
 
 /** Explains why a part of the application that is needed doesn't load. */
 function explainMissingFiles(): void {
+  const ownScript = document.querySelector("script[type=module]")?.getAttribute("src") ?? "";
   window.addEventListener("vite:preloadError", async () => {
     const response = await sendPlain({ url: location.origin });
-    if (response.status !== 200) raise({ response });
-    // The server is there, but has the files of a newer version only.
+    const { responseText } = response;
+    if (!responseText.includes('id="splash"')) raise({ response });
+    // The server has this very version: the line broke for a moment.
+    else if (responseText.includes(ownScript)) raise({ response: emptyAnswer() });
     else if (await UI.confirm("Vexo Was Updated", "This page belongs to an older version. Reload it now?"))
       location.reload();
   });
