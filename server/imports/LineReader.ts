@@ -1,4 +1,7 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import { DATE_FORMAT, parseTypedDate } from "../../src/base/dates/dates.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
+import { readTime } from "../../src/base/dates/readTime.ts";
 import { parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { findPageComponents, firstOf } from "../../src/base/templates/findPageComponents.ts";
 import { dataKeysIn, itemsOfRows } from "../../src/base/templates/itemsOfRows.ts";
@@ -33,6 +36,9 @@ const flags: Record<string, boolean> = {
   no: false,
   0: false,
 };
+
+/** What a workbook holds where a formula has no result. */
+const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
 
 /** The fields that a column can fill: those with one plain value in each document, which no formula works out. */
 export function importedFields(template: Template): KeyMapRow[] {
@@ -148,6 +154,7 @@ export class LineReader {
   }
 
   #entriesOf({ field, choices }: Column, cell: unknown, text: string): DataEntry[] | undefined {
+    if (FORMULA_ERROR.test(text)) return undefined;
     const chosen = choices?.entriesFor(text);
     if (chosen || (choices && !choices.takesAnyText)) return chosen;
     const value =
@@ -167,7 +174,7 @@ export class LineReader {
     if (type === "boolean")
       return Object.hasOwn(flags, text.toLowerCase()) ? flags[text.toLowerCase()] : undefined;
     if (type === "date") return readDay(text);
-    if (type === "time") return /^([01]?\d|2[0-3]):[0-5]\d$/.test(text) ? text.padStart(5, "0") : undefined;
+    if (type === "time") return /^\d\d?:/.test(text) ? readTime(text) : undefined;
     return text;
   }
 }
@@ -181,17 +188,25 @@ function textIn(setting: unknown): string | undefined {
   return typeof setting === "string" && setting ? setting : undefined;
 }
 
-/** A cell as it would be typed. Workbooks know no time zone: their dates are read as UTC. */
+/**
+ * A cell as it would be typed. Workbooks know no time zone: their dates are read as UTC. They store a time as a part of
+ * its day, which can fall just short of the minute.
+ */
 function textOf(cell: unknown, type: string | undefined): string {
+  if (typeof cell === "number") return String(withoutNoise(cell));
   if (!(cell instanceof Date)) return String(cell ?? "").trim();
-  return type === "time" ? cell.toISOString().slice(11, 16) : cell.toISOString().slice(0, 10);
+  const moment = new Date(Math.round(cell.getTime() / 1000) * 1000).toJSON() ?? "";
+  return type === "time" ? moment.slice(11, 16) : moment.slice(0, 10);
 }
 
-/** "2026-03-01" or "1.3.2026". With slashes, day and month can't be distinguished. */
+/**
+ * "2026-03-01", "1.3.2026" or "01 Mar 2026", also with the midnight that databases add. With slashes, day and month
+ * can't be distinguished.
+ */
 function readDay(text: string): string | undefined {
-  const [, date, month, year] = /^(\d\d?)\.(\d\d?)\.(\d{4})$/.exec(text) ?? [];
-  const day = year ? `${year}-${month.padStart(2, "0")}-${date.padStart(2, "0")}` : text;
-  return new Date(day).toJSON()?.slice(0, 10) === day ? day : undefined;
+  const day = text.replace(/[T ]00:00(?::00(?:\.0+)?)?$/, "");
+  const date = parseTypedDate(day, DATE_FORMAT, ["Y-m-d", "j.n.Y"]);
+  return date && formatDate(date, "Y-m-d");
 }
 
 /** Of several things with one name, the first. */

@@ -14,6 +14,7 @@ const tooLarge = "The file is too large: it may have 100,000 lines, 10,000 colum
 const place = /\sr\s*=\s*["']([A-Z]*)(\d+)/;
 const everyPlace = new RegExp(place, "g");
 const rowOrCell = /(<(?:[^\s<>/:]+:)?(row|c))(?=[\s/>])([^<>]*)/g;
+const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
 /** Runs in a process of its own. */
@@ -45,26 +46,39 @@ async function readCells(bytes: Buffer): Promise<unknown[][]> {
   return readSheet(readableWorkbook(bytes));
 }
 
-/** Refuses what is too large: two cells in opposite corners make a sheet of seventeen thousand million. */
+/**
+ * Refuses what is too large: two cells in opposite corners make a sheet of seventeen thousand million. Says some things
+ * as the library understands them.
+ */
 function readableWorkbook(bytes: Buffer): Buffer {
   let unpacked = 0;
-  const sheets = unzipSync(bytes, {
+  const parts = unzipSync(bytes, {
     filter({ name, originalSize }) {
       unpacked += originalSize;
       if (unpacked > MOST_UNPACKED) throw new Refusal(400, tooLarge);
-      return name.startsWith("xl/worksheets/") && name.endsWith(".xml");
+      return name === "xl/workbook.xml" || (name.startsWith("xl/worksheets/") && name.endsWith(".xml"));
     },
   });
-  const placed: Record<string, Uint8Array> = {};
-  for (const [name, sheet] of Object.entries(sheets)) {
-    const text = Buffer.from(sheet).toString("latin1");
-    const isPlaced = !cellWithoutPlace.test(text);
-    const whole = isPlaced ? text : withPlaces(text);
-    mustBeSmall(whole);
-    if (!isPlaced) placed[name] = Buffer.from(whole, "latin1");
+  const changed: Record<string, Uint8Array> = {};
+  for (const [name, part] of Object.entries(parts)) {
+    const text = Buffer.from(part).toString("latin1");
+    const readable = name === "xl/workbook.xml" ? withFirstDay(text) : readableSheet(text);
+    if (readable !== text) changed[name] = Buffer.from(readable, "latin1");
   }
-  if (!Object.keys(placed).length) return bytes;
-  return Buffer.from(zipSync({ ...unzipSync(bytes), ...placed }, { level: 0 }));
+  if (!Object.keys(changed).length) return bytes;
+  return Buffer.from(zipSync({ ...unzipSync(bytes), ...changed }, { level: 0 }));
+}
+
+/** Some programs write "true" where others write 1. The dates would be four years off. */
+function withFirstDay(workbook: string): string {
+  return workbook.replace(/(?<=\sdate1904\s*=\s*["'])true/, "1");
+}
+
+/** The error of a formula becomes a text, which no field takes: else the cell would seem to be empty. */
+function readableSheet(sheet: string): string {
+  const whole = cellWithoutPlace.test(sheet) ? withPlaces(sheet) : sheet;
+  mustBeSmall(whole);
+  return whole.replace(errorCell, "$1str");
 }
 
 function mustBeSmall(sheet: string): void {

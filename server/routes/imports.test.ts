@@ -96,7 +96,11 @@ const typed: [settings: PageComponent, text: string, stored: unknown, reason?: s
   [{ xtype: "timefield", minValue: "8:00" }, "7:59", undefined, ": Not before 08:00"],
   [{ xtype: "textfield", regex: "^[A-Z]+$" }, "ab", undefined, ": The text doesn't have the expected form."],
   [{ xtype: "textfield", regex: "^[A-Z]+$" }, "AB", "AB"],
+  [{ xtype: "timefield" }, "08:30:00", "08:30"],
+  [{ xtype: "datefield" }, "01 Mar 2026", "2026-03-01"],
+  [{ xtype: "datefield" }, "2026-03-01 00:00:00", "2026-03-01"],
   [{ xtype: "numberfield" }, "1e3", 1000],
+  [{ xtype: "numberfield" }, "#DIV/0!", undefined, "."],
   [choice, "alpha", "A"],
   [choice, "First", "A"],
   [choice, "BÉTA", "C"],
@@ -184,6 +188,37 @@ test("a workbook may leave out where its rows and cells stand", async () => {
     "2 documents created.",
   ]);
   expect(await valuesOf("IM-1010")).toEqual({ order: "IM-1010", lot: 12 });
+});
+
+test("a workbook's times keep their minute, and its errors are named; its days can count from 1904", async () => {
+  const id = await addImport([
+    { xtype: "textfield", key: "order" },
+    { xtype: "datefield", key: "day" },
+    { xtype: "timefield", key: "start" },
+    { xtype: "numberfield", key: "mass" },
+  ]);
+  const moment = { value: new Date("2022-03-01T08:07Z"), type: Date, format: "yyyy-mm-dd hh:mm" };
+  const rows = [
+    ["order", "day", "start", "mass"],
+    ["IM-1012", moment, moment, 1.5],
+    ["IM-1013", moment, moment, "#DIV/0!"],
+  ];
+  const parts = unzipSync(await writeExcelFile(rows).toBuffer());
+  const change = (name: string, pattern: RegExp, text: string) => {
+    parts[name] = strToU8(strFromU8(parts[name]).replace(pattern, text));
+  };
+  change("xl/workbook.xml", /<workbookPr[^<>]*>|(?=<sheets)/, '<workbookPr date1904="true"/>');
+  change("xl/worksheets/sheet1.xml", /(<c r="D3"[^<>]*) t="s"([^<>]*>)<v>\d+/, '$1 t="e"$2<v>#DIV/0!');
+  expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
+    "1 document created.",
+    'Line 3 was left out: "#DIV/0!" doesn\'t fit "mass".',
+  ]);
+  expect(await valuesOf("IM-1012")).toEqual({
+    order: "IM-1012",
+    day: "2026-03-02",
+    start: "08:07",
+    mass: 1.5,
+  });
 });
 
 test.each([
