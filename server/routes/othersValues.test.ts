@@ -99,6 +99,21 @@ test.each([
   expect((await inspector.put(`form/${handedOver}/sync/${partnerId}`)).status).toBe(200);
 });
 
+test("what is hidden from a partner stays hidden when the template is no longer shared with it", async () => {
+  const { admin, partner } = examples;
+  const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
+  const templateId = await newTemplate({}, { syncSettings });
+  const formId = await newDocument(templateId);
+  await admin.put(`form/${formId}/sync/${partnerId}`);
+  const after = async (settings: object[]) => {
+    await admin.put(`template/${templateId}/sync/settings`, settings);
+    return valuesFor(partner, formId);
+  };
+  expect(await after([{ ...syncSettings[0], shared: false }])).toEqual([]);
+  expect(await after([])).toEqual([]);
+  expect(await after([{ shared: true }])).toEqual([price]);
+});
+
 test("a tag that keeps a document from a role's members is pushed out by none of them", async () => {
   const { admin, inspector } = examples;
   const formId = await newDocument(await newTemplate(), { tags: [confidential] });

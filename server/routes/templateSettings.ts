@@ -8,6 +8,7 @@ import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { nextChange } from "../templates/nextChange.ts";
+import { formerSettings } from "../templates/restrictionFor.ts";
 import { sentRestriction, syncMembers } from "../templates/sentTemplate.ts";
 import type { Template } from "../templates/Template.ts";
 
@@ -64,7 +65,11 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
       for (const item of [sent].flat()) mustKnowIds(store, caller, Object(item), stored);
       // An empty restriction would be a list of open keys without any, and lock everything.
       const value = JSON.stringify(sent) === "{}" ? unset : sent;
-      const changed = store.templates.change(template, { [member]: value, lastChange: nextChange(template) });
+      const changed = store.templates.change(template, {
+        [member]: value,
+        lastChange: nextChange(template),
+        formerSyncSettings: formerSettings(template),
+      });
       return jsonText(reply, valueIn(changed));
     });
   }

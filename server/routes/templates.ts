@@ -18,7 +18,7 @@ import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import { nextChange } from "../templates/nextChange.ts";
-import { restrictionFor } from "../templates/restrictionFor.ts";
+import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
@@ -202,6 +202,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       templateId,
       tenantId: caller.tenantId,
       partnerPlaces: old?.partnerPlaces,
+      formerSyncSettings: old && formerSettings(old),
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,

@@ -43,6 +43,8 @@ export interface Template extends Owned {
   mergeTemplates: MergeTemplate[];
   accessRestriction?: AccessRestriction | null;
   syncSettings: SyncSetting[];
+  /** The latest settings for each choice of categories, also of those that no longer get the template. */
+  formerSyncSettings?: SyncSetting[];
 }
 
 export type Place = Pick<Template, "group" | "index">;

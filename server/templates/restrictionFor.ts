@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { Caller } from "../session/Caller.ts";
 import type { Tenant } from "../store/records.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
@@ -38,6 +39,15 @@ export function settingFor({ syncSettings }: Template, partner: Tenant): SyncSet
   );
 }
 
+/** What a template remembers of its sharing when its settings change. */
+export function formerSettings({ syncSettings, formerSyncSettings = [] }: Template): SyncSetting[] {
+  const all = [...syncSettings.filter(({ shared }) => shared), ...formerSyncSettings];
+  return all.filter(
+    ({ categories }, index) =>
+      index === all.findIndex((latest) => isDeepStrictEqual(latest.categories, categories)),
+  );
+}
+
 /** The tags of which a restricted document has one, and those of which it has none. */
 export function tagCondition({ tagIds, notTagIds }: AccessRestriction): IdCondition {
   return conditionOf(tagIds, notTagIds);
@@ -54,10 +64,11 @@ interface IdCondition {
   unwanted: string[];
 }
 
+/** A partner that no longer gets the template still has documents of it, and what was hidden there stays hidden. */
 function restrictionAt(template: Template, tenant: Tenant): AccessRestriction | null | undefined {
-  return template.tenantId === tenant.tenantId
-    ? template.accessRestriction
-    : settingFor(template, tenant)?.accessRestriction;
+  if (template.tenantId === tenant.tenantId) return template.accessRestriction;
+  const former = { ...template, syncSettings: template.formerSyncSettings ?? [] };
+  return (settingFor(template, tenant) ?? settingFor(former, tenant))?.accessRestriction;
 }
 
 function withTags(

@@ -9,7 +9,7 @@ import type { Template } from "./Template.ts";
 export function viewTemplate(
   store: Store,
   caller: Caller,
-  { tenantId, partnerPlaces, lastUpload, ...template }: Template,
+  { tenantId, partnerPlaces, lastUpload, formerSyncSettings, ...template }: Template,
 ) {
   const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
   const hasRight = new FormAccess(store, caller).mayCreateFrom({ tenantId, ...template });
