@@ -121,6 +121,14 @@ test("a template that a colleague has just begun to change is shown as locked", 
   await tab.refresh();
 });
 
+test("a company's first template is in sight once it has come", async () => {
+  const [first] = (await server.client.get("template/status/")).json;
+  await server.client.order({ path: "template/status", status: 200, body: [first] });
+  await Promise.all([...Templates.records].map(TemplateService.removeLocal));
+  await tab.refresh();
+  expect(tab.grid.rows.all.map(({ kind }) => kind)).toEqual(["group", "record"]);
+});
+
 test("a partner's template can be copied, and nothing is offered that only its owner may do", async () => {
   const template = named("Order Book");
   template.set({ syncFrom: { clientId: "p", codeName: "", shortName: "" } });

@@ -65,7 +65,12 @@ export class TemplatesController extends ViewController {
     rows.openGroups(() => true);
   }
 
-  refresh = () => this.attempt(() => ResourceService.syncTemplates());
+  refresh = () =>
+    this.attempt(async () => {
+      await ResourceService.syncTemplates();
+      const { rows } = this.grid;
+      if (rows.groups.length === 1) rows.openGroups(() => true); // a company's first template is in sight at once
+    });
 
   upload = (template: Template) => this.attempt(() => TemplateService.upload(template), this.savingText);
 
