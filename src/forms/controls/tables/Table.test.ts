@@ -253,6 +253,27 @@ test("a list cell stores value and text, and stays as it is when it is only look
   ]);
 });
 
+test("a value means the item that is offered in its own row, whoever writes it", () => {
+  const towns = [
+    { t: "Boston", v: "1", f: "US" },
+    { t: "Berlin", v: "1", f: "DE" },
+  ];
+  const columns = [name, { xtype: "listcol", key: "town", editor: { valueField: "v" } }];
+  const conditionalStyles = [{ rule: "{tbl.name}", fields: ["tbl.town"], config: { filterValue: null } }];
+  const { table, form, edit, texts, stored } = open({
+    data: names("DE", "US", "DE"),
+    table: { columns },
+    template: { conditionalStyles },
+  });
+  (table.getFieldEditorByKey("tbl.0.town") as ComboBox).set({ items: towns });
+  edit(0, "town", "1");
+  edit(1, "town", "1");
+  form.values.setValue("tbl.2.town", "1", true);
+  expect(texts("town")).toEqual(["Berlin", "Boston", "Berlin"]);
+  const display = ["Berlin", "Boston", "Berlin"].map((text, row) => [`tbl.${row}.town-display`, text]);
+  expect(stored()).toMatchObject(Object.fromEntries(display));
+});
+
 test("after a pick, Tab goes on to the next cell, as long as the keyboard is still there", () => {
   const columns = [{ xtype: "datecol", key: "due" }, name];
   const { table, grid } = open({ table: { columns } });

@@ -32,6 +32,7 @@ class ListColumn extends TableColumn {
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
+    if (!this.list.get("tableRow")) this.list.silently(() => this.#narrow(row));
     const text = isBlank(value) || Array.isArray(value) ? undefined : this.list.textOf(value);
     return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
   }
@@ -71,13 +72,21 @@ class ListColumn extends TableColumn {
 
   /** During an edit the field stands for its cell: its list may depend on the row, and on the rules there. */
   #prepare(list: ComboBox, row: TableRow): void {
-    const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
     const value = this.read(row);
-    list.silently(() => list.set({ tableRow: row, key: this.key, filterValue }));
+    list.silently(() => {
+      list.set({ tableRow: row, key: this.key });
+      this.#narrow(row);
+    });
     const { valueField, displayField } = list;
     if (isBlank(value) || Array.isArray(value) || !valueField || valueField === displayField) return;
     const item = { [valueField]: value, [displayField]: this.getDisplayValue(value, row) };
     list.silently(() => list.setValue(item));
+  }
+
+  /** Rules can narrow the list in each row. */
+  #narrow(row: TableRow): void {
+    const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
+    this.list.set({ filterValue });
   }
 
   /** A pasted text stands for its item, else for itself. */
