@@ -299,7 +299,6 @@ export function finalInspection({
                     fieldLabel: "Defect",
                     list: "Defects",
                     forceSelection: true,
-                    allowBlank: false,
                   },
                   {
                     xtype: "combo",
@@ -308,14 +307,12 @@ export function finalInspection({
                     fieldLabel: "Severity",
                     list: "Severities",
                     forceSelection: true,
-                    allowBlank: false,
                   },
                   {
                     xtype: "numberfield",
                     key: "pieces",
                     keyName: "Pieces",
                     fieldLabel: "Pieces",
-                    allowBlank: false,
                     minValue: 1,
                     decimalPrecision: 0,
                   },
@@ -732,6 +729,13 @@ export function finalInspection({
 
     conditionalStyles: [
       { rule: "{result} == 'Rejected'", style: {}, config: { hidden: false }, fields: ["reason"] },
+      // A clean lot has no findings: the empty one that every inspection starts with may stay so.
+      {
+        rule: "{findings.area} || {findings.defect} || {findings.severity} || {findings.pieces}",
+        style: {},
+        config: { allowBlank: false },
+        fields: ["findings.defect", "findings.severity", "findings.pieces"],
+      },
       // Without a value of its own, the setting takes the rule's result.
       { rule: "{findings.area}", style: {}, config: { filterValue: null }, fields: ["findings.defect"] },
       {
