@@ -98,6 +98,15 @@ test("is checked when it is left; an error shown goes once it is mended", () => 
   expect([field.validate(), field.isValid(), validity]).toEqual([true, true, [false, true]]);
 });
 
+test("is no longer marked as missing once no rule requires it", () => {
+  const rule = { order: 0, config: { allowBlank: false } };
+  const field = textField();
+  field.setConditionalProperties(rule, true);
+  expect(field.validate()).toBe(false);
+  field.resetConditionalProperties(rule);
+  expect(field.activeErrors).toEqual([]);
+});
+
 test("goes back to what was loaded, or to what it was created with", () => {
   const field = textField({ value: "A" });
   field.setValue("B");

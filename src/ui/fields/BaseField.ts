@@ -1,7 +1,14 @@
 import { compareStructural } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { isEmpty } from "../../base/values/isEmpty";
-import { Component, type ComponentEvents, optional, type Settings, settings } from "../Component";
+import {
+  Component,
+  type ComponentEvents,
+  type ConditionalRule,
+  optional,
+  type Settings,
+  settings,
+} from "../Component";
 import { glyphOf } from "../icons";
 import type { FieldButton } from "./FieldButton";
 
@@ -206,6 +213,12 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (wasValid && !errors.length) return;
     this.activeErrors = errors;
     if (wasValid !== !errors.length) this.fire("validitychange", !errors.length);
+  }
+
+  /** What was wrong only by the rule is no error any more. */
+  override resetConditionalProperties(rule: ConditionalRule, keyParts?: readonly unknown[]): void {
+    super.resetConditionalProperties(rule, keyParts);
+    if (this.activeErrors.length) this.showErrors(this.getErrors());
   }
 
   /** Whether the value differs from what was loaded or saved. */
