@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { ErrorReport, FailedResponse } from "../../base/events/raise";
 import { messageBox } from "../../ui/boxes/messageBox";
+import { notice } from "../../ui/boxes/notice";
 import { endAllScreens, openWindows } from "../../ui/screens/openWindows";
 import { UI } from "../../ui/UI";
 import { Account } from "../session/Account";
@@ -53,6 +54,12 @@ test.each<[Partial<FailedResponse>, unknown[]]>([
   handleError({ response: response as FailedResponse });
   expect([...ghostMsg.mock.calls, ...alert.mock.calls]).toEqual([notice]);
   expect(Errors.records.records).toHaveLength(0);
+});
+
+test("a lost connection is not told over a notice that says more of it", () => {
+  notice.show({ markup: "No internet connection.<br>1 document still to be sent" });
+  handleError({ response: { status: 0 } });
+  expect(ghostMsg).not.toHaveBeenCalled();
 });
 
 test("many requests that are refused for one reason open one box", () => {

@@ -3,6 +3,7 @@ import type { ErrorReport } from "../../base/events/raise";
 import { getLocalStorageSize } from "../../base/page/getLocalStorageSize";
 import { RequestError } from "../../base/transfer/http";
 import { isSaid } from "../../ui/boxes/messageBox";
+import { notice } from "../../ui/boxes/notice";
 import { UI } from "../../ui/UI";
 import { Account } from "../session/Account";
 import { Info } from "../settings/Info";
@@ -17,7 +18,11 @@ const OUTDATED =
 
 /** What the user is told of a failed request, by its status. */
 const notices: Record<number, (message: string) => void> = {
-  0: () => UI.ghostMsg("No internet connection. Are you online?"),
+  0: () => {
+    // What says more of it, such as where a document waits to be sent, stays to be read.
+    const saysMore = notice.message?.markup.startsWith("No internet connection.<br>");
+    if (!saysMore) UI.ghostMsg("No internet connection. Are you online?");
+  },
   200: () => UI.ghostMsg("The network answered in place of the server. Are you online?"),
   400: (message) => alertOnce("Bad Request", message),
   401: () => {
