@@ -30,6 +30,13 @@ test("only Yes means yes", async () => {
   }
 });
 
+test("Enter closes a box that only tells something", async () => {
+  const told = UI.alert("Conflict", "Somebody else was faster.");
+  await expect.element(page.getByRole("dialog", { name: "Conflict" })).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  await told;
+});
+
 test("what deletes something or gives up unsaved work needs a press on its button", async () => {
   const leave = { title: "Leave", message: "", buttons: { yes: "Leave" }, losesWork: true } as const;
   const ways = [

@@ -24,6 +24,8 @@ import { type FrameSettings, useWindowFrame } from "./useWindowFrame";
 import "./window.css";
 import { windowStack } from "./WindowStack";
 
+const MAIN_BUTTON = ".window-foot :is(.vexo-button-contained-primary, button:only-child)";
+
 export interface WindowProps extends FrameSettings {
   title?: ReactNode;
   /** Icon in front of the title, or any other element. */
@@ -36,7 +38,7 @@ export interface WindowProps extends FrameSettings {
   toolbar?: ReactNode;
   /** Buttons at the foot, the main one last. What only leads elsewhere comes first, before a "space". */
   buttons?: ReactNode;
-  /** Enter in a field, or while nothing has the focus, presses the main button. */
+  /** Enter in a field, or while nothing has the focus, presses the main button, or the only one. */
   submitsOnEnter?: boolean;
   /** What lies beneath can't be reached while the window is open. */
   modal?: boolean;
@@ -160,9 +162,7 @@ function pressMainButton({ key, target, currentTarget, nativeEvent }: KeyboardEv
     if (target.closest("[aria-expanded=true], .vexo-grid")) return;
   }
   // The key has just handed over what was typed: the button may be enabled only once that is drawn.
-  queueMicrotask(() =>
-    currentTarget.querySelector<HTMLElement>(".window-foot .vexo-button-contained-primary")?.click(),
-  );
+  queueMicrotask(() => currentTarget.querySelector<HTMLElement>(MAIN_BUTTON)?.click());
 }
 
 interface HeaderProps extends WindowProps {
