@@ -60,6 +60,8 @@ test.each([
   const page = await device.newPage();
   await page.goto("/");
   await page.getByText(message).waitFor();
+  await page.getByText("Vexo could not start").waitFor();
+  await page.getByLabel("Email").waitFor({ state: "detached" });
 });
 
 test("a user goes on for another company, or with a partner", async () => {

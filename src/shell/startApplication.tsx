@@ -18,6 +18,7 @@ import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { painted } from "../ui/painted";
 import { Windows } from "../ui/screens";
 import { setDirectory } from "../ui/screens/directory";
+import { endAllScreens } from "../ui/screens/openWindows";
 import { appTheme } from "../ui/theme";
 import { UI } from "../ui/UI";
 import { StartFailure } from "./StartFailure";
@@ -66,10 +67,12 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
     stopListening();
     show(showApplication(hasSignedIn));
   } catch (error) {
+    endAllScreens(); // the sign-in window would only lead to what is missing
     show(<StartFailure />);
     throw error;
   } finally {
-    document.getElementById("splash")?.remove(); // whoever has signed in already has seen it again until now
+    // Only now: whoever has signed in meanwhile is looking at it.
+    document.getElementById("splash")?.remove();
   }
 }
 
