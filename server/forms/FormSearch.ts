@@ -21,7 +21,8 @@ export class FormSearch {
       const restriction = possibleRestriction(template, caller);
       if (!restriction) return [];
       const values = RestrictedValues.of(template, restriction);
-      const keys = template.keyMap.map(({ key }) => key).filter((key) => values.isHidden(key));
+      const named = [...template.keyMap, ...(restriction.keyRestrictions ?? [])].map(({ key }) => key);
+      const keys = named.filter((key) => values.isHidden(key));
       const { wanted, unwanted } = tagCondition(restriction);
       const where = allOf([
         forms.has("template", [template.templateId]),

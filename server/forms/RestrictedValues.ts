@@ -1,4 +1,9 @@
-import { HIDDEN, OPEN, restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
+import {
+  HIDDEN,
+  OPEN,
+  restrictionLevel,
+  restrictionType,
+} from "../../src/base/templates/AccessRestriction.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -20,6 +25,8 @@ export class RestrictedValues {
     readonly levels: ReadonlyMap<string, number>,
     /** As the form shows its fields, whatever the device needs. */
     private readonly shownLevels: ReadonlyMap<string, number>,
+    /** Whether what no field stores is hidden, too: the values of fields that were taken out of the template. */
+    private readonly hidesTheRest = false,
   ) {}
 
   /** What a document of this template with these tags keeps from a caller. */
@@ -40,7 +47,8 @@ export class RestrictedValues {
 
   static #make(template: Template, restriction: AccessRestriction): RestrictedValues {
     const shownLevels = levelsOf(template, restriction);
-    return new RestrictedValues(withNeededOpen(shownLevels, template), shownLevels);
+    const hidesTheRest = restrictionType(restriction, "") === HIDDEN;
+    return new RestrictedValues(withNeededOpen(shownLevels, template), shownLevels, hidesTheRest);
   }
 
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
@@ -77,7 +85,8 @@ export class RestrictedValues {
   }
 
   #levelOf(key: string): number {
-    return this.levels.get(fieldOf(key, this.levels)) ?? OPEN;
+    const level = this.levels.get(fieldOf(key, this.levels));
+    return level ?? (this.hidesTheRest && !key.includes(".") ? HIDDEN : OPEN);
   }
 }
 
@@ -175,6 +184,9 @@ function levelsOf(template: Template, restriction: AccessRestriction): Map<strin
       visit(child, key && !shallow ? `${path}${key}.` : path, level === HIDDEN, false);
   };
   for (const page of template.pages ?? []) visit(page, "", false, true);
+  // Of fields that were taken out of the template, too: older documents still hold their values.
+  for (const { key } of restriction.keyRestrictions ?? [])
+    if (!levels.has(key)) levels.set(key, levelOfName(restriction, key));
   return levels;
 }
 

@@ -114,6 +114,25 @@ test("what is hidden from a partner stays hidden when the template is no longer 
   expect(await after([{ shared: true }])).toEqual([price]);
 });
 
+test("the values of a hidden field stay hidden when the field is taken out of the template", async () => {
+  const { admin, inspector } = examples;
+  const allButNote = { keyRestrictions: [{ key: "note", type: 0 }], defaultKeyRestrictionType: 2 };
+  for (const [value, restriction] of [
+    ["Cheap", allButNote],
+    ["Dear", {}],
+  ] as const) {
+    const templateId = await newTemplate(restriction);
+    const formId = await newDocument(templateId, { data: [{ k: "price", v: value }] });
+    const template = (await admin.get(`template/${templateId}`)).json;
+    const [{ items, ...page }] = template.pages;
+    const pages = [{ ...page, items: items.slice(0, 1) }];
+    await admin.put(`template/${templateId}`, { ...template, pages, keyMap: [{ key: "note" }] });
+    expect(await valuesFor(inspector, formId)).toEqual([]);
+    expect(await valuesFor(admin, formId)).toHaveLength(1);
+  }
+  expect((await inspector.get("form/?search=Dear")).json.total).toBe(0);
+});
+
 test("a tag that keeps a document from a role's members is pushed out by none of them", async () => {
   const { admin, inspector } = examples;
   const formId = await newDocument(await newTemplate(), { tags: [confidential] });
