@@ -5,7 +5,7 @@ import { PickerField } from "./PickerField";
 
 const colorSettings = {
   regex: /^#(?:[\da-f]{3}|[\da-f]{6})$/i,
-  regexText: 'This is no colour such as "#365AE7".',
+  regexText: 'This is no color such as "#365AE7".',
   matchFieldWidth: false,
   triggerGlyph: "palette" as Icon,
   /** Six hexadecimal digits each. */

@@ -155,18 +155,20 @@ test("an edited row stays while others scroll; leaving it writes", async () => {
   expect(grid.rows.records[1].name).toBe("Kept");
 });
 
-test("a refused value that was scrolled away comes back into view with what is wrong, before anything goes on", async () => {
+test("a refused value says why, and comes back into view, if scrolled away, before anything goes on", async () => {
   const grid = itemGrid(1000);
   grid.setColumns([textColumn<Item>({ dataIndex: "name", flex: 1, editor: { allowBlank: false } })]);
   show(grid);
   await page.getByText("Item 4", { exact: true }).click();
   await userEvent.clear(page.getByRole("textbox"));
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent("Required");
   grid.view?.scrollToRow(900);
   await expect.element(page.getByText("Item 900")).toBeInViewport();
   expect(grid.editing.completeFirst()).toBe(false);
   await expect.element(page.getByRole("textbox")).toBeInViewport();
   await expect.element(page.getByRole("textbox")).toHaveFocus();
-  await expect.element(page.getByText("Required")).toBeVisible();
+  await expect.element(page.getByRole("status")).toHaveTextContent("Required");
 });
 
 test("a changed record redraws its own row and no other", async () => {

@@ -34,6 +34,7 @@ class Tip {
     // Not "click": a disabled button has none.
     page.addEventListener("pointerup", (event) => this.#tap(event), options);
     page.addEventListener("keydown", () => this.#press(undefined), options);
+    page.addEventListener("keyup", (event) => this.#explain(event), options);
     page.addEventListener("scroll", () => this.hide(), options);
     page.addEventListener("focusin", ({ target }) => this.#focus(target as Element), options);
     return () => {
@@ -78,6 +79,12 @@ class Tip {
     if (!element || !target.matches(":focus-visible")) return;
     if (!this.#pressedWith) this.#show(element);
     else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, DELAY);
+  }
+
+  /** The key that was to complete an input has left the focus in it, as the value is wrong. The tip says why. */
+  #explain({ key, target }: KeyboardEvent): void {
+    const completes = key === "Enter" || key === "Tab";
+    if (completes && target instanceof Element && target.matches("[aria-invalid=true]")) this.#focus(target);
   }
 
   /** A press that has opened a list or a menu is about that: the tip would cover it. */
