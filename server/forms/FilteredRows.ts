@@ -19,12 +19,13 @@ export class FilteredRows {
     return new Sql(text, settled);
   }
 
-  #rowsOf({ among: { text, values }, restrictor, tagNames }: OpenValue): string {
+  #rowsOf({ among: { text, values }, restrictor, tagNames, secretKeys }: OpenValue): string {
     // What a condition calls today is over at midnight.
     const today = new Date(clock.now()).toISOString().slice(0, 10);
     const rows = this.database.rows(new Sql(text, values));
-    const isMet = this.memory.recall(JSON.stringify([today, restrictor, tagNames]), rows, ({ content }) =>
-      meetsConditions(content, restrictor, (tagId) => tagNames[tagId]),
+    const name = JSON.stringify([today, restrictor, tagNames, secretKeys]);
+    const isMet = this.memory.recall(name, rows, ({ content }) =>
+      meetsConditions(content, restrictor, (tagId) => tagNames[tagId], secretKeys[content.templateId]),
     );
     return JSON.stringify(rows.filter((seq) => isMet.get(seq)));
   }

@@ -15,6 +15,7 @@ import { FormSelection } from "./FormSelection.ts";
 import type { FormTable } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
+import { secretKeys } from "./secretKeys.ts";
 
 /** A document, as far as its tags matter. */
 type Tagged = Pick<Form, "tenantId" | "content">;
@@ -178,8 +179,9 @@ export class FormAccess {
   }
 
   /** What `#appliesTo` and `#covers` say, as a condition. */
-  #isCoveredBy({ view, templateIds, divs, restrictor }: Role): Sql {
-    const { forms, tags } = this.store;
+  #isCoveredBy(role: Role): Sql {
+    const { view, templateIds, divs, restrictor } = role;
+    const { forms, tags, templates } = this.store;
     const isInside = templateIds.length ? [forms.has("template", templateIds)] : this.#isInDividers(divs);
     const isCovered = allOf([this.#hasLevel(view), ...isInside]);
     if (!restrictor?.segments?.length) return isCovered;
@@ -187,7 +189,15 @@ export class FormAccess {
     const tagNames = Object.fromEntries(
       (namesTags ? tags.all() : []).map(({ tagId, name }) => [tagId, name]),
     );
-    return forms.meets(this.caller.tenantId, isCovered, { restrictor, tagNames });
+    const secrets = templates
+      .all()
+      .map((template) => [template.templateId, secretKeys(role, template, this.caller)] as const)
+      .filter(([, keys]) => keys.length);
+    return forms.meets(this.caller.tenantId, isCovered, {
+      restrictor,
+      tagNames,
+      secretKeys: Object.fromEntries(secrets),
+    });
   }
 
   /** What `reaches` says of documents, as a condition. */
@@ -272,8 +282,10 @@ export class FormAccess {
 
   #appliesTo(role: Role, form: Form): boolean {
     const { content } = form;
-    const isInside = this.#isInside(role, content.templateId, this.#dividersOf(form));
-    return isInside && meetsConditions(content, role.restrictor, (tagId) => this.store.tags.get(tagId)?.name);
+    const { tags, templates } = this.store;
+    if (!this.#isInside(role, content.templateId, this.#dividersOf(form))) return false;
+    const secrets = secretKeys(role, templates.get(content.templateId), this.caller);
+    return meetsConditions(content, role.restrictor, (tagId) => tags.get(tagId)?.name, secrets);
   }
 
   #isInside({ templateIds, divs }: Role, templateId: string, dividers: string[]): boolean {

@@ -2,21 +2,25 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
-import type { FormContent } from "./Form.ts";
+import type { DataEntry, FormContent } from "./Form.ts";
 
+type Judged = Pick<FormContent, "tags" | "data">;
 /** Missing where two values can't be compared: then neither a condition nor its negation is met. */
 type Verdict = boolean | undefined;
 
 /**
  * Whether a document meets all conditions of one of the groups. Without any group, every document does.
- * Tags are named by their ids, or by the names that `tagName` gives them.
+ * Tags are named by their ids, or by the names that `tagName` gives them. Values under secret keys count as missing.
  */
 export function meetsConditions(
-  form: FormContent,
+  { tags, data }: Judged,
   restrictor: Restrictor | null | undefined,
   tagName?: (tagId: string) => unknown,
+  secretKeys: readonly string[] = [],
 ): boolean {
   const groups = restrictor?.segments ?? [];
+  const isSecret = ({ k }: DataEntry) => secretKeys.includes(removeKeyIndices(k));
+  const form = { tags, data: secretKeys.length ? data.filter((entry) => !isSecret(entry)) : data };
   const meets = ({ k, v, symbol = ":", negate = false }: Condition) => {
     const values = k === "$tag" ? form.tags.flatMap((id) => [id, tagName?.(id) ?? id]) : valuesOf(form, k);
     const verdicts = (values.length ? values : [null]).map(testFor(form, symbol, v));
@@ -26,12 +30,12 @@ export function meetsConditions(
 }
 
 /** Of all rows, and each entry of a list by itself. */
-function valuesOf(form: FormContent, key: string): unknown[] {
+function valuesOf(form: Judged, key: string): unknown[] {
   return form.data.filter((entry) => removeKeyIndices(entry.k) === key).flatMap((entry) => entry.v);
 }
 
 /** "NOW(7)" is the whole day in a week, "{key}" the value of another field. */
-function testFor(form: FormContent, symbol: string, wanted: unknown): (value: unknown) => Verdict {
+function testFor(form: Judged, symbol: string, wanted: unknown): (value: unknown) => Verdict {
   const text = typeof wanted === "string" ? wanted : "";
   const days = /^NOW\(([+-]?\d+)?\)$/i.exec(text);
   if (days) {

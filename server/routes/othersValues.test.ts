@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 let partnerId: string;
@@ -131,6 +131,28 @@ test("the values of a hidden field stay hidden when the field is taken out of th
     expect(await valuesFor(admin, formId)).toHaveLength(1);
   }
   expect((await inspector.get("form/?search=Dear")).json.total).toBe(0);
+});
+
+test("a partner can't read a hidden value by setting up roles with conditions on it", async () => {
+  const { admin, partner, server } = examples;
+  const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
+  const formId = await newDocument(await newTemplate({}, { syncSettings }), { title: "Guess" });
+  await admin.put(`form/${formId}/sync/${partnerId}`);
+  const { roleId } = (await partner.post("account/role/", { name: "Guess", view: "All" })).json;
+  const email = "guess@partner.example";
+  await partner.post("users/", { email, userRoleIds: [roleId], usesAD: true });
+  const guesser = new TestClient(server.address);
+  const idToken = (await guesser.post("test/idtoken", { email })).json;
+  await guesser.post("account/tokenlogin/", { idToken });
+  const isSeenIf = async (condition: object) => {
+    const restrictor = { segments: [{ data: [condition] }] };
+    await partner.put(`account/role/${roleId}`, { restrictor });
+    const { total } = (await guesser.get("form/?search=Guess")).json;
+    return [(await guesser.get(`form/${formId}`)).status === 200, total === 1];
+  };
+  expect(await isSeenIf({ k: "price", v: 0, symbol: ">" })).toEqual([false, false]);
+  expect(await isSeenIf({ k: "price", v: 4711 })).toEqual([false, false]);
+  expect(await isSeenIf({ k: "price", v: null })).toEqual([true, true]);
 });
 
 test("a tag that keeps a document from a role's members is pushed out by none of them", async () => {

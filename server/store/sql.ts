@@ -9,6 +9,8 @@ export interface OpenValue {
   restrictor: Restrictor;
   /** By their ids. */
   tagNames: Record<string, string>;
+  /** By template: the keys whose values don't count. */
+  secretKeys: Record<string, string[]>;
 }
 
 /** A piece of SQL with its values, which never become part of the text. */
