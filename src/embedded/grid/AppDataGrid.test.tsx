@@ -41,6 +41,14 @@ function drawGrid(mills: Mill[]) {
   return { grid, onFiltersChange, onRowOrderChange };
 }
 
+test("rows of a given height leave no gap between them", async () => {
+  drawGrid([{ name: "Ull" }, { name: "Lotus" }]);
+  const lotus = page.getByRole("row", { name: "Lotus" });
+  await expect.element(lotus).toBeVisible();
+  const { bottom } = page.getByRole("row", { name: "Ull" }).element().getBoundingClientRect();
+  expect(lotus.element().getBoundingClientRect().top).toBe(bottom);
+});
+
 test("filters are collected, applied as one change, and cleared at once; empty values sort first", async () => {
   const { grid, onFiltersChange } = drawGrid([
     { name: "Ull", city: "Bergen" },

@@ -11,6 +11,8 @@ import { translate as t } from "../translations/useTranslate";
 import { type DataColumn, type FilterItem, hasValue } from "./DataColumn";
 import { PendingFilters } from "./PendingFilters";
 
+const USUAL_ROW_HEIGHT = 54;
+
 export interface DataGridSettings<Row> {
   columns: readonly DataColumn<Row>[];
   /** Read again whenever what it has read changes. */
@@ -61,7 +63,7 @@ export class DataGridModel<Row> {
   #known = new Map<string, PlainRow<Row>>();
 
   constructor(readonly settings: DataGridSettings<Row>) {
-    const { columns, rowHeight = 54, columnLines } = settings;
+    const { columns, rowHeight = USUAL_ROW_HEIGHT, columnLines } = settings;
     const records = computed(() => this.#records);
     this.columns = columns;
     this.shared = new GridModel({
@@ -73,7 +75,7 @@ export class DataGridModel<Row> {
       columns: columns.map((column) => sharedColumn(column)),
       selection: this.#selection(),
       rowHeight,
-      estimatedRowHeight: 54,
+      estimatedRowHeight: rowHeight === "auto" ? USUAL_ROW_HEIGHT : undefined,
       columnLines,
       trackOver: Boolean(settings.onRowClick),
       headerMenu: (column) => this.#headerMenu(column),
