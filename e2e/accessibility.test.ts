@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectAccessible } from "./accessibility.ts";
 import { newDocument, openDocument, openVexo, signIn, type Vexo } from "./openVexo.ts";
 
@@ -30,6 +30,29 @@ test("the portal, and a document with its attachments", async () => {
   await page.getByRole("menuitem", { name: "Attachments" }).click();
   await page.getByLabel("Browse").waitFor();
   await expectAccessible(page);
+});
+
+test("the keyboard goes on where it was: at a document's row, and in the list of related documents", async () => {
+  const page = await signIn(await vexo.newDevice());
+  await page.getByRole("button", { name: "Load Latest" }).press("Enter");
+  const activeRow = (list: string) =>
+    page.getByRole("treegrid", { name: list, exact: true }).evaluate((element) => {
+      const cell = document.getElementById(element.getAttribute("aria-activedescendant") ?? "");
+      return element === document.activeElement && cell?.closest("[role=row]")?.textContent;
+    });
+  await expect.poll(() => activeRow("Documents")).toBeTruthy();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "Exit" }).press("Enter");
+  await expect.poll(() => activeRow("Documents")).toContain("LR-2417");
+
+  await page.keyboard.press("ArrowUp");
+  await page.keyboard.press("ArrowRight");
+  await expect.poll(() => activeRow("Related documents")).toContain("FO-10244");
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.press("ArrowLeft");
+  await expect.poll(() => activeRow("Documents")).toContain("FO-10244");
 });
 
 test("every page of a new inspection", async () => {

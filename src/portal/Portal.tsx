@@ -1,8 +1,10 @@
 import Tab from "@mui/material/Tab";
 import Tabs from "@mui/material/Tabs";
 import { observer } from "mobx-react-lite";
+import { useEffect } from "react";
 import { app } from "../core/app";
 import { BrandLogo } from "../core/settings/BrandLogo";
+import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { Button } from "../ui/buttons/Button";
 import { IconButton } from "../ui/buttons/IconButton";
 import { classNames } from "../ui/classNames";
@@ -10,6 +12,7 @@ import { Cards } from "../ui/layouts/Cards";
 import { visibleEntries } from "../ui/menus/visibleEntries";
 import { pageSize } from "../ui/pageSize";
 import { Screen, view } from "../ui/screens";
+import { windowStack } from "../ui/windows/WindowStack";
 import { toolsMenu } from "./menus/toolsMenu";
 import { userMenu } from "./menus/userMenu";
 import { PortalController } from "./PortalController";
@@ -47,6 +50,7 @@ export default view(PortalController, (portal: PortalController) => {
         />
         <Inbox portal={portal} />
       </div>
+      <ShownTab portal={portal} />
     </div>
   );
 });
@@ -104,6 +108,20 @@ const Inbox = observer(({ portal }: { portal: PortalController }) => (
     />
   </aside>
 ));
+
+/** Tabs whose list takes over the focus, but is drawn later than the portal. */
+const tabsWithList = ["vexo-portal-localforms", "vexo-portal-templates"];
+
+/** Where a tab has no list that does so, its button takes over the focus. It stands last, as lists come first. */
+const ShownTab = observer(({ portal }: { portal: PortalController }) => {
+  const { activeTab = "" } = portal.model;
+  const awaitsList = tabsWithList.includes(activeTab) || FormsRemote.isLoading;
+  useEffect(() => {
+    const button = document.getElementById(buttonOf(activeTab));
+    if (button && !awaitsList) windowStack.inheritFocus(button);
+  }, [activeTab, awaitsList]);
+  return null;
+});
 
 function buttonOf(alias: string): string {
   return `${alias}-tab`;

@@ -145,6 +145,7 @@ export class DocumentList<R extends AbstractForm> {
       rowHeight: "auto",
       estimatedRowHeight: 85,
       emptyText,
+      isEntry: (form) => bookmark.has(form),
       rowClass: (form) =>
         classNames(
           bookmark.has(form) && "portal-grid-item-bookmark",

@@ -10,7 +10,12 @@ import { LocalFormsController } from "./LocalFormsController";
 
 export default view(LocalFormsController, (tab) => (
   <Docked bottom={<BottomBar tab={tab} />}>
-    <Grid grid={tab.list.grid} className="document-list portal-localforms-grid-view" label="In Progress" />
+    <Grid
+      grid={tab.list.grid}
+      className="document-list portal-localforms-grid-view"
+      label="In Progress"
+      inheritsFocus
+    />
   </Docked>
 ));
 

@@ -52,8 +52,17 @@ const Documents = observer(({ browser }: BrowserProps) => {
   const { illustration } = loader;
   const isLoading = FormsRemote.isLoading || tree.isLoading;
   const hasTiles = Boolean(browser.inherited("currentUser")?.serviceLevel);
+  const isListReachable = !tree.isShown && !FormsRemote.isLoading;
+  const list = (
+    <Grid
+      grid={browser.list.grid}
+      className="document-list"
+      label="Documents"
+      inheritsFocus={isListReachable}
+    />
+  );
   const cards = [
-    { id: "grid", content: <Grid grid={browser.list.grid} className="document-list" label="Documents" /> },
+    { id: "grid", content: list },
     { id: "tiles", content: <Tiles tiles={browser.tiles} /> },
     {
       id: "illustration",
@@ -68,7 +77,7 @@ const Documents = observer(({ browser }: BrowserProps) => {
   ];
   return (
     <div className="remoteforms-documents" aria-busy={isLoading}>
-      <div className="remoteforms-listed" inert={tree.isShown || FormsRemote.isLoading}>
+      <div className="remoteforms-listed" inert={!isListReachable}>
         <Cards
           cards={cards}
           active={illustration ? "illustration" : hasTiles ? model.formViewType : "grid"}

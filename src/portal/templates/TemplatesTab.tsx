@@ -14,7 +14,7 @@ export default view(TemplatesController, (tab) => (
         Refresh
       </Button>
     </Toolbar>
-    <Grid grid={tab.grid} label="Templates" />
+    <Grid grid={tab.grid} label="Templates" inheritsFocus />
     <footer>
       <Button look="primary" glyph="plus" onClick={tab.newTemplate}>
         New Template

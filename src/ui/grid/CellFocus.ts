@@ -44,10 +44,11 @@ export class CellFocus<R extends Entity> {
     this.columnId = (typeof column === "number" ? shown[clamp(column, shown.length)] : column)?.id;
   }
 
-  /** The keyboard has come to the grid: it goes on where it was, or at the first cell. */
+  /** The keyboard has come to the grid: it goes on where it was, or begins at the first cell of a row. */
   enter(): void {
     const { columns, view, rows } = this.grid;
-    if (!this.row) this.set({ row: 0, column: columns.shown.find(({ settings }) => !settings.isRowHeader) });
+    if (!this.row)
+      this.set({ row: this.#entry, column: columns.shown.find(({ settings }) => !settings.isRowHeader) });
     if (this.rowKey !== undefined) view?.scrollToRow(rows.indexOf(this.rowKey));
   }
 
@@ -62,6 +63,14 @@ export class CellFocus<R extends Entity> {
     if (nextRow < 0 || (nextRow === row && nextColumn === column && this.column)) return false;
     this.set({ row: nextRow, column: nextColumn });
     return true;
+  }
+
+  get #entry(): number {
+    const { rows, settings, view } = this.grid;
+    const { isEntry, fullHeight } = settings;
+    const wanted = isEntry ? rows.all.findIndex((row) => row.kind === "record" && isEntry(row.record)) : -1;
+    if (wanted >= 0) return wanted;
+    return fullHeight ? 0 : (view?.place.index ?? 0);
   }
 
   /** Summaries are passed over. */

@@ -85,6 +85,8 @@ export interface GridSettings<R extends Entity> extends Partial<RowsSettings<R>>
   stateId?: string;
   /** What the grid shows without rows. */
   emptyText?: ReactNode;
+  /** Points out the row at which the keyboard comes to the grid; else that is the first one in view. */
+  isEntry?(record: R): boolean;
   rowClass?(record: R): string | undefined;
   rowStyle?(record: R): CSSProperties | undefined;
   /** What stands under the cells of a row, if anything. */

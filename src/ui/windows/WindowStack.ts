@@ -70,6 +70,22 @@ class WindowStack {
     }
   }
 
+  /** Gives the focus to an element, now or when the mask over it is gone. */
+  focus(element: HTMLElement): void {
+    this.#noteFocus(element);
+    element.focus({ preventScroll: true });
+  }
+
+  /** Gives the focus to what comes in place of the element that had it last, unless that can still have it. */
+  inheritFocus(heir: HTMLElement): void {
+    const layer = this.layerOf(heir);
+    const former = layer ? layer.lastFocus : this.#pageFocus;
+    if (!former || (former !== heir && !this.#isGone(former))) return;
+    if (!this.#isFocused()) this.focus(heir);
+    else if (layer) layer.lastFocus = heir;
+    else this.#pageFocus = heir;
+  }
+
   /** The layer that holds an element; none when it belongs to the page. */
   layerOf(target: Node): Layer | undefined {
     return this.#fromTop().find((layer) => layer.element?.contains(target));
@@ -147,6 +163,7 @@ class WindowStack {
   }
 
   #noteFocus(element: HTMLElement): void {
+    if (element === this.#lastFocus) return;
     this.#lastFocus = element;
     const layer = this.layerOf(element);
     if (layer) {
@@ -169,9 +186,24 @@ class WindowStack {
     return Boolean(settings.modal || element?.contains(last) || settings.covers?.contains(last));
   }
 
+  /** Out of the page, or on a part of it that isn't shown. What only lies beneath a layer comes back. */
+  #isGone(element: Element): boolean {
+    if (!element.isConnected) return true;
+    const hidden = element.closest("[inert]");
+    if (!hidden) return false;
+    return (
+      !this.#blocked.has(hidden) || (hidden.parentElement !== null && this.#isGone(hidden.parentElement))
+    );
+  }
+
+  /** The body stands for nothing. What was just hidden loses the focus only when the page is drawn. */
+  #isFocused(): boolean {
+    const { activeElement, body } = document;
+    return activeElement !== null && activeElement !== body && !this.#isGone(activeElement);
+  }
+
   #returnFocus(): void {
-    const focused = document.activeElement;
-    if (focused && focused !== document.body) return;
+    if (this.#isFocused()) return;
     // The Enter that has closed a window must not press the button that opened it.
     this.#lastKey?.preventDefault();
     const layer = this.#fromTop().find(({ settings }) => !settings.passive && !settings.covers);

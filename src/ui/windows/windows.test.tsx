@@ -11,6 +11,7 @@ import { button } from "../testing/button";
 import { draw } from "../testing/draw";
 import { Mask } from "./Mask";
 import { Window, type WindowProps } from "./Window";
+import { windowStack } from "./WindowStack";
 
 /** Names of the windows that are open. */
 const open = observable.set<string>();
@@ -181,6 +182,30 @@ test("a mask keeps its element from being used, and gives the focus back", async
   await expect.element(page.getByLabelText("Name")).not.toHaveFocus();
   mask.set(undefined);
   await expect.element(page.getByLabelText("Name")).toHaveFocus();
+});
+
+test("what comes in place of the focused element takes over the focus, also from under a mask", async () => {
+  const list = (name: string, isMasked = false) => (
+    <section>
+      <button type="button">Refresh</button>
+      <button type="button" key={name}>
+        {name}
+      </button>
+      <Mask text={isMasked ? "Loading..." : undefined} />
+    </section>
+  );
+  const take = (name: string) => windowStack.inheritFocus(button(name).element() as HTMLElement);
+  show(list("Load"));
+  await button("Load").click();
+  take("Refresh");
+  await expect.element(button("Load")).toHaveFocus();
+
+  show(list("Documents", true));
+  await expect.element(page.getByText("Loading...")).toBeVisible();
+  take("Documents");
+  await expect.element(button("Documents")).not.toHaveFocus();
+  show(list("Documents"));
+  await expect.element(button("Documents")).toHaveFocus();
 });
 
 test("a mask goes with the card or element that is hidden, and comes back with it", async () => {

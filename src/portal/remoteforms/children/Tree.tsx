@@ -21,7 +21,9 @@ export const Tree = observer(({ tree }: { tree: TreeController }) => {
   }, [tree]);
   return (
     <div ref={panel} className="portal-childrenformsgrid" inert={!tree.isShown}>
-      {tree.isShown && <Grid grid={tree.list.grid} className="document-list" label="Related documents" />}
+      {tree.isShown && (
+        <Grid grid={tree.list.grid} className="document-list" label="Related documents" inheritsFocus />
+      )}
     </div>
   );
 });

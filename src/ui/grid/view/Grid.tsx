@@ -1,8 +1,10 @@
 import { autorun } from "mobx";
 import { observer } from "mobx-react-lite";
-import { type CSSProperties, type RefObject, useEffect } from "react";
+import { type CSSProperties, type RefObject, useContext, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { classNames } from "../../classNames";
+import { ShownContext } from "../../layouts/Cards";
+import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
 import { GridHead } from "./GridHead";
 import { GridRow } from "./GridRow";
@@ -23,6 +25,8 @@ interface GridProps<R extends Entity> {
   style?: CSSProperties;
   /** What a screen reader calls it. */
   label?: string;
+  /** It takes over the focus from what it is shown in place of. False while the grid can't be reached. */
+  inheritsFocus?: boolean;
 }
 
 /**
@@ -35,6 +39,7 @@ export const Grid = observer(function Grid<R extends Entity>({
   className,
   style,
   label,
+  inheritsFocus = false,
 }: GridProps<R>) {
   // The scroller and its window live in one component: a child's effects run before the parent's ref is set.
   const { root, canvas, items, height, measure } = useRowWindow(grid);
@@ -42,6 +47,8 @@ export const Grid = observer(function Grid<R extends Entity>({
   useRowDrag(grid, root);
   useLongPress(grid, root);
   useWheel(root, !grid.settings.fullHeight);
+  useInheritedFocus(root, inheritsFocus);
+  const focused = useFocusOfRows(grid, root);
   useEffect(() => grid.follow(), [grid]);
   useEffect(() => autorun(() => nameActiveCell(grid, root.current)), [grid, root]);
 
@@ -78,6 +85,7 @@ export const Grid = observer(function Grid<R extends Entity>({
       style={{ ...sizes, ...style }}
       tabIndex={0}
       onFocus={({ target, currentTarget }) => {
+        focused.current = target;
         if (target === currentTarget && target.matches(":focus-visible")) grid.focus.enter();
       }}
       onBlur={({ target, currentTarget }) => {
@@ -107,6 +115,28 @@ export const Grid = observer(function Grid<R extends Entity>({
     </div>
   );
 });
+
+function useInheritedFocus(root: RefObject<HTMLElement | null>, isReachable: boolean): void {
+  const isShown = useContext(ShownContext);
+  useEffect(() => {
+    if (isShown && isReachable && root.current) windowStack.inheritFocus(root.current);
+  }, [root, isShown, isReachable]);
+}
+
+/** A button that had the focus may go with its row: the grid takes the focus then. Returns where to note what has it. */
+function useFocusOfRows<R extends Entity>(
+  { rows, focus }: GridModel<R>,
+  root: RefObject<HTMLElement | null>,
+): RefObject<Element | null> {
+  const focused = useRef<Element>(null);
+  const { all } = rows;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: scrolling takes rows off the page, too
+  useEffect(() => {
+    const isGone = focused.current?.isConnected === false && !focus.row;
+    if (isGone && root.current) windowStack.inheritFocus(root.current);
+  }, [all, focus, root]);
+  return focused;
+}
 
 /** The attribute is written past React, which would draw the whole grid again each time the focus moves. */
 function nameActiveCell<R extends Entity>({ focus }: GridModel<R>, element: HTMLElement | null): void {

@@ -14,6 +14,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useSta
 import { clock, type Timer } from "../../../base/dates/clock";
 import type { Entity } from "../../../base/records/Entity";
 import { isPage, offsetIn, scrollerAround } from "../../gestures/scrollerAround";
+import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
 import type { GridView, RowPlace } from "../GridView";
 import type { Row } from "../rows/Row";
@@ -111,7 +112,7 @@ function useView<R extends Entity>(
       get rowsPerPage() {
         return Math.max(1, Math.floor((virtualizer.scrollRect?.height ?? 0) / rowHeight) - 1);
       },
-      focus: () => root.current?.focus({ preventScroll: true }),
+      focus: () => root.current && windowStack.focus(root.current),
     };
     grid.view = view;
     const backToPlace = when(
