@@ -85,7 +85,11 @@ function enterInput(field: TextField, input: Input): void {
   field.enter();
   const isReplaced = field.text !== value;
   if (isReplaced) input.value = field.text;
+  const isPressed = input.matches(":active");
   // A press into a text sets the cursor there.
-  const isSelected = field.selectOnFocus || (isReplaced && !(value && input.matches(":active")));
-  if (isSelected) input.select();
+  const isSelected = field.selectOnFocus || (isReplaced && !(value && isPressed));
+  if (!isSelected) return;
+  input.select();
+  // When the press ends, Safari would set the cursor, and what is typed would be added to the text.
+  if (isPressed) input.addEventListener("mouseup", (event) => event.preventDefault(), { once: true });
 }
