@@ -108,7 +108,7 @@ test("an invalid document is left at the second try, and never sent", async () =
   await press("Submit");
   await expect.element(browser.getByText("Correct them to submit.")).toBeVisible();
   await expect.element(browser.getByLabelText("Name")).toBeInViewport();
-  await expect.element(browser.getByRole("button", { name: "Exit" })).toBeEnabled();
+  await expect.element(browser.getByLabelText("Name")).toHaveFocus();
   expect(closed).not.toHaveBeenCalled();
   await press("Exit");
   await answer("Work Offline");

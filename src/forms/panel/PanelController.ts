@@ -144,10 +144,12 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
     return page;
   }
 
-  highlightComponent(target: Component | string): void {
+  highlightComponent(target: Component | string, { takesFocus = false } = {}): void {
     const component = typeof target === "string" ? this.pages.down({ itemId: target }) : target;
     // The page may be drawn only now.
-    void wait(100).then(() => component?.element && reveal(component.element, { highlight: true }));
+    void wait(100).then(
+      () => component?.element && reveal(component.element, { highlight: true, takesFocus }),
+    );
   }
 
   edit = () => this.inputs.onEdit?.(this.#activeIndex);
@@ -215,18 +217,18 @@ export class PanelController extends ViewController<FormPanelInputs> implements 
   /** What is being edited counts first. False when the user is to stay. */
   async #check({ submits = false } = {}): Promise<boolean> {
     this.isValidating = true;
-    try {
-      return await this.underMask(async () => {
+    return this.underMask(async () => {
+      try {
         if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
         this.pages.flush();
         await formController.filesStored();
         const mayLeave = formController.beforeExit({ submits }) !== false;
         await formsStorage.ensureStored(this.inputs.form);
         return mayLeave;
-      });
-    } finally {
-      this.isValidating = false;
-    }
+      } finally {
+        this.isValidating = false; // the button can have the focus again when the mask gives it back
+      }
+    });
   }
 
   /** Frees the document for others and takes it off this device. The first failure keeps the user in it. */

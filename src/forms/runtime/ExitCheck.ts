@@ -34,7 +34,7 @@ export class ExitCheck {
     if (!fault) return;
 
     this.#warnedAt = changes.count;
-    this.#show(fault, submits ? "Correct them to submit." : "Click again to exit.");
+    this.#show(fault, submits);
     return false;
   }
 
@@ -81,13 +81,16 @@ export class ExitCheck {
     this.#clearDataKeys.push(getKeyRegexNested(component.keyPath, component.key));
   }
 
-  #show({ page, component }: Fault, advice: string): void {
+  /** Who wants to submit goes on in the field that is wrong; a second Enter on "Exit" is to leave. */
+  #show({ page, component }: Fault, submits: boolean): void {
+    const advice = submits ? "Correct them to submit." : "Click again to exit.";
     const label = component.get("fieldLabel") || component.get("boxLabel") || component.get("list");
     const named = label ? html`<br><br>"${String(label)}"` : "";
     UI.ghostMsg(`Invalid or missing fields.<br>${advice}${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
-    if (!(component instanceof Table && component.revealFault()))
-      this.form.panel?.highlightComponent(component);
+    const options = { takesFocus: submits };
+    if (!(component instanceof Table && component.revealFault(options)))
+      this.form.panel?.highlightComponent(component, options);
   }
 }

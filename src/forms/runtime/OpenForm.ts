@@ -177,7 +177,7 @@ export interface FormPanelControl {
   /** Shows a page, or the next one that isn't skipped. */
   setCard(page: Component | number): Component | undefined;
   /** Brings a component of the page in view before the user's eyes. */
-  highlightComponent(component: Component): void;
+  highlightComponent(component: Component, options?: { takesFocus?: boolean }): void;
   exit(followUps?: FollowUpAction[]): Promise<void>;
   /** Goes on with a document that was made from this one. */
   openMerged(result: MergeResult): void;

@@ -158,12 +158,16 @@ export class Table extends settings(tableSettings, Component) {
     if (row) this.grid.reveal(row, "center");
   }
 
-  revealFault(): boolean {
+  /** Shows the first cell that is wrong. Returns whether there is one. */
+  revealFault({ takesFocus = false } = {}): boolean {
     for (const row of this.source.records) {
       const column = this.leafColumns.find((each) => this.#errorIn(row, each));
       const gridColumn = column && this.grid.columns.find(column.dataIndex);
       if (!gridColumn) continue;
-      void this.grid.revealCell(row, gridColumn).then((cell) => cell && reveal(cell, { highlight: true }));
+      void this.grid.revealCell(row, gridColumn).then((cell) => {
+        if (cell) reveal(cell, { highlight: true });
+        if (takesFocus) this.grid.view?.focus();
+      });
       return true;
     }
     return false;
