@@ -15,6 +15,7 @@ import { Info } from "../core/settings/Info";
 import { opensForNewPassword } from "../core/settings/startParameter";
 import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
+import { isSaid } from "../ui/boxes/messageBox";
 import { painted } from "../ui/painted";
 import { Windows } from "../ui/screens";
 import { setDirectory } from "../ui/screens/directory";
@@ -24,6 +25,7 @@ import { UI } from "../ui/UI";
 import { StartFailure } from "./StartFailure";
 
 const PORTRAIT = "(orientation: portrait)";
+const updated = ["Vexo Was Updated", "This page belongs to an older version. Reload it now?"] as const;
 
 /** The code of everything but the sign-in. */
 type Application = { showApplication(hasSignedIn: boolean): ReactNode };
@@ -85,8 +87,7 @@ function explainMissingFiles(): void {
     if (!responseText.includes('id="splash"')) raise({ response });
     // The server has this very version: the line broke for a moment.
     else if (responseText.includes(ownScript)) raise({ response: emptyAnswer() });
-    else if (await UI.confirm("Vexo Was Updated", "This page belongs to an older version. Reload it now?"))
-      location.reload();
+    else if (!isSaid(...updated) && (await UI.confirm(...updated))) location.reload();
   });
 }
 
