@@ -33,7 +33,7 @@ test("one-time editing allows one edit, and ends for all who had it", async () =
   });
 });
 
-test("a partner is told once of a document that is handed over twice", async () => {
+test("a document that is handed over twice, and back twice, arrives once", async () => {
   const { admin, partner } = examples;
   const [{ clientId }] = (await admin.get("account/link/")).json;
   await admin.put(`form/${formId}/sync/${clientId}`);
@@ -42,6 +42,9 @@ test("a partner is told once of a document that is handed over twice", async () 
     sync: { clientId },
   });
   expect(await toldTo(partner)).toEqual(["Handed on<br>Shared by Ingrid Solberg, Fjellheim Outdoor"]);
+  const handBack = async () => (await partner.put(`form/${formId}/sync/`)).json;
+  expect([await handBack(), await handBack()]).toMatchObject([{ editable: false }, { editable: false }]);
+  expect(await toldTo(admin)).toEqual(["Handed on<br>Shared by Lan Pham, Lotus Garment Works"]);
 });
 
 test("a document that is taken back from a partner is free, also when the partner was editing it", async () => {

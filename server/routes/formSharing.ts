@@ -53,9 +53,12 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   /** Hands the document to the partner. Without one named, it goes back to the other side. */
   const exchange = async (request: ApiRequest) => {
     const { access, writer } = formServicesFor(store, request);
-    const form = access.get(request.params.formId, "permit");
-    if (form.lockedBy) throw new Refusal(423);
     const own = request.caller.tenantId;
+    const seen = access.get(request.params.formId);
+    // Handed back already, and the answer was lost. The right to do it went with the document.
+    if (seen.link?.partnerId === own && seen.link.holderId !== own) return linkOf(request, seen);
+    const form = access.checked(seen, "permit");
+    if (form.lockedBy) throw new Refusal(423);
     const partnerId = own === form.tenantId ? request.params.tenantId || form.link?.partnerId : own;
     if (!partnerId) throw new Refusal(400, "The document isn't shared with a partner.");
     mustReceive(store, partnerId, form);
