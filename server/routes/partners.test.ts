@@ -219,3 +219,14 @@ test("features, connections and exports are customer service's", async () => {
   const { json: profile } = await admin.signIn("admin@vexo.example");
   expect(profile).toMatchObject({ tenantName: "Fjellheim AS", country: "NO", features: { kryl: true } });
 });
+
+test("a new company has insights from its first report on", async () => {
+  const tenantId = (await service.post("account/register/", factory)).json.clientId;
+  const hasInsights = async () => (await service.post("account/switch", { tenantId })).json.features.insights;
+  expect(await hasInsights()).toBe(false);
+  const body = new FormData();
+  body.append("files", new File(["report"], "Sales.pbix"));
+  const address = `${examples.server.address}/api/ebi/file/`;
+  await fetch(address, { method: "POST", body, headers: service.identity });
+  expect(await hasInsights()).toBe(true);
+});

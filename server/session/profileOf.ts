@@ -29,7 +29,7 @@ export function profileOf(session: Session, store: Store) {
     thousandSeparator: user.thousandSeparator ?? ",",
     enableCodeScan: user.enableCodeScan ?? false,
     saveToPhotoAlbum: user.saveToPhotoAlbum ?? false,
-    features: tenant.features,
+    features: { ...tenant.features, insights: hasInsights(tenant, store) },
     mapsLicense: process.env.MAPS_LICENSE ?? "stand-in", // which takes any key
     dividers: tenant.dividers,
     tenants: tenantsOf(user, store).map(toChoice),
@@ -39,6 +39,11 @@ export function profileOf(session: Session, store: Store) {
     recommendedVersion: "5.0.2",
     environment: "Production",
   };
+}
+
+/** There is no switch for them: a company has them from its first report on. */
+function hasInsights({ tenantId, features }: Tenant, { reports }: Store): boolean {
+  return features.insights || reports.find((report) => report.tenantId === tenantId) !== undefined;
 }
 
 /** The tenants a user may work for; service users help all of them, closed ones too. */
