@@ -56,6 +56,24 @@ test("a press becomes a click, a long press or a pinch, and only one of them", a
   expect(told).toEqual(["click", "long", "2 at 70", "end", "cancel"]);
 });
 
+test("a click that comes some time after a long press is none; that of the next press is", async () => {
+  const clock = new ManualClock();
+  setClock(clock);
+  const clicks: number[] = [];
+  element.addEventListener("click", ({ detail }) => clicks.push(detail));
+  const click = (detail: number) => element.dispatchEvent(new MouseEvent("click", { detail, bubbles: true }));
+  watchPress(element, { longPress: () => true });
+  point("pointerdown", 1, 50);
+  await clock.advance(500);
+  point("pointerup", 1, 50);
+  await clock.advance(50);
+  click(1);
+  point("pointerdown", 1, 50);
+  point("pointerup", 1, 50);
+  click(2);
+  expect(clicks).toEqual([2]);
+});
+
 test("an element is moved and resized in steps", async () => {
   const boxes: [Box, Box][] = [];
   adjustable(element, {
