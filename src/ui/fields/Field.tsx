@@ -1,4 +1,7 @@
 import "./views";
 
-/** `Field` with all its types. What the first visit waits for takes it from `textFields`, without the others' code. */
+/**
+ * `Field` with all its types. The sign-in window and message boxes take it from `textFields`: the first visit waits for
+ * no other type.
+ */
 export { type Binding, Field, FormOfFields } from "./textFields";

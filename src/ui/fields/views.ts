@@ -1,7 +1,7 @@
 /** Says how all standard fields are drawn. */
 import "./checkboxViews";
 import "./comboBoxViews";
-import "./textFieldViews";
+import "./dateAndNumberViews";
 import "./DisplayFieldView";
 import "./HintFieldView";
 import "./QRCodeView";
