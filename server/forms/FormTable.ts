@@ -233,16 +233,23 @@ function textsOf({ formId, content }: Form): Record<string, string[]> {
 
 /** The text, and behind it each of its letters and pairs of letters once, in the form that `indexed` looks for. */
 function withShortRuns(text: string): string {
-  const followers = new Map<string, Set<string>>();
-  let afterLast = new Set<string>();
-  for (const letter of text) {
-    afterLast.add(letter);
-    afterLast = followers.get(letter) ?? new Set();
-    followers.set(letter, afterLast);
+  const followers = new Map<number, Set<number>>();
+  // A long text has the same few pairs of Latin letters again and again: to look up each of them takes a second.
+  const isKnown = new Uint8Array(256 * 256);
+  let last = Number.NaN;
+  for (let at = 0; at < text.length; at += last > 0xffff ? 2 : 1) {
+    const code = text.codePointAt(at) ?? 0;
+    const pair = last < 256 && code < 256 ? 256 * last + code : undefined;
+    if (pair === undefined || !isKnown[pair]) {
+      if (!followers.has(code)) followers.set(code, new Set());
+      followers.get(last)?.add(code);
+    }
+    if (pair !== undefined) isKnown[pair] = 1;
+    last = code;
   }
   const runs = [...followers].flatMap(([letter, next]) => [
-    letter,
-    ...Array.from(next, (each) => letter + each),
+    String.fromCodePoint(letter),
+    ...Array.from(next, (each) => String.fromCodePoint(letter, each)),
   ]);
   return [text, ...runs, ""].join(FILLER);
 }

@@ -19,6 +19,9 @@ import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
 
+/** What comes along with a document's content. */
+export type Beside = Partial<Pick<Form, "attachments" | "lastWrite">>;
+
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
   constructor(
@@ -28,7 +31,7 @@ export class FormWriter {
   ) {}
 
   /** Inherited tags are set whether or not the caller may set them. */
-  create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}): Form {
+  create(content: FormContent, formId = newId(), inherited: Form["taggedBy"] = {}, beside?: Beside): Form {
     const { caller } = this.access;
     this.#mustBeOpen(content.templateId);
     const { tenantId } = caller;
@@ -45,6 +48,7 @@ export class FormWriter {
       groupIds: [],
       attachments: [],
       shares: [],
+      ...beside,
     };
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
@@ -52,7 +56,7 @@ export class FormWriter {
   }
 
   /** Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit. */
-  update(form: Form, content: FormContent, repeats?: LastWrite): Form {
+  update(form: Form, content: FormContent, beside: Beside, repeats?: LastWrite): Form {
     const { caller, store } = this.access;
     const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
     const tags = this.#changeTags(form, taken, content.tags);
@@ -73,6 +77,7 @@ export class FormWriter {
       takenTags: undefined,
       lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },
+      ...beside,
     });
   }
 

@@ -3,7 +3,7 @@ import { authorizedTags } from "../templates/authorizedTags.ts";
 import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FormWriter } from "./FormWriter.ts";
+import type { Beside, FormWriter } from "./FormWriter.ts";
 import { mix } from "./RestrictedValues.ts";
 
 /**
@@ -34,12 +34,12 @@ export class Succession {
   }
 
   /** Stores a successor, with the values that its author couldn't see. */
-  create(writer: FormWriter, content: FormContent, formId?: string): Form {
+  create(writer: FormWriter, content: FormContent, formId?: string, beside?: Beside): Form {
     let whole = content;
     const origins = Array.from(this.#origins.values(), (origin) => origin.content);
     for (const origin of new Set(origins))
       whole = mix(whole, origin, (key) => this.#origins.get(key)?.content === origin);
-    return writer.create(whole, formId, this.taggedBy);
+    return writer.create(whole, formId, this.taggedBy, beside);
   }
 
   removeForerunners(writer: FormWriter): void {

@@ -8,7 +8,7 @@ import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./con
 import { tieToOrigins } from "./Descent.ts";
 import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FormWriter } from "./FormWriter.ts";
+import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
 import { Succession } from "./Succession.ts";
 
@@ -21,10 +21,11 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
 
   const content = checkedContent(access, sent);
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
-  const created = succession.create(writer, content, idFor(access, sent));
+  const beside = arrivingWith(access, sent, [], true);
+  const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tieToOrigins(access, created, sent.relationshipId);
-  return finish(writer, catchUp(writer, created), sent, true);
+  return passedOn(writer, catchUp(writer, created));
 }
 
 /** Stores what an editor has made of a document. */
@@ -36,7 +37,8 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
   if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
-  return finish(writer, writer.update(form, changedContent(access, form, sent)), sent, false);
+  const beside = arrivingWith(access, sent, form.attachments, false);
+  return passedOn(writer, writer.update(form, changedContent(access, form, sent), beside));
 }
 
 /**
@@ -68,12 +70,8 @@ function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form 
   access.mustWriteAgain(form, isOrigin);
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
-  return finish(
-    writer,
-    writer.update(form, changedContent(access, form, sent), form.lastWrite),
-    sent,
-    isOrigin,
-  );
+  const beside = arrivingWith(access, sent, form.attachments, isOrigin);
+  return passedOn(writer, writer.update(form, changedContent(access, form, sent), beside, form.lastWrite));
 }
 
 /** A document that comes under a local id is recognized by its `creatorUUID` alone. */
@@ -103,14 +101,22 @@ function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent
   return { ...content, parentIds };
 }
 
-function finish(writer: FormWriter, form: Form, sent: SentForm, isOrigin: boolean): Form {
-  const { store, caller } = writer.access;
+function passedOn(writer: FormWriter, form: Form): Form {
+  updateFollowers(writer, form);
+  return form;
+}
+
+function arrivingWith(
+  { store, caller: { userId } }: FormAccess,
+  sent: SentForm,
+  attachments: Attachment[],
+  isOrigin: boolean,
+): Beside {
   const copy = copyFrom(sent);
-  const lastWrite = copy && { ...copy, userId: caller.userId, tags: sent.tags ?? [], isOrigin };
-  const attachments = attachmentsWith(store, form, sent, caller.userId);
-  const stored = store.forms.change(form, { attachments, lastWrite });
-  updateFollowers(writer, stored);
-  return stored;
+  return {
+    attachments: attachmentsWith(store, attachments, sent, userId),
+    lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin },
+  };
 }
 
 /**
@@ -119,11 +125,11 @@ function finish(writer: FormWriter, form: Form, sent: SentForm, isOrigin: boolea
  */
 function attachmentsWith(
   store: Store,
-  form: Form,
+  before: Attachment[],
   { attachments: sent = [] }: SentForm,
   userId: string,
 ): Attachment[] {
-  const kept = form.attachments.map((attachment) => {
+  const kept = before.map((attachment) => {
     const change = sent.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
     );

@@ -1,5 +1,7 @@
-import type { FastifyInstance, FastifyReply } from "fastify";
+import { setImmediate } from "node:timers/promises";
+import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { Store } from "../store/openStore.ts";
+import { MEGABYTE } from "./schemas.ts";
 
 declare module "fastify" {
   interface FastifyInstance {
@@ -18,10 +20,17 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
     if (route.config?.slow || "websocket" in route) return;
     const { handler } = route;
     route.handler = async function (request, reply) {
+      await letOthersGo(request);
       const answer = await store.transaction(() => answerOf(reply, () => handler.call(this, request, reply)));
+      await letOthersGo(request);
       return reply.send(answer);
     };
   });
+}
+
+/** To read a large body, to store it and to write the answer takes long enough each. */
+async function letOthersGo({ headers }: FastifyRequest): Promise<void> {
+  if (Number(headers["content-length"]) > MEGABYTE) await setImmediate();
 }
 
 /** What a handler returns or sends, held back. */
