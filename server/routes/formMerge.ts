@@ -87,7 +87,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       sortDate: now,
       parentIds: action === Const.MERGE_ACTION_CREATE_AS_CHILD ? sourceIds : [],
       replaceFormIds: replaced.map(({ formId }) => formId),
-      divs: contents[0].divs,
+      divs: sources[0].tenantId === access.caller.tenantId ? contents[0].divs : [],
       tags: [],
       data,
       files: merged.files,

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { Const } from "../../src/base/reference/Const.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { type Answer, TestClient } from "../testing/TestClient.ts";
 
@@ -66,15 +67,20 @@ test("a document that is taken back from a partner is free, also when the partne
   }
 });
 
-test("a partner's edit leaves a document in the owner's dividers", async () => {
+test("a company's dividers are its own: a partner neither changes them, nor gets them with a copy", async () => {
   const { admin, partner } = examples;
-  const [{ clientId }] = (await admin.get("account/link/")).json;
-  const { templateId } = (await admin.get(`form/${formId}`)).json;
-  const created = (await admin.post("form/", { templateId, divs: ["Europe"] })).json;
-  await admin.put(`form/${created.formId}/sync/${clientId}`);
-  const taken = (await partner.get(`form/${created.formId}?applyLock=true`)).json;
-  const sent = await partner.put(`form/${created.formId}`, { ...taken, divs: ["Asia"] });
-  expect([sent.status, sent.json.divs]).toEqual([200, ["Europe"]]);
+  const [{ clientId }] = (await partner.get("account/link/")).json;
+  const syncSettings = [{ categories: [], shared: true, published: true }];
+  const mergeSettings = { action: Const.MERGE_ACTION_COPY, target: 1, mapAllKeys: true };
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings, mergeSettings }))
+    .json;
+  const made = (await partner.post("form/", { templateId, divs: ["Line 1"] })).json;
+  await partner.put(`form/${made.formId}/sync/${clientId}`);
+  const copied = await admin.post("form/merge/", { formIds: [made.formId], templateId });
+  expect(copied.json.form.divs).toEqual([]);
+  const taken = (await admin.get(`form/${made.formId}?applyLock=true`)).json;
+  const sent = await admin.put(`form/${made.formId}`, { ...taken, divs: ["Asia"] });
+  expect([sent.status, sent.json.divs]).toEqual([200, ["Line 1"]]);
 });
 
 test("partners of one document who don't know each other don't learn each other's addresses", async () => {
