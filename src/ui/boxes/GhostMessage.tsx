@@ -38,8 +38,8 @@ export const GhostMessage = observer(() => {
 });
 
 const SPACE = 16;
-/** What users need next: the fields to correct, the button that goes on, and how far a transfer is. */
-const NEEDED = ".invalid-field, .vexo-button-contained-primary, .progress";
+/** What users need next: the fields to correct, the button that goes on, how far a transfer is, and what a box says. */
+const NEEDED = ".invalid-field, .vexo-button-contained-primary, .progress, .message-box";
 
 /** Places the message anew whenever the page has come to rest. Returns the function that ends this. */
 function keepPlaced(block: HTMLElement, subject: Element | undefined): () => void {

@@ -30,9 +30,14 @@ test("only Yes means yes", async () => {
   }
 });
 
-test("Enter closes a box that only tells something", async () => {
+test("Enter closes a box that only tells something, and no short message covers it", async () => {
+  UI.ghostMsg("Saving...");
   const told = UI.alert("Conflict", "Somebody else was faster.");
-  await expect.element(page.getByRole("dialog", { name: "Conflict" })).toBeVisible();
+  const box = page.getByRole("dialog", { name: "Conflict" });
+  await expect.element(box).toBeVisible();
+  const { bottom } = box.element().getBoundingClientRect();
+  const topOfMessage = () => document.querySelector(".ghostmsg")?.getBoundingClientRect().top;
+  await expect.poll(topOfMessage).toBeGreaterThan(bottom);
   await userEvent.keyboard("{Enter}");
   await told;
 });

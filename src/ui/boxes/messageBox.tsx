@@ -76,6 +76,7 @@ const MessageBox = view(MessageBoxController, (box: MessageBoxController) => {
       title={title}
       icon={glyph}
       width={width}
+      className="message-box"
       submitsOnEnter={input === undefined && !losesWork}
       onClose={closable ? () => box.press() : undefined}
       buttons={order
