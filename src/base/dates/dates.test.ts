@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "./clock";
 import { addDays, isoWeek, MOMENT_FORMAT, parseDate, readDate, startOfDay } from "./dates";
 import { formatDate } from "./formatDate";
+import { readTime } from "./readTime";
 
 const zone = process.env.TZ;
 
@@ -49,6 +50,12 @@ test("a day is a day where the clock changes", () => {
   const saturday = new Date(2024, 2, 30, 9);
   expect(formatDate(addDays(saturday, 1), "d H")).toBe("31 09");
   expect(+startOfDay(addDays(saturday, 2)) - +startOfDay(addDays(saturday, 1))).toBe(23 * 3_600_000);
+});
+
+test("a time of day is the same on a day when the clock skips it", () => {
+  process.env.TZ = "Europe/Zurich";
+  setClock(new ManualClock(Date.UTC(2026, 2, 29, 12)));
+  expect(readTime("2:30")).toBe("02:30");
 });
 
 test("weeks belong to the year of their Thursday", () => {

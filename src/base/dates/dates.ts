@@ -51,7 +51,8 @@ const patterns = new Map<string, { pattern: RegExp; letters: string[] }>();
 
 /**
  * Reads a text in one of the formats, tried in their order; undefined when none fits the whole text or the
- * day doesn't exist. What a format leaves out is today's, except the time, which is then midnight here.
+ * day doesn't exist. What a format leaves out is today's, except the time, which is then midnight here. The day of a
+ * text that is only a time means nothing.
  */
 export function parseDate(text: string, ...formats: readonly string[]): Date | undefined {
   for (const format of formats) {
@@ -119,7 +120,9 @@ function parseWith(text: string, format: string): Date | undefined {
 }
 
 function toDate(given: Parts): Date | undefined {
-  const today = new Date(clock.now());
+  const isTime = [given.year, given.month, given.date].every((part) => part === undefined);
+  // Today could be a day when the clock skips half past two.
+  const today = isTime ? new Date(2000, 0, 1) : new Date(clock.now());
   const { year = today.getFullYear(), hours: hour = 0, minutes = 0, seconds = 0, isAfternoon } = given;
   const hours = isAfternoon === undefined || hour > 12 ? hour : (hour % 12) + (isAfternoon ? 12 : 0);
   const month = given.month ?? (given.year === undefined ? today.getMonth() + 1 : 1);
