@@ -118,7 +118,7 @@ export class ChatAccess {
     const tenant = this.store.tenants.get(tenantId);
     const user = this.store.users.get(userId);
     if (!tenant || !user || !worksFor(user, tenantId)) return undefined;
-    return new ChatAccess(this.store, Caller.of(user, tenant));
+    return new ChatAccess(this.store, Caller.of(this.store, user, tenant));
   }
 
   #mayLookInto(channel: Channel): boolean {

@@ -20,7 +20,7 @@ import { type Field, Projection } from "./Projection.ts";
 export interface RowsOrder {
   view: StoredDataView;
   fields: Field[];
-  caller: Pick<Caller, "session" | "user" | "tenant">;
+  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
   /** Those that keep values from the caller. */
   restrictedTemplates: Template[];
   tags: Tag[];
@@ -83,16 +83,16 @@ function arranged(database: Database, order: RowsOrder, rows: number[], rowOf: (
 
 /** Tells all that decides what a row is sorted by, and whether it is wanted. */
 function nameOf({ view, caller, fields, filters, sorting, restrictedTemplates }: RowsOrder): string {
-  const { tenant, user } = caller;
+  const { tenant, roleIds } = caller;
   return JSON.stringify([
     ...[view.projection, fields, filters, sorting],
-    ...[restrictedTemplates, tenant, user.userRoleIds],
+    ...[restrictedTemplates, tenant, roleIds],
   ]);
 }
 
 function rowMaker({ view, caller, restrictedTemplates, tags }: RowsOrder): (form: Form) => Item {
-  const { session, user, tenant } = caller;
-  const reader = new Caller(session, user, tenant);
+  const { session, user, tenant, roleIds } = caller;
+  const reader = new Caller(session, user, tenant, roleIds);
   const templates = new Map(restrictedTemplates.map((template) => [template.templateId, template]));
   const known = { templates, tags: new Map(tags.map((tag) => [tag.tagId, tag])) };
   const projection = new Projection(known, view);

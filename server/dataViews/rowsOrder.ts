@@ -21,10 +21,11 @@ export function rowsOrder(
 ): RowsOrder {
   const { filters = [], sorting = [], page = 1, pageSize, start } = view.isTql ? query : {};
   const projection = new Projection(store, view);
+  const { session, user, tenant, roleIds } = caller;
   return {
     view,
     fields: projection.fields,
-    caller: { session: caller.session, user: caller.user, tenant: caller.tenant },
+    caller: { session, user, tenant, roleIds },
     restrictedTemplates: store.templates.where(
       (template) =>
         projection.templateIds.includes(template.templateId) &&

@@ -7,7 +7,7 @@ import type { Store } from "../store/openStore.ts";
 export interface FileOrder {
   kind: string;
   order: unknown;
-  caller: Pick<Caller, "session" | "user" | "tenant">;
+  caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
   /** Where the files are. */
   folder: string;
 }
@@ -30,9 +30,9 @@ const turns = new Turns(1);
 /** Reads what an ordered file is to hold, which may stand in a thousand documents. Refuses what its caller can't have. */
 export async function planFile(
   { runAside }: Store,
-  { kind, order, caller: { session, user, tenant }, folder }: FileOrder,
+  { kind, order, caller: { session, user, tenant, roleIds }, folder }: FileOrder,
 ): Promise<PackedFile> {
-  const input: FileOrder = { kind, order, caller: { session, user, tenant }, folder };
+  const input: FileOrder = { kind, order, caller: { session, user, tenant, roleIds }, folder };
   const plan = await turns.take(() =>
     runAside<PackedFile | FailedPlan>(new URL("./readPlan.ts", import.meta.url), input),
   );

@@ -12,8 +12,8 @@ export function answer(
   database: Database,
   { kind, order, caller, folder }: FileOrder,
 ): PackedFile | FailedPlan {
-  const { session, user, tenant } = caller;
-  const access = new FormAccess(readStore(database), new Caller(session, user, tenant));
+  const { session, user, tenant, roleIds } = caller;
+  const access = new FormAccess(readStore(database), new Caller(session, user, tenant, roleIds));
   try {
     const { name, type, content } = exportKinds[kind].plan(order, access, folder);
     return { name, type, content: Uint8Array.from(serialize(content)) };

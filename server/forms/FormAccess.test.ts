@@ -90,9 +90,8 @@ test.each(cases)("lists hold just what can be opened: %s", async (_title, rights
     for (const [index, role] of roles.entries())
       store.roles.put({ name: "", divs: [], templateIds: [], ...role, roleId: roleIds[index], tenantId });
   });
-  const session = { sessionId: "", userId: user.userId, tenantId, expiry: 0 };
   const bound = { ...user, view: undefined, userRoleIds: roleIds, ...rights };
-  const access = new FormAccess(store, new Caller(session, bound, tenant));
+  const access = new FormAccess(store, Caller.of(store, bound, tenant));
   const all = () => store.forms.by("company", tenantId, { descending: true });
   const opened = () => all().filter((form) => access.may("view", form));
   const idsOf = (forms: Iterable<Form>) => Array.from(forms, ({ formId }) => formId);

@@ -179,7 +179,7 @@ function watcherIn(store: Store, form: Form, userId: string): Watcher | undefine
   const tenants = tenantsOf(user, store);
   const tenantId = companiesOf(form).find((id) => {
     const tenant = tenants.find((each) => each.tenantId === id);
-    return tenant && new FormAccess(store, Caller.of(user, tenant)).may("view", form);
+    return tenant && new FormAccess(store, Caller.of(store, user, tenant)).may("view", form);
   });
   return tenantId === undefined ? undefined : { userId, tenantId };
 }
@@ -191,7 +191,7 @@ function ruleWatchers(store: Store, form: Form): Watcher[] {
     if (!user || user.del) return false;
     const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
     if (!tenant?.features.watchlist) return false;
-    const access = new FormAccess(store, Caller.of(user, tenant));
+    const access = new FormAccess(store, Caller.of(store, user, tenant));
     return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
   });
   return [...new Map(rules.map((rule) => [rule.userId, rule])).values()];

@@ -158,12 +158,13 @@ function lastingRelation(
 
 /** For all users who could see a document: what is kept out of their sight in its origins, and in itself. */
 function restrictionsOf(store: Store, form: Form, origins: Form[], [source, target]: [Template, Template]) {
-  const { accessRestriction, syncSettings } = source;
-  if (!accessRestriction && !syncSettings.some((setting) => setting.accessRestriction)) return [];
+  const { accessRestriction, syncSettings, formerSyncSettings = [] } = source;
+  const settings = [...syncSettings, ...formerSyncSettings];
+  if (!accessRestriction && !settings.some((setting) => setting.accessRestriction)) return [];
   const companies = companiesOf(form);
   const readers = store.users
     .where(({ del }) => !del)
-    .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(user, tenant)))
+    .flatMap((user) => tenantsOf(user, store).map((tenant) => Caller.of(store, user, tenant)))
     .filter(({ tenantId }) => companies.includes(tenantId));
   const pairs = readers.flatMap((reader) => {
     const here = RestrictedValues.for(target, reader, form.content.tags);

@@ -30,6 +30,7 @@ export function tellOfSharing(store: Store, sender: Caller, tenantId: string, fo
   const tenant = store.tenants.get(tenantId);
   if (!tenant) return;
   for (const user of store.users.where((each) => each.tenantId === tenantId && !each.del)) {
-    if (new FormAccess(store, Caller.of(user, tenant)).may("view", form)) notify(store, user, form, news);
+    if (new FormAccess(store, Caller.of(store, user, tenant)).may("view", form))
+      notify(store, user, form, news);
   }
 }

@@ -134,16 +134,12 @@ test("the values of a hidden field stay hidden when the field is taken out of th
 });
 
 test("a partner can't read a hidden value by setting up roles with conditions on it", async () => {
-  const { admin, partner, server } = examples;
+  const { admin, partner } = examples;
   const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
   const formId = await newDocument(await newTemplate({}, { syncSettings }), { title: "Guess" });
   await admin.put(`form/${formId}/sync/${partnerId}`);
   const { roleId } = (await partner.post("account/role/", { name: "Guess", view: "All" })).json;
-  const email = "guess@partner.example";
-  await partner.post("users/", { email, userRoleIds: [roleId], usesAD: true });
-  const guesser = new TestClient(server.address);
-  const idToken = (await guesser.post("test/idtoken", { email })).json;
-  await guesser.post("account/tokenlogin/", { idToken });
+  const guesser = await colleagueOf(partner, roleId);
   const isSeenIf = async (condition: object) => {
     const restrictor = { segments: [{ data: [condition] }] };
     await partner.put(`account/role/${roleId}`, { restrictor });
@@ -153,6 +149,21 @@ test("a partner can't read a hidden value by setting up roles with conditions on
   expect(await isSeenIf({ k: "price", v: 0, symbol: ">" })).toEqual([false, false]);
   expect(await isSeenIf({ k: "price", v: 4711 })).toEqual([false, false]);
   expect(await isSeenIf({ k: "price", v: null })).toEqual([true, true]);
+});
+
+test("what a partner's template hides from a shared role is hidden from those who have its copy", async () => {
+  const { admin, partner } = examples;
+  const templateId = await newTemplate();
+  const shared = { name: "Worker", view: "All", templateIds: [templateId], syncInject: true };
+  const { roleId } = (await admin.post("account/role/", shared)).json;
+  const accessRestriction = { ...hidesPrice, userRoleIds: [roleId] };
+  await admin.put(`template/${templateId}/sync/settings`, [{ shared: true, accessRestriction }]);
+  const formId = await newDocument(templateId);
+  await admin.put(`form/${formId}/sync/${partnerId}`);
+  const roles: { roleId: string; syncInjectOriginId?: string }[] = (await partner.get("account/role/")).json;
+  const copy = roles.find((role) => role.syncInjectOriginId === roleId);
+  const worker = await colleagueOf(partner, copy?.roleId);
+  expect([await valuesFor(worker, formId), await valuesFor(partner, formId)]).toEqual([[], [price]]);
 });
 
 test("a tag that keeps a document from a role's members is pushed out by none of them", async () => {
@@ -280,6 +291,16 @@ test("who watches a document hears of it as long as it can be seen, at a partner
   await admin.put(`users/${userId}`, { view: "All" });
   expect([await heardBy(inspector), await heardBy(partner)]).toEqual([["A"], ["A", "Watched"]]);
 });
+
+/** A new user with one role, signed in. */
+async function colleagueOf(admin: TestClient, roleId?: string): Promise<TestClient> {
+  const email = `${roleId}@partner.example`;
+  await admin.post("users/", { email, userRoleIds: [roleId], usesAD: true });
+  const colleague = new TestClient(admin.address);
+  const idToken = (await colleague.post("test/idtoken", { email })).json;
+  await colleague.post("account/tokenlogin/", { idToken });
+  return colleague;
+}
 
 async function upload(client: TestClient, text: string): Promise<string> {
   const type = { "content-type": "text/plain" };

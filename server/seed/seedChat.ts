@@ -82,7 +82,7 @@ export function seedChat(store: Store, { outfitter, office, maker }: Companies):
 
   function person(userName: string, tenant = outfitter): ChatAccess {
     const user = store.users.find((each) => each.userName === userName)!;
-    return new ChatAccess(store, Caller.of(user, tenant));
+    return new ChatAccess(store, Caller.of(store, user, tenant));
   }
 
   function writer(author: ChatAccess, minutesAgo: number): ChannelWriter {

@@ -7,5 +7,5 @@ import type { Tenant, User } from "../store/records.ts";
 
 /** Writes example documents in a user's name, as if at the given time. */
 export function writerFor(store: Store, tenant: Tenant, user: User, time = clock.now()): FormWriter {
-  return new FormWriter(new FormAccess(store, Caller.of(user, tenant)), () => time);
+  return new FormWriter(new FormAccess(store, Caller.of(store, user, tenant)), () => time);
 }

@@ -1,4 +1,5 @@
 import { Refusal } from "../http/Refusal.ts";
+import type { Store } from "../store/openStore.ts";
 import type { Session, Tenant, User } from "../store/records.ts";
 
 /** Who sends a request, and for which tenant. */
@@ -7,12 +8,15 @@ export class Caller {
     readonly session: Session,
     readonly user: User,
     readonly tenant: Tenant,
+    /** The user's roles, and those of partners that they are copies of: partners name their own ones. */
+    readonly roleIds: string[],
   ) {}
 
-  /** Somebody who has sent no request, to find out what they may do. */
-  static of(user: User, tenant: Tenant): Caller {
-    const session = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
-    return new Caller(session, user, tenant);
+  /** Without a session for somebody who has sent no request, to find out what they may do. */
+  static of({ roles }: Pick<Store, "roles">, user: User, tenant: Tenant, session?: Session): Caller {
+    const none = { sessionId: "", userId: user.userId, tenantId: tenant.tenantId, expiry: 0 };
+    const originIds = user.userRoleIds.flatMap((roleId) => roles.get(roleId)?.syncInjectOriginId ?? []);
+    return new Caller(session ?? none, user, tenant, [...user.userRoleIds, ...originIds]);
   }
 
   get userId(): string {

@@ -50,5 +50,5 @@ export function presentCaller(request: FastifyRequest, store: Store): Caller | u
   const user = session && store.users.get(session.userId);
   const tenant = user && tenantsOf(user, store).find((each) => each.tenantId === session.tenantId);
   if (!session || !user || !tenant || user.del || session.expiry <= clock.now()) return undefined;
-  return new Caller(session, user, tenant);
+  return Caller.of(store, user, tenant, session);
 }

@@ -119,6 +119,8 @@ export interface Role extends Owned, Partial<Record<Right, Level>> {
   templateIds: string[];
   /** Limits the role to documents that meet these conditions. */
   restrictor?: Restrictor;
+  /** The partner's role that this one is a copy of. */
+  syncInjectOriginId?: string;
 }
 
 /** Conditions on a document's data: all of one group, or all of another. */

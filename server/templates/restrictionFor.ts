@@ -28,7 +28,7 @@ export function restrictionForAll(
 /** The restriction that concerns a caller, whatever tags it asks for. */
 export function possibleRestriction(template: Template, caller: Caller): AccessRestriction | null {
   const restriction = restrictionAt(template, caller.tenant);
-  return restriction && applies(roleCondition(restriction), caller.user.userRoleIds) ? restriction : null;
+  return restriction && applies(roleCondition(restriction), caller.roleIds) ? restriction : null;
 }
 
 /** How a template is shared with a partner; nothing when it isn't. */
