@@ -1,4 +1,5 @@
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
+import { showChangedTags, type TagInfos, tagInfosOf } from "../../data/remoteForms/changedTags";
 import { Roles } from "../../data/roles/Roles";
 import type { Tag } from "../../data/tags/Tag";
 import { Tags } from "../../data/tags/Tags";
@@ -28,12 +29,14 @@ export class TagsController extends ViewController {
     ],
   });
 
+  /** What documents showed of the tags when the window opened. */
+  #before: TagInfos = {};
+
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
     this.grid.events.on("beforeedit", (change) => mayRestrict(change) && askBeforeWithdrawing("tag", change));
-    this.whenEnded(handOverTags);
-    // The list may have been loaded hours ago.
-    void this.loadOrClose(UserProfiles, Roles, () => Tags.load());
+    this.whenEnded(() => handOverTags(this.#before));
+    void this.#load();
   }
 
   override mayClose(): Promise<boolean> {
@@ -46,6 +49,12 @@ export class TagsController extends ViewController {
     if (!this.grid.selected) return UI.ghostMsg("Select Tag.");
     await this.grid.deleteSelected(({ name }) => UI.confirmByName(`Delete Tag "${name}"?`, WARNING, name));
   };
+
+  async #load(): Promise<void> {
+    // The list may have been loaded hours ago.
+    if (await this.loadOrClose(UserProfiles, Roles, () => Tags.load()))
+      this.#before = tagInfosOf(Tags.records);
+  }
 }
 
 const WARNING =
@@ -59,10 +68,12 @@ function mayRestrict({ record, field }: CellChange<Tag>): boolean {
   return !isPointless;
 }
 
-/** The embedded pages keep a list of their own. */
-async function handOverTags(): Promise<void> {
+/** Documents and the embedded pages keep what they show of tags. */
+async function handOverTags(before: TagInfos): Promise<void> {
   if (!Tags.isLoaded) return;
   const [tags, layer] = await Promise.all([Tags.savedRecords(), ZaduVoz.getAppService()]);
+  if (!Tags.isLoaded) return; // the user has left meanwhile
+  void showChangedTags(before, tagInfosOf(tags));
   layer
     .getTagService()
     .setTags(tags.map((tag) => ({ ...tag.getData(), tagId: tag.tagId, color: tag.color })));

@@ -1,11 +1,12 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Tags } from "../../data/tags/Tags";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
 import { tagNames } from "../names";
-import { cell, serveLists } from "../testing";
+import { cell, serveLists, typeInto } from "../testing";
 import TagsWindow from "./TagsWindow";
 
 const lists = {
@@ -97,6 +98,23 @@ test("deleting takes the exact name, and a refused deletion puts the tag back", 
   }
   await expect.poll(() => writes).toEqual(["DELETE tag/2"]);
   await expect.poll(() => Tags.records.map(({ tagId }) => tagId)).toEqual(["1", "2", "3"]);
+});
+
+test.each([
+  { failing: [], shown: ["Teashop"] },
+  { failing: ["DELETE tag/2"], shown: ["Teashop", "Urgent"] },
+])("listed documents show what became of their tags, %o", async ({ failing, shown }) => {
+  FormsRemote.loadData([{ formId: "f", tagInfo: { 1: { name: "Café <b>" }, 2: { name: "Urgent" } } }]);
+  onTestFinished(() => FormsRemote.reset());
+  await open(failing);
+  await typeInto(1, "name", "Teashop");
+  await cell(2, "row-number").click();
+  await button("Delete Tag").click();
+  await page.getByRole("textbox", { name: 'Delete Tag "Urgent"?' }).fill("Urgent");
+  await button("Yes").click();
+  await button("Close").click();
+  const names = () => Object.values(FormsRemote.records[0].tagInfo).map(({ name }) => name);
+  await expect.poll(names).toEqual(shown);
 });
 
 test("the window closes when something can't be loaded", async () => {

@@ -1,6 +1,7 @@
 import { textColor } from "../../base/colors/textColor";
 import { compareTexts } from "../../base/text/compareTexts";
 import { html } from "../../base/text/html";
+import type { Tag } from "../tags/Tag";
 
 /** What a document shows of a tag that is attached to it. */
 export interface TagInfo {
@@ -11,6 +12,11 @@ export interface TagInfo {
   icon?: string | null;
   /** The name of the user who set it on this device, until the document is sent. */
   taggedHereBy?: string;
+}
+
+/** What a document keeps of a tag, to show it. */
+export function tagInfoOf({ name = "", group, bgColor, color, icon }: Tag): TagInfo & { color: string } {
+  return { name, group, bgColor, color, icon };
 }
 
 const COLOUR = /^[#\w(),.%\s/-]+$/;

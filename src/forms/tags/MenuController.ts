@@ -6,7 +6,7 @@ import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { Form } from "../../data/documents/Form";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
-import type { TagInfo } from "../../data/documents/tagPills";
+import { type TagInfo, tagInfoOf } from "../../data/documents/tagPills";
 import { takeOver } from "../../data/documents/takeOver";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
 import type { Tag } from "../../data/tags/Tag";
@@ -83,7 +83,7 @@ export class MenuController {
     const tagInfo = Object.fromEntries(Object.entries(form.tagInfo).filter(([id]) => !gone.has(id)));
     if (on) {
       tags.push(tagId);
-      tagInfo[tagId] = { ...infoOf(tag), taggedHereBy: Account.getUser()?.name };
+      tagInfo[tagId] = { ...tagInfoOf(tag), taggedHereBy: Account.getUser()?.name };
     }
     form.set({ tags, tagInfo, dirty: true });
   }
@@ -91,15 +91,10 @@ export class MenuController {
   #updateFromServer(form: AbstractForm, tags: string[]): void {
     const infoFor = (tagId: string): TagInfo => {
       const known = this.tags.find((tag) => tag.tagId === tagId);
-      return known ? infoOf(known) : (form.tagInfo[tagId] ?? { name: tagId });
+      return known ? tagInfoOf(known) : (form.tagInfo[tagId] ?? { name: tagId });
     };
     const tagInfo = Object.fromEntries(tags.map((tagId) => [tagId, infoFor(tagId)]));
     takeOver(form, { tags, tagInfo });
     for (const listed of listedAs(form.formId)) listed.load({ tags, tagInfo });
   }
-}
-
-/** What a document keeps of a tag, to show it. */
-function infoOf({ name = "", group, bgColor, color, icon }: Tag): TagInfo & { color: string } {
-  return { name, group, bgColor, color, icon };
 }

@@ -6,6 +6,7 @@ import { scanCode } from "../../core/device/scanCode";
 import { Account } from "../../core/session/Account";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
+import "../../data/remoteForms/changedTags";
 import type { FormIO } from "../../data/remoteForms/FormIO";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { listedAs } from "../../data/remoteForms/FormsRemoteChildren";
