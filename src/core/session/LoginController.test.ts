@@ -3,6 +3,8 @@ import { handleErrorsWith } from "../../base/events/raise";
 import { RequestError } from "../../base/transfer/http";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
+import { ZaduVoz } from "../embedding/ZaduVoz";
+import { deployment } from "../settings/deployment";
 import { Account } from "./Account";
 import { LoginController } from "./LoginController";
 import { storedUser } from "./storedUser";
@@ -73,4 +75,11 @@ test("a password is reset by email only", async () => {
   await login.resetPassword();
   expect(reset).toHaveBeenCalledOnce();
   expect(ghostMsg).toHaveBeenLastCalledWith("Enter valid email.<br>输入有效的电子邮件。");
+});
+
+test("a press on the Microsoft button is answered when its code hasn't loaded, too", async () => {
+  Object.assign(deployment, { microsoftClientId: "vexo" });
+  await expect(ZaduVoz.load(() => Promise.reject(new Error("no such file")))).rejects.toThrow();
+  await new LoginController(undefined).loginAD();
+  expect(ghostMsg).toHaveBeenCalledWith(expect.stringContaining("could not be loaded"));
 });

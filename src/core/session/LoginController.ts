@@ -4,6 +4,7 @@ import { RequestError } from "../../base/transfer/http";
 import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { app } from "../app";
+import { ZaduVoz } from "../embedding/ZaduVoz";
 import { deployment } from "../settings/deployment";
 import { Info } from "../settings/Info";
 import { Account } from "./Account";
@@ -76,6 +77,8 @@ export class LoginController extends ViewController<undefined, boolean> {
   async loginAD(): Promise<void> {
     if (!deployment.microsoftClientId)
       return UI.ghostMsg("Signing in with Microsoft is not set up for this installation.");
+    if (ZaduVoz.isMissing)
+      return UI.ghostMsg("Signing in with Microsoft could not be loaded. Please reload the page.");
     await this.#ask("Signing in...", () => Account.loginAD());
   }
 
