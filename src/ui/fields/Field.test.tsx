@@ -88,7 +88,7 @@ test("a long list draws what is in view, follows the keyboard and leaves the foc
   expect(model.name).toBe("Item 4209");
 });
 
-test("a list stays open when the focus that opened it has scrolled the field into view", async () => {
+test("a list stays open when its own focus or pick moves the page, and closes when the page is scrolled", async () => {
   draw(
     <div style={{ width: 200, overflow: "auto" }}>
       <div style={{ width: 600, paddingLeft: 300 }}>
@@ -99,9 +99,15 @@ test("a list stays open when the focus that opened it has scrolled the field int
   const field = page.getByLabelText("Country");
   await expect.element(field).toBeInTheDocument();
   (field.element() as HTMLElement).focus();
-  for (let frames = 0; frames < 5; frames++) await new Promise(requestAnimationFrame);
+  const frames = async () => {
+    for (let count = 0; count < 5; count++) await new Promise(requestAnimationFrame);
+  };
+  await frames();
+  const around = field.element().closest("div[style*=overflow]");
+  around?.scrollBy(-5, 0); // as when a pick makes the page shorter
+  await frames();
   await expect.element(page.getByRole("option", { name: "France" })).toBeVisible();
-  field.element().closest("div[style*=overflow]")?.scrollTo(0, 0);
+  around?.scrollTo(0, 0);
   await expect.element(page.getByRole("option")).not.toBeInTheDocument();
 });
 

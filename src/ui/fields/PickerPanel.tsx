@@ -41,15 +41,22 @@ function keepFocus(event: MouseEvent): void {
   if (!(event.target as Element).closest("input, select, textarea")) event.preventDefault();
 }
 
-/** When the page moves away under an open picker, it closes. iOS scrolls by itself to show the field. */
+/**
+ * When the page moves away under an open picker, it closes. iOS scrolls by itself to show the field, and a pick can
+ * make the page shorter, which moves it a little.
+ */
 function closeOnScroll(field: PickerField): () => void {
-  const scrolled = ({ target }: Event) => {
-    if (!isIOS && target instanceof Node && target.contains(field.element ?? null)) field.collapse();
-  };
   const end = new AbortController();
+  const boxNow = () => field.element?.getBoundingClientRect() ?? new DOMRect();
   // The focus that opened the picker may have scrolled the field into view: that event comes before the next frame.
-  requestAnimationFrame(() =>
-    window.addEventListener("scroll", scrolled, { capture: true, signal: end.signal }),
-  );
+  requestAnimationFrame(() => {
+    const start = boxNow();
+    const scrolled = ({ target }: Event) => {
+      if (isIOS || !(target instanceof Node) || !target.contains(field.element ?? null)) return;
+      const { left, top, height } = boxNow();
+      if (Math.hypot(left - start.left, top - start.top) > height) field.collapse();
+    };
+    window.addEventListener("scroll", scrolled, { capture: true, signal: end.signal });
+  });
   return () => end.abort();
 }
