@@ -3,6 +3,8 @@ import type { Sheet, Workbook } from "./workbook.ts";
 
 const LONGEST_CELL = 32_767;
 const LONGEST_NAME = 31;
+/** Spreadsheet programs know no day before 1900, and are one day off in its first two months. */
+const FIRST_DAY = "1900-03-01";
 
 /** A spreadsheet file. Texts are stored as texts, so that none of them runs as a formula. */
 export async function buildWorkbook({ sheets }: Workbook): Promise<Buffer[]> {
@@ -26,7 +28,7 @@ function cellOf(value: unknown, type: string | undefined): Cell {
   if (typeof value === "number" || typeof value === "boolean") return value;
   const text = typeof value === "string" ? value : JSON.stringify(value);
   const isDay = type === "date" && /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text));
-  if (isDay) return { value: new Date(text), type: Date, format: "yyyy-mm-dd" };
+  if (isDay && text >= FIRST_DAY) return { value: new Date(text), type: Date, format: "yyyy-mm-dd" };
   return { value: text.slice(0, LONGEST_CELL), type: String };
 }
 

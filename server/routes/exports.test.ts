@@ -94,6 +94,7 @@ test("results read in files as on the screen of who has ordered them", async () 
   const items = [
     field("numberfield", "ratio"),
     field("numberfield", "code"),
+    field("datefield", "founded"),
     field("table", "lines", { columns: [field("numbercol", "mass", { decimalPrecision: 3 })] }),
     field("chemicaltesttable", "tests"),
     field("measurementtable", "chart"),
@@ -101,6 +102,7 @@ test("results read in files as on the screen of who has ordered them", async () 
   const stored = {
     ratio: 2 / 3,
     code: 7071234567898,
+    founded: "1899-12-31",
     "lines.0.mass": 25.412,
     "tests.0.samples.0.name": "Lining",
     "tests.0.samples.0._": -1,
@@ -117,7 +119,9 @@ test("results read in files as on the screen of who has ordered them", async () 
   const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
   expect(text).toMatch(/ratio 0,67\s.*code 7071234567898\s.*25,412\s.*ND\s.*3\/8/is);
   const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }, analyst));
-  expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(expect.arrayContaining([2 / 3, "ND"]));
+  expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(
+    expect.arrayContaining([2 / 3, "1899-12-31", "ND"]),
+  );
 });
 
 test("an Excel template and a data view give their own columns", async () => {
