@@ -6,8 +6,7 @@ import { UI } from "../ui/UI";
 export async function mayLeave<R extends Entity>(...grids: RecordGrid<R>[]): Promise<boolean> {
   const isDrafting = ({ rows }: RecordGrid<R>) => rows.draft?.isChanged;
   if (!grids.some((grid) => grid.settings.source.unsent.length || isDrafting(grid))) return true;
-  const agreed = await UI.confirmWarning("Discard changes", "Do you want to discard the unsaved changes?");
-  if (!agreed) return false;
+  if (!(await UI.confirmDiscard())) return false;
   for (const { settings, rows } of grids) {
     settings.source.discardUnsent();
     rows.draft?.reject();

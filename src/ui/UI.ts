@@ -27,6 +27,11 @@ export const UI = {
     return UI.confirm(title, message, "danger");
   },
 
+  /** Asks before a window gives up what was changed in it. */
+  confirmDiscard(): Promise<boolean> {
+    return UI.confirmWarning("Discard changes", "Do you want to discard the unsaved changes?");
+  },
+
   /** Asks before something is deleted that others depend on. True only for "Yes" with its name typed again. */
   async confirmByName(title: string, message: string, name: string | undefined): Promise<boolean> {
     const { button, text } = await messageBox({

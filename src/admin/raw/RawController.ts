@@ -49,11 +49,15 @@ export class RawController extends ViewController<RawInputs> {
     return this.isDirtyPayload && !this.isBusy && (!this.endpoint?.idProperty || this.#list !== undefined);
   }
 
+  override async mayClose(): Promise<boolean> {
+    return !this.isDirtyPayload || UI.confirmDiscard();
+  }
+
   @actionBound
   async choose(path: string): Promise<void> {
-    if (path === this.endpoint?.path) return;
+    if (path === this.endpoint?.path || !(await this.mayClose())) return;
     this.endpoint = this.inputs.endpoints.find((endpoint) => endpoint.path === path);
-    await this.load();
+    await this.#load();
   }
 
   @actionBound
@@ -62,14 +66,8 @@ export class RawController extends ViewController<RawInputs> {
     this.isDirtyPayload = true;
   }
 
-  load = async () => {
-    const { endpoint } = this;
-    this.#show(undefined);
-    if (!endpoint) return;
-    await this.attempt(async () => {
-      const text = await this.#fetch(endpoint);
-      if (endpoint === this.endpoint) this.#show(text);
-    });
+  reload = async () => {
+    if (await this.mayClose()) await this.#load();
   };
 
   save = async () => {
@@ -84,6 +82,16 @@ export class RawController extends ViewController<RawInputs> {
     // The device's copy of the template holds these settings, too.
     if (this.inputs.entity) TemplateService.sync().catch(reportFailure);
   };
+
+  async #load(): Promise<void> {
+    const { endpoint } = this;
+    this.#show(undefined);
+    if (!endpoint) return;
+    await this.attempt(async () => {
+      const text = await this.#fetch(endpoint);
+      if (endpoint === this.endpoint) this.#show(text);
+    });
+  }
 
   #sendingWhole(endpoint: RawEndpoint, text: string): Sending | undefined {
     const jsonData = readJson(text, { trimsTexts: true });

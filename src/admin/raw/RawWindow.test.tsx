@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { Template } from "../../data/templates/Template";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
@@ -47,6 +47,29 @@ test("a save that fails in part keeps the text, and the next one sends only the 
   expect(writes).toEqual(['PUT tag/3 {"tagId":"3","a":1,"changedFrom":{"a":null}}']);
   expect(JSON.parse(text())).toEqual(lists["tag/"]);
   await expect.element(button("Save")).toBeDisabled();
+});
+
+test("a typed text is given up only after a question, also for other settings", async () => {
+  serveLists(lists);
+  const general = { name: "General", path: "settings" };
+  drawScreen(RawWindow, { endpoints: [tags, general] });
+  const choice = page.getByRole("combobox", { name: "Settings" });
+  const choose = async (name: string) => {
+    await choice.click();
+    await page.getByRole("option", { name }).click();
+  };
+  await choose("Tags");
+  await area.fill("mine");
+  const leave = [() => userEvent.keyboard("{Escape}"), () => button("Get").click(), () => choose("General")];
+  for (const way of leave) {
+    await way();
+    await button("No").click();
+    await expect.element(choice).toHaveValue("Tags");
+    expect(text()).toBe("mine");
+  }
+  await button("Get").click();
+  await button("Yes").click();
+  await expect.poll(text).toContain("tagId");
 });
 
 test("a list takes nothing but a list of distinct items", async () => {

@@ -30,9 +30,12 @@ export default view(RawController, (raw: RawController) => {
           valueField="path"
           editable={false}
           value={path}
-          onChange={raw.choose}
+          onChange={async (chosen: string, field) => {
+            await raw.choose(chosen);
+            field.setValue(raw.endpoint?.path);
+          }}
         />
-        <Button onClick={raw.load}>Get</Button>
+        <Button onClick={raw.reload}>Get</Button>
       </div>
       {tip && (
         <section>

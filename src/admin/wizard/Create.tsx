@@ -177,7 +177,7 @@ const TemplateChoice = observer(({ wizard }: StepProps) => {
 
 const Users = observer(({ wizard }: StepProps) => {
   const { existing } = wizard.model;
-  if (!existing) return <Grid grid={wizard.users} label="Users" />;
+  if (!existing) return <Grid grid={wizard.users} label="Users" inheritsFocus />;
   return (
     <div className="wizard-step">
       <p className="wizard-hint">

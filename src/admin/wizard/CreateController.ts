@@ -30,6 +30,15 @@ export class CreateController extends ViewController<WizardInputs> {
     return this.model.activeTabName === "general" && Boolean(Account.getUser()?.serviceLevel);
   }
 
+  /** For the window around the wizard. */
+  override async mayClose(): Promise<boolean> {
+    for (const field of this.details.fields) field.flush();
+    this.users.editing.complete();
+    const { tenant, users } = this.model;
+    const isChanged = [tenant, ...users.records].some((record) => record.isChanged);
+    return !isChanged || UI.confirmDiscard();
+  }
+
   next = async () => {
     const { model } = this;
     if (model.activeTabName === "templates") return this.#showUsers();

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { type AnyController, Screen } from "../../ui/screens";
 import { Window } from "../../ui/windows/Window";
 import type { WizardInputs } from "./CreateController";
@@ -13,10 +14,20 @@ interface WizardWindowProps {
 
 /** A window that holds the wizard and nothing else. */
 export function WizardWindow({ host, inputs, ...titles }: WizardWindowProps) {
+  const [wizard, setWizard] = useState<AnyController>();
+  const close = async () => {
+    if (!wizard || (await wizard.mayClose())) await host.close();
+  };
   return (
-    <Window {...titles} width={640} height={520} className="wizard-window" onClose={() => host.close()}>
+    <Window {...titles} width={640} height={520} className="wizard-window" onClose={close}>
       {inputs && (
-        <Screen alias="vexo-create-tenant" inputs={inputs} parent={host} onError={() => host.end()} />
+        <Screen
+          alias="vexo-create-tenant"
+          inputs={inputs}
+          parent={host}
+          onDrawn={setWizard}
+          onError={() => host.end()}
+        />
       )}
     </Window>
   );

@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { loaded } from "../../base/records/records";
 import { Account } from "../../core/session/Account";
 import { Template } from "../../data/templates/Template";
@@ -124,6 +124,22 @@ test("a passed template skips its step in both directions, and an existing partn
   expect(posted).toMatchObject([
     { name: "c1", existingTenantId: "c1", existingTenantName: "Lotus", originTemplateIds: ["t1"], users: [] },
   ]);
+});
+
+test("the keyboard goes on with the users, and what was entered is given up only after a question", async () => {
+  serve();
+  const { closed } = drawScreen(TemplateSharing, { template }, { screens });
+  await describe("Factory");
+  button("Add users").element().focus();
+  await userEvent.keyboard("{Enter}");
+  const users = page.getByRole("grid", { name: "Users" });
+  await expect.element(users).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await button("No").click();
+  await expect.element(users).toHaveFocus();
+  await userEvent.keyboard("{Escape}");
+  await button("Yes").click();
+  await closed;
 });
 
 test("a link fills a new account; only a refusal of this name switches the check for namesakes off", async () => {

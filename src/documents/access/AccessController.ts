@@ -33,8 +33,7 @@ export class AccessController extends ViewController<AccessInputs> {
 
   override async mayClose(): Promise<boolean> {
     this.grid.editing.complete();
-    if (!this.members.isModified) return true;
-    return UI.confirmWarning("Discard changes", "Do you want to discard the unsaved changes?");
+    return !this.members.isModified || UI.confirmDiscard();
   }
 
   checkAll = async (): Promise<void> => {

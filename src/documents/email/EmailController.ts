@@ -49,6 +49,11 @@ export class EmailController extends ViewController<EmailInputs> {
     );
   }
 
+  override async mayClose(): Promise<boolean> {
+    for (const field of this.fields.fields) field.flush();
+    return !this.email.isChanged || UI.confirmDiscard();
+  }
+
   async pickContact(field: "to" | "cc"): Promise<void> {
     const contact = await phoneShell()?.contacts?.pick();
     if (!contact) return;

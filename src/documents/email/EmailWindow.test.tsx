@@ -62,3 +62,17 @@ test("on a phone, a contact's addresses are added", async () => {
   await expect.element(page.getByText("2 email addresses found.")).toBeVisible();
   await expect.element(page.getByText("b@x.example")).toBeVisible();
 });
+
+test("a mail that was begun is given up only after a question", async () => {
+  const untouched = await open();
+  await userEvent.keyboard("{Escape}");
+  await untouched.closed;
+  const { closed } = await open();
+  await page.getByLabelText("Subject").fill("Your order");
+  for (const answer of ["No", "Yes"]) {
+    await expect.element(page.getByLabelText("Subject")).toHaveValue("Your order");
+    await userEvent.keyboard("{Escape}");
+    await page.getByRole("button", { name: answer, exact: true }).click();
+  }
+  await closed;
+});

@@ -11,7 +11,7 @@ interface ScreenProps<A extends Alias> {
   alias: A;
   inputs: Inputs<A>;
   parent: AnyController;
-  onDrawn?: () => void;
+  onDrawn?: (controller: AnyController) => void;
   /** The screen can't be made or drawn. It has been reported. */
   onError?: () => void;
 }
@@ -42,7 +42,7 @@ export function Screen<A extends Alias>({ alias, inputs, parent, onDrawn, onErro
   }, [alias, parent]);
 
   useEffect(() => {
-    if (shown) onDrawn?.();
+    if (shown) onDrawn?.(shown.controller);
   }, [shown, onDrawn]);
 
   if (!shown) return null;
