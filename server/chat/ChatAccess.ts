@@ -104,7 +104,11 @@ export class ChatAccess {
   }
 
   canInitiateWith(tenantId: string): boolean {
-    if (!this.partners().some((partner) => partner.tenantId === tenantId)) return false;
+    return this.partners().some((partner) => partner.tenantId === tenantId) && this.isInvitedBy(tenantId);
+  }
+
+  /** Whether one of `partners()` lets the caller's company start conversations. */
+  isInvitedBy(tenantId: string): boolean {
     return tenantId === this.caller.tenantId || this.#grantedBy(tenantId) === "readReplyInitiate";
   }
 

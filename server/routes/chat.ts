@@ -68,7 +68,7 @@ export function chatRoutes(app: Api, { store }: Server): void {
     const partners = access.partners().map(({ tenantId, name }) => ({
       tenantId,
       tenantName: name,
-      canInitiateWith: access.canInitiateWith(tenantId),
+      canInitiateWith: access.isInvitedBy(tenantId),
     }));
     return { partners };
   });
