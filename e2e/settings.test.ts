@@ -82,6 +82,9 @@ test("a template's raw settings count on this device at once", async () => {
 });
 
 test("name, photo and number format count without a new sign-in; a failed photo keeps the window", async () => {
+  const otherTab = await page.context().newPage();
+  await otherTab.goto("/");
+  await otherTab.locator("[data-initials]:not([data-initials=''])").waitFor();
   await open("My Settings");
   const red = sharp({ create: { width: 300, height: 200, channels: 3, background: "red" } });
   const file = { name: "me.png", mimeType: "image/png", buffer: await red.png().toBuffer() };
@@ -95,7 +98,8 @@ test("name, photo and number format count without a new sign-in; a failed photo 
   await press(page, "Save");
   await page.getByText("No internet connection").waitFor();
   await press(page, "Save");
-  await page.locator("[data-initials=ÅB]").waitFor();
+  for (const tab of [page, otherTab]) await tab.locator("[data-initials=ÅB]").waitFor();
+  await otherTab.close();
 
   await open("My Settings");
   const photo = page.getByRole("img", { name: "Picture" });

@@ -1,4 +1,5 @@
 import { action, computed, observable, observableRef } from "mobx";
+import { loaded } from "../base/records/records";
 import { pageSize } from "../ui/pageSize";
 import { ZaduVoz } from "./embedding/ZaduVoz";
 import { Account } from "./session/Account";
@@ -84,6 +85,16 @@ export class ViewportModel {
   @action
   reloadUser(): void {
     this.currentUser = Account.getUser() ?? new CurrentUser();
+  }
+
+  /**
+   * Another tab has renamed the user or the company. What else it has changed waits for the next start: somebody may
+   * be typing numbers here, which are read with the separators that were there when they were written.
+   */
+  @action
+  takeNames({ name, photoUrl, tenantName, partnerName }: CurrentUser): void {
+    const names = { name, photoUrl, tenantName, partnerName };
+    this.currentUser = loaded(CurrentUser, { ...this.currentUser.toStored(), ...names });
   }
 
   /** Lets every screen know what the user may do, in one step. */

@@ -13,6 +13,8 @@ export interface AppEvents {
   userchange: [signedIn: boolean, user: CurrentUser];
   /** The user has saved new settings, and the device holds them. */
   usersettingschange: [];
+  /** Another tab has saved new settings of the same user, or of the company. */
+  userchangeelsewhere: [user: CurrentUser];
   /** The embedded layer has forgotten all that it was told, also of what the device keeps. */
   layerreset: [];
   /** No Microsoft sign-in by page redirect is under way any more. */

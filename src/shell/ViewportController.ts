@@ -201,6 +201,7 @@ export class ViewportController extends ViewController {
     window.addEventListener("offline", followConnection, options);
     app.on("login", () => void this.onLogin(), this.ended);
     app.on("logout", () => void this.onLogout(), this.ended);
+    app.on("userchangeelsewhere", (user) => this.model.takeNames(user), this.ended);
     app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
     FormsRemote.events.on("load", (_, forms) => void ResourceService.syncFor(forms), this.ended);
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);

@@ -186,9 +186,11 @@ class Session {
   /** They share the session: when one signs in or out, or goes on for another company, so do all. */
   #followOtherTabs(): void {
     storedUser.followOtherTabs((now, before) => {
-      if (sessionOf(now) === sessionOf(before)) return;
-      antiForgeryToken.drop();
-      app.fire(isSignedIn(now) ? "login" : "logout");
+      const session = sessionOf(now);
+      if (session !== sessionOf(before)) {
+        antiForgeryToken.drop();
+        app.fire(session ? "login" : "logout");
+      } else if (session) app.fire("userchangeelsewhere", now);
     });
   }
 
