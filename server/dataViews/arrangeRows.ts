@@ -39,7 +39,10 @@ export function testFor(
     const isDate = fields.some(({ name, type }) => name === field && type === "date");
     const test = tests[op](value);
     const holds: Test = isDate && op !== "In" ? (moment) => test(textOf(moment).slice(0, 10)) : test;
-    return (row: Readonly<Item>) => valuesOf(row, field).map(asShown).some(holds);
+    return (row: Readonly<Item>) =>
+      valuesOf(row, field)
+        .map((value) => withoutNoise(value))
+        .some(holds);
   });
   return (row) => conditions.every((isMet) => isMet(row));
 }
@@ -60,11 +63,6 @@ function valuesOf(row: Readonly<Item>, field: string): unknown[] {
   const keys = field.includes(".") ? Object.keys(row).filter((key) => removeKeyIndices(key) === field) : [];
   const values = keys.length ? keys.map((key) => row[key]) : [row[field]].flat();
   return values.length ? values : [undefined];
-}
-
-/** A formula's 0.30000000000000004 is shown, and found, as 0.3. */
-function asShown(value: unknown): unknown {
-  return typeof value === "number" ? withoutNoise(value) : value;
 }
 
 function isOrdered(less: unknown, more: unknown): boolean {

@@ -1,3 +1,4 @@
+import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
@@ -28,10 +29,12 @@ export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): s
 /** Puts a document's values into a pattern, as devices do for its title. */
 export function fillPattern(pattern: string, data: DataEntry[]): string {
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
-    const entries = data.filter(({ k, v }) => removeKeyIndices(k) === key && !isEmpty(v));
-    if (separator !== undefined) return entries.map(({ v }) => v).join(separator);
-    const first = String(entries[0]?.v ?? "");
-    return counted && entries.length > 1 ? `${first}(+${entries.length - 1})` : first;
+    const values = data
+      .filter(({ k, v }) => removeKeyIndices(k) === key && !isEmpty(v))
+      .map(({ v }) => withoutNoise(v));
+    if (separator !== undefined) return values.join(separator);
+    const first = String(values[0] ?? "");
+    return counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;
   });
 }
 
@@ -43,6 +46,6 @@ export function keysOf(pattern: string): string[] {
 function valuesOf(data: DataEntry[], key: string): string[] {
   const values = data
     .filter((entry) => removeKeyIndices(entry.k) === key)
-    .map((entry) => String(entry.v ?? ""));
+    .map((entry) => String(withoutNoise(entry.v) ?? ""));
   return [...new Set(values)].filter(Boolean);
 }

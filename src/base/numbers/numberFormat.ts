@@ -97,7 +97,7 @@ export function roundTo(value: number, places: number): number {
 
 /** Adds up numbers. The sum has no more decimal places than they have: 0.1 and 0.2 make 0.3. */
 export function sumOf(values: readonly number[]): number {
-  const exact = values.map(withoutNoise);
+  const exact = values.map((value) => withoutNoise(value));
   const sum = exact.reduce((total, value) => total + value, 0);
   return roundTo(
     sum,
@@ -106,8 +106,12 @@ export function sumOf(values: readonly number[]): number {
 }
 
 /** A number with the digits that it surely keeps. A formula makes 0.06999999999999999 of 0.1 * 0.7. */
-export function withoutNoise(value: number): number {
-  return Number.isInteger(value) ? value : Number(value.toPrecision(SURE_DIGITS));
+export function withoutNoise(value: number): number;
+export function withoutNoise(value: unknown): unknown;
+export function withoutNoise(value: unknown): unknown {
+  return typeof value !== "number" || Number.isInteger(value)
+    ? value
+    : Number(value.toPrecision(SURE_DIGITS));
 }
 
 function decimalPlaces(value: number): number {

@@ -7,6 +7,7 @@ import { OpenForm } from "./OpenForm";
 const data = {
   name: "{total} [a]",
   total: 3,
+  sum: 0.1 + 0.2,
   "rows.0.no": "A",
   "rows.1.no": "B",
   "rows.1.parts.0.size": 10,
@@ -22,6 +23,7 @@ function expand(text: string, rowPath?: string, requireAll = true): string | fal
 test.each([
   ["a value that looks like a placeholder stays as it is", "{name}: {total}", undefined, "{total} [a]: 3"],
   ["all values, or the first and a count", "{rows.no}[, ] {rows.no}+", undefined, "A, B A(+1)"],
+  ["a sum without a tail of digits", "{sum}", undefined, "0.3"],
   ["a row has its own values", "{rows.no}", "rows.1.", "B"],
   ["a row doesn't take the only value of another one", "{rows.only}", "rows.1.", false],
   [

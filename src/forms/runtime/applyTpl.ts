@@ -1,3 +1,4 @@
+import { withoutNoise } from "../../base/numbers/numberFormat";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { DataEntry } from "../../data/documents/DataEntry";
 import type { FormulaInput } from "../calculation/bindRows";
@@ -37,7 +38,7 @@ export function applyTpl(form: OpenForm, text: string, options: Options = {}): s
 /** The values that a name has for the row; of a name outside of all rows, its one value. */
 function valuesOf(name: string, input: FormulaInput, rowPath: string | undefined): unknown[] {
   const entries = "records" in input ? inRow(name, input.records, rowPath) : [{ v: input.value }];
-  return entries.map(({ v }) => v).filter((value) => value !== null && value !== undefined);
+  return entries.map(({ v }) => withoutNoise(v)).filter((value) => value !== null && value !== undefined);
 }
 
 /** Names from other parts of the form have no value in this row, unless there is only one to choose from. */
