@@ -113,13 +113,20 @@ export class SharingController extends ViewController<SharingInputs> {
     const { form } = this.inputs;
     const { tenantId = "", isDeleted, locked } = partner;
     await (isDeleted ? unsharePartner(form, tenantId) : shareToPartner(form, tenantId, locked));
+    if (form.sync?.clientId === tenantId) await syncForm(form, false);
     if (isDeleted) this.listed.remove(partner);
     else partner.commit();
   }
 }
 
+/** A batch hands a document to one partner, also where its template allows several. */
 function partnersOf({ partners, sync }: FormIO, isMultiPartner: boolean): ListedPartner[] {
-  if (isMultiPartner)
-    return partners.map((partner) => new ListedPartner({ ...partner, tenantId: String(partner.tenantId) }));
-  return sync ? [new ListedPartner({ tenantId: sync.clientId, name: sync.name })] : [];
+  if (!isMultiPartner) return sync ? [new ListedPartner({ tenantId: sync.clientId, name: sync.name })] : [];
+  const shared = partners.map(
+    (partner) => new ListedPartner({ ...partner, tenantId: String(partner.tenantId) }),
+  );
+  const isListed = !sync?.clientId || shared.some(({ tenantId }) => tenantId === sync.clientId);
+  return isListed
+    ? shared
+    : [...shared, new ListedPartner({ ...sync, tenantId: sync.clientId, locked: !sync.locked })];
 }

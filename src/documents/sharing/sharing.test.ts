@@ -112,3 +112,15 @@ test("of several partners, one whose request fails keeps its mark, and a removed
   await removing.confirmChanges();
   expect(server.requests).toEqual([`DELETE forms/${form.formId}/share/${partner.tenantId}`]);
 });
+
+test("among several partners stands the one that a batch has sent the document to, and can be taken out", async () => {
+  const form = await newForm("F");
+  const batch = await loaded(new BatchSharingController({ forms: [form], templateId }));
+  await batch.share();
+  const removing = await loaded(new SharingController({ form }));
+  expect(removing.listed).toMatchObject([{ name: "Lotus Garment Works", locked: false }]);
+  removing.toggleRemoval(removing.listed[0]);
+  await removing.confirmChanges();
+  expect(removing.ended.aborted).toBe(true);
+  expect(await FormIO.load(form.formId ?? "")).toMatchObject({ sync: null, partners: [], editable: true });
+});
