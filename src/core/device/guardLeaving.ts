@@ -1,9 +1,11 @@
 import { phoneShell } from "../../platform/phoneShell";
+import { isSaid } from "../../ui/boxes/messageBox";
 import { UI } from "../../ui/UI";
 import { windowStack } from "../../ui/windows/WindowStack";
 import { app } from "../app";
 
 const marker = { loaded: true };
+const question = ["Confirm Exit", "Do you want to leave Vexo?"] as const;
 
 /** Asks before the back button leaves Vexo. */
 export function guardLeaving(): void {
@@ -20,7 +22,8 @@ export function guardLeaving(): void {
 function guardHistory(): void {
   if (history.state?.loaded !== true) history.pushState(marker, "");
   window.addEventListener("popstate", async () => {
-    if (await UI.confirm("Confirm Exit", "Do you want to leave Vexo?")) history.back();
-    else history.pushState(marker, "");
+    if (isSaid(...question)) return;
+    if (await UI.confirm(...question)) history.back();
+    else if (history.state?.loaded !== true) history.pushState(marker, "");
   });
 }
