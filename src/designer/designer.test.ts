@@ -75,6 +75,19 @@ test("a new template gets a page, and the toolbox fills it", () => {
   ]);
 });
 
+test("Enter in the toolbox adds a component inside the selected one, or behind it", () => {
+  const { editor, items } = openDesigner([]);
+  for (const xtype of ["numberfield", "container", "textfield", "datefield"]) {
+    editor.toolbox.focus.set({ row: tool(editor, xtype) });
+    const event = new Event("keydown", { cancelable: true });
+    editor.toolbox.events.fire("key", Object.assign(event, { key: "Enter" }) as KeyboardEvent);
+  }
+  expect(items()).toMatchObject([
+    { xtype: "numberfield" },
+    { xtype: "container", items: [{ xtype: "textfield" }, { xtype: "datefield" }] },
+  ]);
+});
+
 test("list and source stay with a field that is moved or gets another key", () => {
   const table = { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "c" }] };
   const lists = ["_a", "_c"].map((key) => ({ key, listId: "countries", type: "default" }));

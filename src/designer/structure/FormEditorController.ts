@@ -165,6 +165,7 @@ export class FormEditorController {
       this.designer.changePage(() => true, { schema: true, redraw: field === "ownKey" }),
     );
     events.on("key", (event) => this.#onNodeKey(event));
+    this.toolbox.events.on("key", (event) => this.#onToolKey(event));
     events.on("click", (hit) => this.#onNodeClick(hit));
     events.on("contextmenu", (hit) => this.#onNodeRightClick(hit));
     events.on("collapse", ({ record }) => record.parent ?? this.inspector.rows.open(record));
@@ -175,13 +176,33 @@ export class FormEditorController {
     this.designer.properties.show(nodes);
   }
 
-  /** Rows of the toolbox are copied, those of the page are moved. The grid itself is left nothing to do. */
+  /** The grid itself is left nothing to do. */
   #onBeforeDrop({ load, target, position }: RowDrop<FormEditorNode>): false {
-    const { tree, canvas } = this.designer;
     const rows = load.records.filter((row) => row instanceof FormEditorNode);
+    this.#place(rows, target, position);
+    return false;
+  }
+
+  /** Who can't drag presses Enter: the component goes into the selected one, or behind it where that takes none. */
+  #onToolKey(event: KeyboardEvent): boolean {
+    const tool = this.toolbox.focus.record;
+    if (event.key !== "Enter" || !tool?.xtype) return true;
+    event.preventDefault();
+    const target = this.selected.at(-1) ?? this.designer.tree.root;
+    this.#place([tool], target, target.parent && !target.accepts(tool) ? "after" : "append");
+    return false;
+  }
+
+  /** Rows of the toolbox are copied, those of the page are moved. */
+  #place(
+    rows: readonly FormEditorNode[],
+    target: FormEditorNode | undefined,
+    position: RowDrop<FormEditorNode>["position"],
+  ): void {
+    const { tree, canvas } = this.designer;
     const dragged = rows.filter(({ ancestors }) => !ancestors.some((ancestor) => rows.includes(ancestor)));
     const under = (position === "append" ? target : target?.parent) ?? tree.root;
-    if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return false;
+    if (dragged.length === 0 || !dragged.every((row) => under.isAllowedDrop(row))) return;
 
     const from = target && position !== "append" ? under.children.indexOf(target) : under.children.length;
     const before = under.children
@@ -197,7 +218,6 @@ export class FormEditorController {
       this.select([node]);
     };
     this.designer.changePage(tree.nodes.includes(dragged[0]) ? move : add, { schema: true });
-    return false;
   }
 
   #mayEdit({ record, field }: CellChange<FormEditorNode>): boolean {
