@@ -73,7 +73,8 @@ export function userRoutes(app: Api, server: Server): void {
     const id = datedIdForNew(request, store.users);
     const earlier = store.users.get(id);
     const user = save(request.caller, request.body, earlier, id);
-    if (!user.usesAD && user.email !== earlier?.email) await sendPasswordLink(server, user);
+    if (!user.usesAD && user.email !== earlier?.email)
+      await sendPasswordLink(server, user, `${request.caller.tenant.name} has invited you to Vexo.`);
     return shown(user);
   });
 
