@@ -1,9 +1,11 @@
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import type { ExcelTemplate } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
+import { cellsIn } from "./outlineOf.ts";
 import type { Sheet } from "./workbook.ts";
 
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
@@ -50,16 +52,31 @@ export function templateSheet(forms: readonly ExportedForm[], { fileName, column
 
 /** Works out once for each layout which fields a reader may see. */
 class VisibleFields {
-  readonly #known = new Map<object, ReadonlyMap<string, KeyMapRow>>();
+  readonly #known = new Map<object, { fields: ReadonlyMap<string, KeyMapRow>; freeTables: Set<string> }>();
 
   valuesOf(form: ExportedForm): [string, unknown][] {
-    const fields = this.#known.get(form.layout) ?? fieldsOf(form.pages());
-    this.#known.set(form.layout, fields);
-    return [...form.values].filter(([key]) => {
-      const field = fields.get(removeKeyIndices(key));
-      return field && !isFileField(field);
+    const { fields, freeTables } = this.#known.get(form.layout) ?? this.#read(form);
+    return [...form.values].flatMap(([key, value]): [string, unknown][] => {
+      const plainKey = removeKeyIndices(key);
+      const field = fields.get(plainKey);
+      if (!field || isFileField(field)) return [];
+      return [[key, freeTables.has(plainKey) ? inOneCell(value) : value]];
     });
   }
+
+  #read(form: ExportedForm) {
+    const pages = form.pages();
+    const keys = walkPages(pages, ({ xtype }, _path, _names, id) => (xtype === "flextable" ? id : undefined));
+    const read = { fields: fieldsOf(pages), freeTables: new Set(keys) };
+    this.#known.set(form.layout, read);
+    return read;
+  }
+}
+
+/** A free-form table is one value. Its rows stand in lines. */
+function inOneCell(value: unknown): unknown {
+  const rows = cellsIn(value);
+  return rows.length ? rows.map((cells) => cells.join(" | ")).join("\n") : value;
 }
 
 function linesOf(form: ExportedForm, fields: VisibleFields): Line[] {

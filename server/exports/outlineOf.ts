@@ -144,13 +144,13 @@ function headed(kind: "page" | "heading", text: string, blocks: Block[]): Block[
 }
 
 /** A free-form sheet stores its cells as one text: the JSON of its rows. */
-function cellsIn(value: unknown): string[][] {
+export function cellsIn(value: unknown): string[][] {
   try {
     const rows: unknown[][] = JSON.parse(String(value));
     const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
     return rows.map((row) => Array.from({ length: width }, (_, at) => textOf(row[at] ?? "")));
   } catch {
-    return []; // printed as the text that it is
+    return []; // it is written as the text that it is
   }
 }
 

@@ -96,6 +96,7 @@ test("results read in files as on the screen of who has ordered them", async () 
     field("numberfield", "code"),
     field("datefield", "founded"),
     field("table", "lines", { columns: [field("numbercol", "mass", { decimalPrecision: 3 })] }),
+    field("flextable", "fastness"),
     field("chemicaltesttable", "tests"),
     field("measurementtable", "chart"),
   ];
@@ -104,6 +105,10 @@ test("results read in files as on the screen of who has ordered them", async () 
     code: 7071234567898,
     founded: "1899-12-31",
     "lines.0.mass": 25.412,
+    fastness: JSON.stringify([
+      ["", "Lining"],
+      ["Washing", "4-5"],
+    ]),
     "tests.0.samples.0.name": "Lining",
     "tests.0.samples.0._": -1,
     "chart-format": "imperial",
@@ -120,7 +125,7 @@ test("results read in files as on the screen of who has ordered them", async () 
   expect(text).toMatch(/ratio 0,67\s.*code 7071234567898\s.*25,412\s.*ND\s.*3\/8/is);
   const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }, analyst));
   expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(
-    expect.arrayContaining([2 / 3, "1899-12-31", "ND"]),
+    expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "ND"]),
   );
 });
 
