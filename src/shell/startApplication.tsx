@@ -28,7 +28,7 @@ const PORTRAIT = "(orientation: portrait)";
 const updated = ["Vexo Was Updated", "This page belongs to an older version. Reload it now?"] as const;
 
 /** The code of everything but the sign-in. */
-type Application = { showApplication(hasSignedIn: boolean): ReactNode };
+type Application = { showApplication(hasSignedIn: boolean): { content: ReactNode; drawn: Promise<void> } };
 
 /** Brings the page from its start picture to the viewport. */
 export function startApplication(loadApplication: () => Promise<Application>): void {
@@ -67,13 +67,15 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
   try {
     const { showApplication } = await loadApplication();
     stopListening();
-    show(showApplication(hasSignedIn));
+    const { content, drawn } = showApplication(hasSignedIn);
+    show(content);
+    await drawn;
   } catch (error) {
     endAllScreens(); // the sign-in window would only lead to what is missing
     show(<StartFailure />);
     throw error;
   } finally {
-    // Only now: whoever has signed in meanwhile is looking at it.
+    // Only now: until there is something else to see, it is what everybody looks at.
     document.getElementById("splash")?.remove();
   }
 }
