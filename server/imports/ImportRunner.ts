@@ -3,7 +3,7 @@ import { deserialize } from "node:v8";
 import { clock } from "../../src/base/dates/clock.ts";
 import { counted } from "../../src/base/text/counted.ts";
 import { contentFrom } from "../forms/contentFrom.ts";
-import type { DataEntry } from "../forms/Form.ts";
+import { titleOf } from "../forms/expandTemplate.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { FormWriter } from "../forms/FormWriter.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -138,10 +138,4 @@ function createAll(
     }
   }
   return { created, notes: notes.slice(0, MOST_NOTES + 1) };
-}
-
-function titleOf({ titleTpl = "", name }: Template, data: readonly DataEntry[]): string {
-  const valueAt = (key: string) => data.find(({ k }) => k === key)?.v;
-  const title = titleTpl.replace(/\{([^{}]+)\}/g, (_, key) => String(valueAt(key) ?? ""));
-  return title.replace(/\s+/g, " ").trim() || name;
 }

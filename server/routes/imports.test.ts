@@ -162,7 +162,7 @@ async function addImport(items: PageComponent[], lists: ListBinding[] = []): Pro
   const pages = [{ xtype: "page", items }];
   const template = {
     name: "Typed",
-    titleTpl: "{order}",
+    titleTpl: "{order}+",
     pages,
     lists,
     ...rebuildDataSchema({ pages, lists }),
@@ -213,6 +213,7 @@ test("a workbook's times keep their minute, and its errors are named; its days c
     "1 document created.",
     'Line 3 was left out: "#DIV/0!" doesn\'t fit "mass".',
   ]);
+  expect((await examples.admin.get("form/?search=IM-1012")).json.forms[0].title).toBe("IM-1012");
   expect(await valuesOf("IM-1012")).toEqual({
     order: "IM-1012",
     day: "2026-03-02",
