@@ -49,6 +49,17 @@ test("of 300 rows only those near the view are drawn; the others are filled, che
   await expect.poll(() => document.getValue("rows.299.name")).toBe("Last");
 });
 
+test("the last field can be scrolled up, but not out of a low page", async () => {
+  const field = { xtype: "textarea", key: "name", fieldLabel: "Name", height: 200 };
+  const layout = { type: "vbox" };
+  const { pages, find } = show(field, { template: { pages: [{ xtype: "page", layout, items: [field] }] } });
+  await expect.element(page.getByLabelText("Name")).toBeVisible();
+  const scroller = pages.children[0].element;
+  scroller?.scrollTo(0, 1_000_000);
+  expect(scroller?.scrollTop).toBeGreaterThan(0);
+  expect(find("name").element?.getBoundingClientRect().bottom).toBeGreaterThan(100);
+});
+
 test("in print all rows are drawn", async () => {
   show({ ...panel, rows: 60 }, { mode: "print" });
   await expect.poll(inputs).toBe(60);
