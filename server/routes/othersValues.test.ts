@@ -112,6 +112,13 @@ test("what is hidden from a partner stays hidden when the template is no longer 
   expect(await after([{ ...syncSettings[0], shared: false }])).toEqual([]);
   expect(await after([])).toEqual([]);
   expect(await after([{ shared: true }])).toEqual([price]);
+
+  expect(await after([{ ...syncSettings[0], categories: ["factory"] }])).toEqual([]);
+  const service = await TestClient.signedIn(admin.address, "service@vexo.example");
+  const change = (category: string) => service.put(`admin/client/${partnerId}`, { category });
+  await change("supplier");
+  expect(await valuesFor(partner, formId)).toEqual([]);
+  await change("factory");
 });
 
 test("the values of a hidden field stay hidden when the field is taken out of the template", async () => {

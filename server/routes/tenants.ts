@@ -87,7 +87,15 @@ export function tenantRoutes(app: Api, server: Server): void {
     const tenant = find(params.clientId);
     const sent = onTopOf(clientOf(tenant), body);
     const { clientId, tenantId, features, dividers, ...members } = withoutLocalFlags(sent);
-    return clientOf(store.tenants.change(tenant, { ...members, ...nameAndCountry(tenant, sent) }));
+    const { category, formerCategories = [] } = tenant;
+    const earlier = [category ?? "", ...formerCategories].filter((each) => each !== members.category);
+    return clientOf(
+      store.tenants.change(tenant, {
+        ...members,
+        ...nameAndCountry(tenant, sent),
+        formerCategories: [...new Set(earlier)],
+      }),
+    );
   });
 
   /** The account is closed, not erased: its partners still hold documents of it. */
@@ -120,7 +128,7 @@ function nameAndCountry(tenant: Tenant, sent: { name?: string; country?: string 
   return { name: name.trim(), country: countryCode(country) };
 }
 
-function clientOf({ tenantId, features, dividers, country, ...tenant }: Tenant): Item {
+function clientOf({ tenantId, features, dividers, country, formerCategories, ...tenant }: Tenant): Item {
   return { ...tenant, clientId: tenantId, country: countryName(country) };
 }
 

@@ -26,6 +26,10 @@ export interface Tenant extends Item {
   country?: string;
   billingStart?: string;
   features: Features;
+  /** Decides which partners' templates it gets, and what they hide. */
+  category?: string;
+  /** Those that it had before, the latest first. */
+  formerCategories?: string[];
   /** Closed: its users can't sign in. */
   disabled?: boolean;
   /** Names that divide the tenant's templates and users, by category. */

@@ -67,8 +67,14 @@ interface IdCondition {
 /** A partner that no longer gets the template still has documents of it, and what was hidden there stays hidden. */
 function restrictionAt(template: Template, tenant: Tenant): AccessRestriction | null | undefined {
   if (template.tenantId === tenant.tenantId) return template.accessRestriction;
-  const former = { ...template, syncSettings: template.formerSyncSettings ?? [] };
-  return (settingFor(template, tenant) ?? settingFor(former, tenant))?.accessRestriction;
+  const { syncSettings, formerSyncSettings = [] } = template;
+  const { category, formerCategories = [] } = tenant;
+  const settings = [syncSettings, formerSyncSettings].flatMap((known) =>
+    [category, ...formerCategories].map((each) =>
+      settingFor({ ...template, syncSettings: known }, { ...tenant, category: each }),
+    ),
+  );
+  return settings.find((setting) => setting !== undefined)?.accessRestriction;
 }
 
 function withTags(
