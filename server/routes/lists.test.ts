@@ -20,6 +20,8 @@ test("devices get the lists that they name, and only when those are newer", asyn
   expect((await sync({ [listId]: NEVER })).json).toMatchObject([{ name: "Defects", hidden: false }]);
   expect((await sync({ [listId]: lastChange })).json).toEqual([{ listId, unchanged: true, hidden: false }]);
   expect(named("Colleagues").items).toHaveLength((await admin.get("users/")).json.length);
+  const refused = await admin.delete(`list/${listId}`);
+  expect(refused).toMatchObject({ status: 409, json: { message: expect.stringContaining("Inspection") } });
   // A partner needs the lists of the templates that it was given.
   expect(
     (await partner.post("list/sync/", { timestamps: { [listId]: NEVER }, limit: true })).json,

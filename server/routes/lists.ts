@@ -16,6 +16,8 @@ import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { reaches } from "../templates/dividers.ts";
+import type { Template } from "../templates/Template.ts";
+import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const listItem = Type.Cyclic(
   { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
@@ -85,7 +87,15 @@ export function listRoutes(app: Api, { store }: Server): void {
   });
 
   app.delete("/list/:listId", async (request) => {
-    store.lists.remove(edited(request).listId);
+    const { listId, tenantId } = edited(request);
+    const hasList = (template: Template) =>
+      template.tenantId === tenantId && template.lists.some((reference) => reference.listId === listId);
+    if (store.templates.find(hasList)) {
+      const names = visibleTemplates(store, request.caller).filter(hasList);
+      const these = names.map(({ name }) => `"${name}"`).join(", ") || "others";
+      throw new Refusal(409, `This list is offered in templates: ${these}. Take it out of them first.`);
+    }
+    store.lists.remove(listId);
     return {};
   });
 
