@@ -20,6 +20,10 @@ function textField(settings: Settings = {}): TextField {
   return field;
 }
 
+test("a result of a formula is shown without its tail of digits", () => {
+  expect(textField({ value: 1.1 * 1.1 }).text).toBe("1.21");
+});
+
 test("typing counts as a change after a pause, leaving and destroying the field at once", async () => {
   const field = textField();
   field.enter();

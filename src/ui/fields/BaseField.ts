@@ -1,5 +1,6 @@
 import { compareStructural } from "mobx";
 import { Delay } from "../../base/dates/Delay";
+import { withoutNoise } from "../../base/numbers/numberFormat";
 import { isEmpty } from "../../base/values/isEmpty";
 import {
   Component,
@@ -272,7 +273,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** The text that stands for a value. */
   protected valueToRaw(value: unknown): string {
-    return value === undefined || value === null ? "" : String(value);
+    return value === undefined || value === null ? "" : String(withoutNoise(value));
   }
 
   protected rawToValue(text: string): unknown {
