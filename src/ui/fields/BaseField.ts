@@ -1,6 +1,5 @@
 import { compareStructural } from "mobx";
 import { Delay } from "../../base/dates/Delay";
-import { withoutNoise } from "../../base/numbers/numberFormat";
 import { isEmpty } from "../../base/values/isEmpty";
 import {
   Component,
@@ -273,7 +272,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   /** The text that stands for a value. */
   protected valueToRaw(value: unknown): string {
-    return value === undefined || value === null ? "" : String(withoutNoise(value));
+    return value === undefined || value === null ? "" : String(value);
   }
 
   protected rawToValue(text: string): unknown {

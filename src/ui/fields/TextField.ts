@@ -1,3 +1,4 @@
+import { withoutNoise } from "../../base/numbers/numberFormat";
 import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
 import { validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
@@ -54,7 +55,7 @@ export class TextField extends settings(textSettings, BaseField) {
   }
 
   protected override readValue(given: unknown): unknown {
-    return given === undefined || given === null ? "" : String(given);
+    return given === undefined || given === null ? "" : String(withoutNoise(given));
   }
 
   protected override findErrors(): string[] {
