@@ -3,7 +3,7 @@ import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberForm
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
-import { anyOf, not, type Sql, sql } from "../store/sql.ts";
+import { allOf, anyOf, not, type Sql, sql } from "../store/sql.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { FormSearch } from "./FormSearch.ts";
 import type { FormSelection } from "./FormSelection.ts";
@@ -44,7 +44,7 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
     given(query.form, (ids) => forms.is(ids)),
     given(query.template, (ids) => forms.has("template", ids)),
     given(query.owner, (ids) => forms.has("owner", ids)),
-    given(query.sync, (ids) => forms.has("partner", ids)),
+    given(query.sync, (ids) => isExchangedWith(access, ids)),
     given(query.tag, (ids) => forms.has("tag", ids)),
     given(query.ntag, (ids) => not(forms.has("tag", ids))),
     given(query.formgroup, (ids) => forms.has("group", ids)),
@@ -60,6 +60,15 @@ export function selectForms(access: FormAccess, query: FormQuery): FormSelection
 function spellingsOf(word: string, marks: NumberMarks): string[] {
   const stored = word.includes(marks.decimal) ? String(parseNumber(word, marks) ?? "") : "";
   return marks.decimal !== "." && stored.includes(".") ? [word, stored] : [word];
+}
+
+/** A company's own documents are found by whom they are shared with, all others only by whom they come from. */
+function isExchangedWith({ store: { forms }, caller }: FormAccess, companyIds: string[]): Sql {
+  const isOwn = forms.has("tenant", [caller.tenantId]);
+  return anyOf([
+    allOf([isOwn, forms.has("partner", companyIds)]),
+    allOf([not(isOwn), forms.has("tenant", companyIds)]),
+  ]);
 }
 
 function given(ids: string[] | undefined, conditionOf: (ids: string[]) => Sql): Sql | undefined {

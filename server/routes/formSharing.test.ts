@@ -83,7 +83,7 @@ test("a company's dividers are its own: a partner neither changes them, nor gets
   expect([sent.status, sent.json.divs]).toEqual([200, ["Line 1"]]);
 });
 
-test("partners of one document who don't know each other don't learn each other's addresses", async () => {
+test("partners of one document don't learn of each other, and find it by the company that it comes from", async () => {
   const { admin, partner, server } = examples;
   const service = await TestClient.signedIn(server.address, "service@vexo.example");
   const syncSettings = [{ categories: [], shared: true }];
@@ -103,6 +103,13 @@ test("partners of one document who don't know each other don't learn each other'
     "Lan Pham <admin@partner.example>",
     "Unknown user",
   ]);
+  const foundBy = async (client: TestClient, companyId: string) => {
+    const { forms } = (await client.get(`form/?template=${templateId}&sync=${companyId}`)).json;
+    return forms.length;
+  };
+  const [{ clientId: ownerId }] = (await partner.get("account/link/")).json;
+  expect([await foundBy(admin, millId), await foundBy(partner, ownerId)]).toEqual([1, 1]);
+  expect(await foundBy(partner, millId)).toBe(0);
 });
 
 test("a partner sends what it has made of a shared template to the template's owner, and to nobody else", async () => {
