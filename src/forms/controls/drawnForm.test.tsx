@@ -60,6 +60,19 @@ test("the last field can be scrolled up, but not out of a low page", async () =>
   expect(find("name").element?.getBoundingClientRect().bottom).toBeGreaterThan(100);
 });
 
+test("a field that stands beyond the page can be scrolled clear of its edge", async () => {
+  const field = { xtype: "textfield", key: "name", fieldLabel: "Name", width: 600, x: 10, y: 10 };
+  const layout = { type: "absolute" };
+  const { pages, find } = show(field, { template: { pages: [{ xtype: "page", layout, items: [field] }] } });
+  await expect.element(page.getByLabelText("Name")).toBeVisible();
+  const scroller = pages.children[0].element;
+  scroller?.scrollTo(1_000_000, 0);
+  const [edge, end] = [scroller, find("name").element].map(
+    (each) => each?.getBoundingClientRect().right ?? 0,
+  );
+  expect(edge - end).toBe(16);
+});
+
 test("in print all rows are drawn", async () => {
   show({ ...panel, rows: 60 }, { mode: "print" });
   await expect.poll(inputs).toBe(60);

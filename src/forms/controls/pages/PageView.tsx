@@ -13,10 +13,11 @@ drawComponents(Page, (page) => <PageContent page={page} />);
 
 const PageContent = observer(({ page }: { page: Page }) => {
   useEffect(() => void page.monitorLoading(), [page]);
-  const ref = readLayout(page).type === "absolute" ? growWithContent : undefined;
+  const isAbsolute = readLayout(page).type === "absolute";
+  const box = isAbsolute ? { ref: growWithContent, className: "page-absolute" } : {};
   return (
     <div ref={page.drawnAs} className={classNames("vexo-page", page.cls)} style={boxStyle(page)}>
-      {boxOf(page, { ref })}
+      {boxOf(page, box)}
       {needsRoomBelow(page) && <div className="page-room" />}
     </div>
   );
@@ -29,15 +30,18 @@ function needsRoomBelow(page: Page): boolean {
   return type === "absolute" || (type === "vbox" && !page.children.some((child) => child.get("flex")));
 }
 
-/** Absolutely placed children take no room: makes the box as high as they reach. For the `ref` of the box. */
+/**
+ * Absolutely placed children take no room: makes the box as high as they reach, and notes how far they reach to the
+ * right. For the `ref` of the box.
+ */
 function growWithContent(box: HTMLElement | null): (() => void) | undefined {
   if (!box) return;
   const grow = () => {
-    const ends = Array.from(box.children, (child) => {
-      const { offsetTop, offsetHeight } = child as HTMLElement;
-      return offsetTop + offsetHeight;
-    });
-    box.style.height = `${Math.max(0, ...ends)}px`;
+    const children = [...box.children] as HTMLElement[];
+    const bottoms = children.map(({ offsetTop, offsetHeight }) => offsetTop + offsetHeight);
+    const rights = children.map(({ offsetLeft, offsetWidth }) => offsetLeft + offsetWidth);
+    box.style.height = `${Math.max(0, ...bottoms)}px`;
+    box.style.setProperty("--reach", `${Math.max(0, ...rights)}px`);
   };
   const sizes = new ResizeObserver(grow);
   const follow = () => {
