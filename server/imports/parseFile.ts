@@ -122,7 +122,7 @@ function columnLetters(number: number): string {
 }
 
 function readCsv(text: string): string[][] {
-  const [head] = text.split("\n", 1);
+  const [head] = text.replace(/"[^"]*"/g, "").split("\n", 1);
   const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
   // One more line than there may be tells that the file is too large.
   const to = MOST_LINES + 2;

@@ -195,8 +195,9 @@ test("a workbook's times keep their minute, and its errors are named; its days c
     { xtype: "textfield", key: "order" },
     { xtype: "datefield", key: "day" },
     { xtype: "timefield", key: "start" },
-    { xtype: "numberfield", key: "mass" },
+    { xtype: "numberfield", key: "mass", label: "Mass, kg" },
   ]);
+  expect(await imported('"Mass, kg";order\n1.5;IM-1014', id)).toEqual(["1 document created."]);
   const moment = { value: new Date("2022-03-01T08:07Z"), type: Date, format: "yyyy-mm-dd hh:mm" };
   const rows = [
     ["order", "day", "start", "mass"],
