@@ -14,6 +14,8 @@ class WindowStack {
   #lastFocus: HTMLElement | undefined;
   #earlierPageFocus: HTMLElement | undefined;
   #lastKey: KeyboardEvent | undefined;
+  /** The last thing that was pressed is a key, not a place of the page. */
+  #usesKeys = false;
 
   constructor(page: Document | undefined = globalThis.document) {
     if (page) this.#listen(page);
@@ -30,7 +32,7 @@ class WindowStack {
     this.#layers.splice(this.#placeFor(layer), 0, layer);
     this.#arrange();
     const takesFocus = layer.settings.modal || layer.settings.takesFocus;
-    if (takesFocus && this.#layers.at(-1) === layer) takeFocus(layer);
+    if (takesFocus && this.#layers.at(-1) === layer) takeFocus(layer, this.#focusOptions);
   }
 
   remove(layer: Layer): void {
@@ -73,7 +75,7 @@ class WindowStack {
   /** Gives the focus to an element, now or when the mask over it is gone. */
   focus(element: HTMLElement): void {
     this.#noteFocus(element);
-    element.focus({ preventScroll: true });
+    element.focus(this.#focusOptions);
   }
 
   /** Gives the focus to what comes in place of the element that had it last, unless that can still have it. */
@@ -149,7 +151,11 @@ class WindowStack {
   }
 
   #listen(page: Document): void {
-    page.addEventListener("pointerdown", ({ target }) => this.press(target as Element), { capture: true });
+    const notePress = ({ target }: PointerEvent) => {
+      this.#usesKeys = false;
+      this.press(target as Element);
+    };
+    page.addEventListener("pointerdown", notePress, { capture: true });
     page.addEventListener("keydown", (event) => this.#noteKey(event), { capture: true });
     page.addEventListener("focusin", ({ target }) => this.#noteFocus(target as HTMLElement));
     page.addEventListener("keydown", (event) => {
@@ -160,6 +166,7 @@ class WindowStack {
 
   #noteKey(event: KeyboardEvent): void {
     this.#lastKey = event;
+    this.#usesKeys = true;
   }
 
   #noteFocus(element: HTMLElement): void {
@@ -202,22 +209,27 @@ class WindowStack {
     return activeElement !== null && activeElement !== body && !this.#isGone(activeElement);
   }
 
+  /** Safari forgets that keys are used when the focus comes from a text field, and would show no frame. */
+  get #focusOptions(): FocusOptions {
+    return { preventScroll: true, focusVisible: this.#usesKeys || undefined };
+  }
+
   #returnFocus(): void {
     if (this.#isFocused()) return;
     // The Enter that has closed a window must not press the button that opened it.
     this.#lastKey?.preventDefault();
     const layer = this.#fromTop().find(({ settings }) => !settings.passive && !settings.covers);
-    if (layer) takeFocus(layer);
-    else this.#pageFocus?.focus({ preventScroll: true });
+    if (layer) takeFocus(layer, this.#focusOptions);
+    else this.#pageFocus?.focus(this.#focusOptions);
   }
 }
 
 /** Gives the focus to what had it last, else to what asks for it, else to the window itself. */
-function takeFocus({ element, lastFocus }: Layer): void {
+function takeFocus({ element, lastFocus }: Layer, options: FocusOptions): void {
   if (!element || element.contains(document.activeElement)) return;
   const wishes = [lastFocus, element.querySelector<HTMLElement>("[data-autofocus]"), element];
   for (const wish of wishes) {
-    wish?.focus({ preventScroll: true });
+    wish?.focus(options);
     if (wish && wish === document.activeElement) return;
   }
 }
