@@ -37,6 +37,8 @@ const flags: Record<string, boolean> = {
   0: false,
 };
 
+/** The days that workbooks count from. A time alone lies on one of them. */
+const daysZero = ["1899-12-30", "1904-01-01"];
 /** What a workbook holds where a formula has no result. */
 const FORMULA_ERROR = /^#(?:NULL!|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|N\/A|SPILL!|CALC!)$/;
 
@@ -196,7 +198,9 @@ function textOf(cell: unknown, type: string | undefined): string {
   if (typeof cell === "number") return String(withoutNoise(cell));
   if (!(cell instanceof Date)) return String(cell ?? "").trim();
   const moment = new Date(Math.round(cell.getTime() / 1000) * 1000).toJSON() ?? "";
-  return type === "time" ? moment.slice(11, 16) : moment.slice(0, 10);
+  const [day, time] = [moment.slice(0, 10), moment.slice(11, 16)];
+  if (type === "time" || daysZero.includes(day)) return time;
+  return type === "date" || time === "00:00" ? day : `${day} ${time}`;
 }
 
 /**

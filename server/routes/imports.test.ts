@@ -198,11 +198,13 @@ test("a workbook's times keep their minute, and its errors are named; its days c
     { xtype: "numberfield", key: "mass", label: "Mass, kg" },
   ]);
   expect(await imported('"Mass, kg";order\n1.5;IM-1014', id)).toEqual(["1 document created."]);
-  const moment = { value: new Date("2022-03-01T08:07Z"), type: Date, format: "yyyy-mm-dd hh:mm" };
+  const dated = (date: string) => ({ value: new Date(date), type: Date, format: "yyyy-mm-dd hh:mm" });
+  const moment = dated("2022-03-01T08:07Z");
   const rows = [
     ["order", "day", "start", "mass"],
     ["IM-1012", moment, moment, 1.5],
     ["IM-1013", moment, moment, "#DIV/0!"],
+    ["IM-1015", dated("1899-12-30T08:30Z")],
   ];
   const parts = unzipSync(await writeExcelFile(rows).toBuffer());
   const change = (name: string, pattern: RegExp, text: string) => {
@@ -213,6 +215,7 @@ test("a workbook's times keep their minute, and its errors are named; its days c
   expect(await imported(Buffer.from(zipSync(parts)), id)).toEqual([
     "1 document created.",
     'Line 3 was left out: "#DIV/0!" doesn\'t fit "mass".',
+    'Line 4 was left out: "08:30" doesn\'t fit "day".',
   ]);
   expect((await examples.admin.get("form/?search=IM-1012")).json.forms[0].title).toBe("IM-1012");
   expect(await valuesOf("IM-1012")).toEqual({
