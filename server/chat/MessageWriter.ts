@@ -1,7 +1,9 @@
 import { clock } from "../../src/base/dates/clock.ts";
 import type { UserIdentity } from "../../src/base/transfer/chatProtocol.ts";
+import { timeOfNews } from "../forms/notify.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { hashSecret } from "../session/secrets.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { type Channel, type Message, markerId, memberKey } from "./Channel.ts";
 import type { ChatAccess } from "./ChatAccess.ts";
@@ -36,7 +38,7 @@ export class MessageWriter {
     if (repeated) return repeated;
 
     // Clients order messages by their times, so no two of a channel have the same.
-    const createdAt = new Date(Math.max(this.present(), Date.parse(channel.lastActivity) + 1)).toISOString();
+    const createdAt = laterThan(channel.lastActivity, this.present());
     const message = store.messages.put({
       messageId: newId(),
       channelId,
@@ -99,7 +101,7 @@ export class MessageWriter {
         formIds: [form.formId],
         messageId,
         deleted: false,
-        lastChange: createdAt,
+        lastChange: timeOfNews(store, member.userId, Date.parse(createdAt)),
       });
     }
   }

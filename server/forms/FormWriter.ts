@@ -3,6 +3,7 @@ import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { WatchlistRule } from "../store/records.ts";
@@ -168,7 +169,7 @@ export class FormWriter {
 
   /** The present time, later than the one given in any case. */
   #now(after?: string): string {
-    return new Date(Math.max(this.present(), after ? Date.parse(after) + 1 : 0)).toISOString();
+    return laterThan(after, this.present());
   }
 }
 

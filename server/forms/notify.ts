@@ -1,5 +1,5 @@
-import { clock } from "../../src/base/dates/clock.ts";
 import { Caller } from "../session/Caller.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Form } from "./Form.ts";
@@ -20,8 +20,13 @@ export function notify(
     text: `${content.title}<br>${news}`,
     formIds: [formId],
     deleted: false,
-    lastChange: new Date(clock.now()).toISOString(),
+    lastChange: timeOfNews(store, userId),
   });
+}
+
+/** Devices ask for what has come or changed since the latest notification that they have. */
+export function timeOfNews({ notifications }: Store, userId: string, now?: number): string {
+  return laterThan(notifications.lastOrder("user", userId), now);
 }
 
 /** Notifies those of a company's users who may see a document that it was shared with them. */

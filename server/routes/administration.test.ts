@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
@@ -128,6 +129,27 @@ test("watchers hear of changes until they dismiss them", async () => {
   expect((await admin.get("notification/")).json).toEqual([]);
   const since = (await admin.get(`notification/?timestamp=${notice.lastChange}`)).json;
   expect(since).toMatchObject([{ notificationId: notice.notificationId, deleted: true }]);
+});
+
+test("devices hear of what changes after the server's clock was set back", async () => {
+  const { admin, inspector } = examples;
+  const list = (await admin.post("list/", { name: "Timed" })).json;
+  const [{ templateId }] = (await admin.get("form/?search=FO-10231")).json.forms;
+  const relations = `template/${templateId}/merge/settings`;
+  const { lastChange } = (await admin.put(relations, { target: 1 })).json;
+  const form = (await inspector.post("form/", { templateId, title: "Timed" })).json;
+  await admin.put(`form/${form.formId}/watch/`);
+  const edited = (await inspector.put(`form/${form.formId}`, form)).json;
+  const [notice] = (await admin.get("notification/")).json;
+
+  setClock(new ManualClock(clock.now() - 3_600_000));
+  onTestFinished(() => setClock());
+  expect((await admin.put(`list/${list.listId}`, list)).json.lastChange > list.lastChange).toBe(true);
+  expect((await admin.put(relations, { target: 0 })).json.lastChange > lastChange).toBe(true);
+  await inspector.put(`form/${form.formId}`, edited);
+  expect((await admin.get(`notification/?timestamp=${notice.lastChange}`)).json).toHaveLength(1);
+  await admin.delete(`notification/${notice.notificationId}`);
+  expect((await admin.get(`notification/?timestamp=${notice.lastChange}`)).json).toHaveLength(2);
 });
 
 test.each([

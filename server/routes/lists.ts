@@ -1,5 +1,4 @@
 import { type Static, Type } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
@@ -14,6 +13,7 @@ import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { reaches } from "../templates/dividers.ts";
 import type { Template } from "../templates/Template.ts";
@@ -108,9 +108,10 @@ export function listRoutes(app: Api, { store }: Server): void {
 
   /** Stores a list, and what it changes in the items. */
   function save({ userId, tenantId }: Caller, list: List, old: List | undefined): Item {
-    const timestamp = new Date(clock.now()).toISOString();
+    const before = old && populate(store, old);
+    const timestamp = laterThan(before?.lastChange);
     const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp }));
-    const items = changesBetween(old ? populate(store, old).items : [], saved.items);
+    const items = changesBetween(before?.items ?? [], saved.items);
     if (items.length)
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
     return shown(saved);

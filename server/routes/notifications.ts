@@ -1,5 +1,5 @@
-import { clock } from "../../src/base/dates/clock.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
+import { timeOfNews } from "../forms/notify.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, some, text } from "../http/schemas.ts";
@@ -31,7 +31,7 @@ export function notificationRoutes(app: Api, { store }: Server): void {
   function change({ caller, params }: ApiRequest, members: Partial<Notification>): void {
     const notification = store.notifications.get(params.notificationId);
     if (!notification || notification.userId !== caller.userId) throw new Refusal(404);
-    store.notifications.change(notification, { ...members, lastChange: new Date(clock.now()).toISOString() });
+    store.notifications.change(notification, { ...members, lastChange: timeOfNews(store, caller.userId) });
   }
 }
 

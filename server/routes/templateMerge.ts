@@ -1,4 +1,3 @@
-import { clock } from "../../src/base/dates/clock.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated } from "../http/isOutdated.ts";
@@ -10,6 +9,7 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
 import type { MergeTemplate, Template } from "../templates/Template.ts";
@@ -115,7 +115,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     }
     const changed = store.templates.change(template, {
       ...members,
-      lastChange: new Date(clock.now()).toISOString(),
+      lastChange: laterThan(template.lastChange),
     });
     store.afterCommit(() =>
       lastWrites.set(template.templateId, { writeKey, lastChange: changed.lastChange }),

@@ -7,7 +7,7 @@ import { flag, list, object, some, takes, text, texts } from "../http/schemas.ts
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
-import { nextChange } from "../templates/nextChange.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { formerSettings } from "../templates/restrictionFor.ts";
 import { sentRestriction, syncMembers } from "../templates/sentTemplate.ts";
 import type { Template } from "../templates/Template.ts";
@@ -67,7 +67,7 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
       const value = JSON.stringify(sent) === "{}" ? unset : sent;
       const changed = store.templates.change(template, {
         [member]: value,
-        lastChange: nextChange(template),
+        lastChange: laterThan(template.lastChange),
         formerSyncSettings: formerSettings(template),
       });
       return jsonText(reply, valueIn(changed));

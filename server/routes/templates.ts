@@ -13,11 +13,11 @@ import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
+import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
-import { nextChange } from "../templates/nextChange.ts";
 import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
@@ -191,7 +191,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     mustOwnParts(caller, content, old);
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
-    const [copy, lastChange] = [copyOf(caller, body), nextChange(old)];
+    const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
     const template = store.templates.put({
       ...content,
       accessRestriction: accessRestriction
