@@ -56,8 +56,8 @@ export function shownText(value: unknown): string {
 
 /**
  * Reads a number that someone typed; undefined when the whole text is none.
- * Thousands separators count only where they stand before three digits: "1.5" never becomes 15. After a leading zero,
- * point and comma can only be decimal separators.
+ * Thousands separators count only where they stand before three digits: "1.5" never becomes 15. Blanks and apostrophes
+ * are some for everybody. After a leading zero, point and comma can only be decimal separators.
  */
 export function parseNumber(given: string, marks: NumberMarks = separators): number | undefined {
   // A paste brings thousands, and most are nothing but digits.
@@ -69,7 +69,8 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   const thousands = withUsualSigns(marks.thousands);
   const [whole, fraction, ...rest] = decimal ? text.split(decimal) : [text];
   if (rest.length) return undefined;
-  const plain = thousands && isGrouped(whole, thousands) ? whole.replaceAll(thousands, "") : whole;
+  const grouping = [thousands, " ", "'"].find((mark) => mark && isGrouped(whole, mark));
+  const plain = grouping ? whole.replaceAll(grouping, "") : whole;
   if (plain.includes(".")) return undefined;
   const number = fraction === undefined ? plain : `${plain}.${fraction}`;
   if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
