@@ -118,7 +118,8 @@ class Outline {
   #cells(field: PageComponent, rowPath: string, column: string, head: string) {
     const textAt = (key: string) => this.#textOf(this.form.values.get(key), field);
     const key = rowPath + column;
-    if (!this.#rows.has(key)) return [{ id: column, head, text: textAt(key) }];
+    const isSign = field.xtype === "chemicaltesttable" && column === "sign";
+    if (!this.#rows.has(key)) return [{ id: column, head, text: textAt(key) || (isSign ? "≤" : "") }];
     return this.#rowsOf(key).map((item) => {
       const path = `${key}.${item}.`;
       const [name, spec, limit, result] = ["name", "spec", "limit", "_"].map((member) =>
