@@ -78,12 +78,17 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   /** The newest of them by their ids, worked out beside the server. */
   async find(tenantId: string, where: readonly Sql[], limit: number, skip: number): Promise<FoundForms> {
-    const page = sql`SELECT seq FROM hits ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}`;
+    const found = this.found("company", tenantId, { where });
+    const pageOf = (hits: Sql) =>
+      sql`SELECT json_object(
+            'total', (SELECT count(*) ${hits}),
+            'ids', (SELECT json_group_array(id)
+                    FROM (SELECT seq ${hits} ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
+                    CROSS JOIN forms USING (seq)))`;
+    // Most lists come straight from the index: to go through it twice takes a tenth of collecting and sorting all hits.
+    if (!isSlow(found) && !isOpen(found)) return this.#askAside(pageOf(found));
     return this.#askAside(
-      sql`WITH hits AS MATERIALIZED (SELECT seq, sort ${this.found("company", tenantId, { where })})
-          SELECT json_object(
-            'total', (SELECT count(*) FROM hits),
-            'ids', (SELECT json_group_array(id) FROM (${page}) AS page CROSS JOIN forms USING (seq)))`,
+      sql`WITH hits AS MATERIALIZED (SELECT seq, sort ${found}) ${pageOf(sql`FROM hits`)}`,
     );
   }
 
@@ -193,13 +198,11 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.write(sql`INSERT OR REPLACE INTO formChanges (seq) VALUES (${seq})`);
   }
 
-  /** What searches texts takes a second where no index narrows it. */
-  async #askAside<Answer>(query: Sql, isSlow = /formTexts|formSearch/.test(query.text)): Promise<Answer> {
+  async #askAside<Answer>(query: Sql, takesLong = isSlow(query)): Promise<Answer> {
     const { readers } = this.database;
-    const isOpen = query.values.some((value) => typeof value === "object" && value !== null);
-    const json = isOpen
+    const json = isOpen(query)
       ? await readers.run<string>(new URL("./readFiltered.ts", import.meta.url), query)
-      : await readers.read<string>(query, isSlow);
+      : await readers.read<string>(query, takesLong);
     return JSON.parse(json);
   }
 
@@ -207,6 +210,16 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     this.database.write(sql`DELETE FROM formTexts WHERE seq = ${seq}`);
     this.database.write(sql`DELETE FROM formSearch WHERE rowid = CAST(${seq} AS INTEGER)`);
   }
+}
+
+/** What searches texts takes a second where no index narrows it. */
+function isSlow({ text }: Sql): boolean {
+  return /formTexts|formSearch/.test(text);
+}
+
+/** Whether documents have to be read to answer it. */
+function isOpen({ values }: Sql): boolean {
+  return values.some((value) => typeof value === "object" && value !== null);
 }
 
 /** The owner of a document and the partners that have it. */
