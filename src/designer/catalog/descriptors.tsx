@@ -50,6 +50,11 @@ export function range(displayName: string, minValue: number, details?: Details):
   return { ...number(displayName, details), editor: { xtype: "numberfield", minValue } };
 }
 
+/** How many of something are drawn: a slip of the finger must not keep the browser busy for good. */
+export function count(displayName: string, maxValue: number, details?: Details): Descriptor {
+  return { ...number(displayName, details), editor: { xtype: "numberfield", minValue: 0, maxValue } };
+}
+
 export function validated(displayName: string, regex: RegExp, details?: Details): Descriptor {
   return { ...text(displayName, details), type: "string", editor: { xtype: "textfield", regex } };
 }

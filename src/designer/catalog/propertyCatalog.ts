@@ -2,6 +2,7 @@ import { regex } from "../../base/text/strings";
 import {
   addDefault,
   color,
+  count,
   type Descriptors,
   dropDown,
   inGroup,
@@ -309,8 +310,8 @@ const others = inGroup("Others", {
   enableRowMove: yesNo("Enable Row Move", { unset: false }),
   clipboard: yesNo("Clipboard", { unset: false, tip: "Enable copy&paste from/to Excel." }),
   disableSelection: yesNo("Disable Selection", { unset: false }),
-  rows: number("Number of Rows", { unset: 1 }),
-  cols: number("Number of Columns"),
+  rows: count("Number of Rows", 1000, { unset: 1 }),
+  cols: count("Number of Columns", 100),
   insertAt: number("Insert New At", { unset: "end" }),
   skip: yesNo("Skip Page", { unset: false }),
   tool: dropDown(
