@@ -11,6 +11,7 @@ import { Request } from "../requests/Request";
 import { answerRequests } from "../testing/answerRequests";
 import { loadLayerStandIn } from "../testing/loadLayerStandIn";
 import { Account } from "./Account";
+import { antiForgeryToken } from "./AntiForgeryToken";
 import { CurrentUser } from "./CurrentUser";
 import { presentOwner } from "./presentOwner";
 import { storedUser } from "./storedUser";
@@ -131,6 +132,15 @@ test("a token that can't be fetched is reported once, and fails whoever needs it
   await expect(Account.login("a", "b")).rejects.toThrow("500");
   expect(raised).toHaveBeenCalledOnce();
   expect(events).toEqual([]);
+});
+
+test("a token that a silent request needs fails without a notice, but for others who wait for it", async () => {
+  storedUser.replace(profile);
+  answerRequests({ "account/xsrf": { status: 500 } });
+  await expect(antiForgeryToken.ensure({ silent: true })).rejects.toThrow("500");
+  expect(raised).not.toHaveBeenCalled();
+  await Promise.allSettled([antiForgeryToken.ensure({ silent: true }), Account.ensureLogin()]);
+  expect(raised).toHaveBeenCalledOnce();
 });
 
 test("another tenant keeps the way of signing in", async () => {

@@ -6,12 +6,18 @@ class AntiForgeryToken {
   /** None before the first request that needs one, and after signing out. */
   held: string | undefined;
   #request: Promise<string> | undefined;
+  #isSilent = false;
 
-  /** Fetches the token, once for all who need it. A new session needs a fresh one. */
-  ensure({ fresh = false } = {}): Promise<string> {
-    if (this.#request && !fresh) return this.#request;
-    const request = fetchToken();
+  /**
+   * Fetches the token, once for all who need it. A new session needs a fresh one. Silent: a failure is told to the
+   * caller only.
+   */
+  ensure({ fresh = false, silent = false } = {}): Promise<string> {
+    if (this.#request && !fresh)
+      return this.#isSilent && !silent ? this.#request.catch(() => this.ensure()) : this.#request;
+    const request = fetchToken(silent);
     this.#request = request;
+    this.#isSilent = silent;
     request.then(
       (token) => {
         if (this.#request === request) this.held = token;
@@ -32,8 +38,8 @@ class AntiForgeryToken {
 /** The one token of the session. */
 export const antiForgeryToken = new AntiForgeryToken();
 
-async function fetchToken(): Promise<string> {
-  const options: RequestOptions = { url: `${Config.apiUrl}account/xsrf`, priority: "high" };
+async function fetchToken(silentRefresh: boolean): Promise<string> {
+  const options: RequestOptions = { url: `${Config.apiUrl}account/xsrf`, priority: "high", silentRefresh };
   const answer = await send(options);
   // A page about the server's maintenance is no token, and no header could hold it.
   if (/^$|[\s<]/.test(answer.responseText.trim())) throw failure(answer, options);
