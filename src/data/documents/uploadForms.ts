@@ -26,7 +26,10 @@ const TIMEOUT = 230_000;
  * here and the others go on; it ends when all have ended, and fails if one has.
  */
 export async function uploadForms(forms: readonly Form[], progress?: ReportProgress): Promise<FormIO[]> {
-  await Account.ensureLogin();
+  await Account.ensureLogin().catch((reason) => {
+    tellRest(forms.map(() => ({ status: "rejected", reason })));
+    throw reason;
+  });
   const uploads = forms.map((form) => uploadForm(form, progress).catch((error) => tellNotSent(form, error)));
   const outcomes = await Promise.allSettled(uploads);
   tellRest(outcomes);

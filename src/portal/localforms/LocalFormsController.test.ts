@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { antiForgeryToken } from "../../core/session/AntiForgeryToken";
 import { Form } from "../../data/documents/Form";
 import { Forms } from "../../data/documents/Forms";
 import { Templates } from "../../data/templates/Templates";
@@ -53,11 +54,15 @@ test("who submits is told where a document waits without a line, and when it has
   const [{ templateId }] = (await server.client.get("template/status/")).json;
   Forms.add(new Form({ templateId, phantom: true }), new Form({ templateId, phantom: true, valid: false }));
   const tab = new LocalFormsController(undefined, new Portal(undefined));
-  await server.client.order({ method: "POST", path: "form", drop: "request", times: 9 });
-  await expect(tab.submit(Forms.records)).rejects.toMatchObject({ status: 0 });
-  expect(ghost).toHaveBeenLastCalledWith(
-    'No internet connection.<br>1 document still to be sent, under "In Progress".',
-  );
+  for (const path of ["form", "account/xsrf"]) {
+    ghost.mockClear();
+    antiForgeryToken.drop(); // as after a start without a line
+    await server.client.order({ path, drop: "request", times: 9 });
+    await expect(tab.submit(Forms.records)).rejects.toMatchObject({ status: 0 });
+    expect(ghost).toHaveBeenLastCalledWith(
+      'No internet connection.<br>1 document still to be sent, under "In Progress".',
+    );
+  }
   await server.client.delete("test/answers");
   await tab.submit(Forms.records);
   expect(ghost).toHaveBeenLastCalledWith("1 document submitted.<br>Cannot upload invalid documents.");
