@@ -32,7 +32,7 @@ test("the portal, and a document with its attachments", async () => {
   await expectAccessible(page);
 });
 
-test("the keyboard goes on where it was: at a document's row, and in the list of related documents", async () => {
+test("the keyboard goes on where it was, after a document, related documents and notifications", async () => {
   const page = await signIn(await vexo.newDevice());
   await page.getByRole("button", { name: "Load Latest" }).press("Enter");
   const activeRow = (list: string) =>
@@ -53,6 +53,11 @@ test("the keyboard goes on where it was: at a document's row, and in the list of
   await page.keyboard.press("Control+Home");
   await page.keyboard.press("ArrowLeft");
   await expect.poll(() => activeRow("Documents")).toContain("FO-10244");
+
+  const bell = page.getByRole("button", { name: "Notifications" });
+  await bell.press("Enter");
+  await page.getByRole("button", { name: "Dismiss All" }).press("Escape");
+  await expect.poll(() => bell.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
 test("every page of a new inspection", async () => {

@@ -11,6 +11,7 @@ import { GridModel } from "../../ui/grid/GridModel";
 import { RowSelection } from "../../ui/grid/selection/RowSelection";
 import { Grid } from "../../ui/grid/view/Grid";
 import { view } from "../../ui/screens";
+import { windowStack } from "../../ui/windows/WindowStack";
 import { InboxController } from "./InboxController";
 import "./inbox.css";
 
@@ -27,8 +28,13 @@ export default view(InboxController, (inbox) => {
       if (target instanceof Element && !target.closest(".inbox, .mask, .portal-inbox-tool")) hide();
     };
     document.addEventListener("pointerdown", hideIfOutside);
-    panel.current?.focus();
-    return () => document.removeEventListener("pointerdown", hideIfOutside);
+    const [element, opener] = [panel.current, document.activeElement];
+    element?.focus();
+    return () => {
+      document.removeEventListener("pointerdown", hideIfOutside);
+      const hadFocus = element?.contains(document.activeElement);
+      if (hadFocus && opener instanceof HTMLElement) windowStack.focus(opener);
+    };
   }, [isShown, hide]);
 
   return (
