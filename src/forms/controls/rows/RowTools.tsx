@@ -5,6 +5,7 @@ import type { Component } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
 import { Glyph } from "../../../ui/Glyph";
 import type { Icon } from "../../../ui/icons";
+import { windowStack } from "../../../ui/windows/WindowStack";
 import type { DynamicPanel } from "./DynamicPanel";
 import { type Direction, moveArrows } from "./moveArrows";
 
@@ -74,9 +75,18 @@ const MoveTools = observer(({ panel, row }: RowProps) => {
 
 /** The page can be so much shorter without a row that only the room below its end would be in view. */
 function remove(panel: DynamicPanel, row: Component): void {
+  const place = panel.children.indexOf(row);
   flushSync(() => panel.removeChild(row));
+  focusTool(panel, panel.children[place] ?? panel.children.at(-1));
   const end = panel.element?.getBoundingClientRect().bottom ?? innerHeight;
   if (end < innerHeight / 2) panel.element?.scrollIntoView({ block: "nearest" });
+}
+
+/** The keyboard goes on at the row that has come in place of a removed one, or else at the panel's own buttons. */
+function focusTool(panel: DynamicPanel, row: Component | undefined): void {
+  const tool = row?.element?.querySelector<HTMLElement>(":scope > .row-tools > button");
+  const button = tool ?? panel.element?.querySelector<HTMLElement>("button:enabled");
+  if (button) windowStack.inheritFocus(button);
 }
 
 /** Moves a row and lets all that have another place now slide there. */
