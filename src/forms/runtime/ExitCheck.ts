@@ -1,6 +1,7 @@
 import { html } from "../../base/text/html";
 import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
+import { TimeField } from "../../ui/fields/TimeField";
 import { UI } from "../../ui/UI";
 import type { Page } from "../controls/pages/Page";
 import { Table } from "../controls/tables/Table";
@@ -89,7 +90,8 @@ export class ExitCheck {
     UI.ghostMsg(`Invalid or missing fields.<br>${advice}${named}`, "triangle-exclamation");
     this.form.panel?.setCard(page);
     component.bringOut();
-    const options = { takesFocus: submits };
+    // An empty time field would fill itself in.
+    const options = { takesFocus: submits && !(component instanceof TimeField && component.isEmpty) };
     if (!(component instanceof Table && component.revealFault(options)))
       this.form.panel?.highlightComponent(component, options);
   }

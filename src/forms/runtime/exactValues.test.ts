@@ -305,3 +305,15 @@ test("the check at exit shows the tab that a fault lies on", () => {
   controller.beforeExit();
   expect(find<DynamicPages>("rooms").activePage).toBe(find("rooms.1."));
 });
+
+test("a refused Submit gives no focus to an empty time, which would become the present one", () => {
+  const { find, controller, panel } = open([
+    { xtype: "timefield", key: "time", allowBlank: false },
+    { xtype: "textfield", key: "name", allowBlank: false },
+  ]);
+  controller.beforeExit({ submits: true });
+  expect(panel.highlightComponent).toHaveBeenLastCalledWith(find("time"), { takesFocus: false });
+  find<BaseField>("time").setValue("09:30");
+  controller.beforeExit({ submits: true });
+  expect(panel.highlightComponent).toHaveBeenLastCalledWith(find("name"), { takesFocus: true });
+});

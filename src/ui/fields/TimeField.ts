@@ -19,7 +19,7 @@ const timeSettings = {
 };
 
 /** A time of day. Its value is a text such as "09:30", or null. */
-class TimeField extends settings(timeSettings, ComboBox) {
+export class TimeField extends settings(timeSettings, ComboBox) {
   /** An empty field starts with the present time. */
   override enter(): void {
     super.enter();
