@@ -238,10 +238,16 @@ test("what is stored beside a value follows it into another part of the list", (
     template: { conditionalStyles },
   });
   find<ComboBox>("defect").pick(items[1]);
+  const gradeFor = (part: string) => {
+    find<BaseField>("part").setValue(part);
+    stored();
+    return stored()["defect-grade"];
+  };
   expect(stored()).toEqual({ part: "prints", defect: "Other", "defect-grade": "major" });
-  find<BaseField>("part").setValue("seams");
-  stored();
-  expect(stored()).toEqual({ part: "seams", defect: "Other", "defect-grade": "minor" });
+  expect(["", "paint", "", "seams", "paint", "prints"].map(gradeFor)).toEqual([
+    ...["major", "major", "major"], // a part without the item gives no other one
+    ...["minor", "minor", "major"],
+  ]);
 });
 
 test("a choice clears its list's own fields, not a field whose key begins like them", () => {

@@ -40,6 +40,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #question: { text: string } | undefined;
   /** What was typed where only the list counts, before the list was there. */
   #earlyText: string | undefined;
+  /** The item that the value has stood for since a filter changed, until one offers another item in its place. */
+  #item: ListItem | undefined;
   #isTyping = false;
   /** The field has just got the focus, and its list is about to open. */
   #isArriving = false;
@@ -328,11 +330,18 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       return;
     }
     const before = this.filterValue;
-    const item = this.findRecordByValue(this.value);
+    const former = this.#item ?? this.findRecordByValue(this.value);
     super.write(name, value);
     const isAtStart = value === before || Boolean(this.inherited("isOpening"));
     this.#selectOnlyItem(isAtStart);
-    if (!isAtStart && this.findRecordByValue(this.value) !== item) this.fire("itemchange");
+    const item = this.findRecordByValue(this.value);
+    const isOther = item !== undefined && this.isOffered(item) && !(former && this.isOffered(former));
+    this.#item = isOther ? item : former;
+    if (isOther && !isAtStart) this.fire("itemchange");
+  }
+
+  protected override valueChanged(): void {
+    this.#item = undefined;
   }
 
   #find(name: string, value: unknown): ListItem | undefined {
