@@ -189,10 +189,10 @@ export class FormAccess {
     const tagNames = Object.fromEntries(
       (namesTags ? tags.all() : []).map(({ tagId, name }) => [tagId, name]),
     );
-    const secrets = templates
-      .all()
-      .map((template) => [template.templateId, secretKeys(role, template, this.caller)] as const)
-      .filter(([, keys]) => keys.length);
+    const secrets = templates.all().flatMap((template) => {
+      const keys = secretKeys(role, template, this.caller);
+      return keys ? [[template.templateId, keys] as const] : [];
+    });
     return forms.meets(this.caller.tenantId, isCovered, {
       restrictor,
       tagNames,

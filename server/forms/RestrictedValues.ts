@@ -66,6 +66,11 @@ export class RestrictedValues {
     return this.#levelOf(key) === HIDDEN;
   }
 
+  /** Whether a field stores the key, or did when the restriction was made. */
+  hasField(key: string): boolean {
+    return this.levels.has(fieldOf(key, this.levels));
+  }
+
   hiddenKeysOf({ data, files }: FormContent): string[] {
     return [...data.map(({ k }) => k), ...files.map(({ key }) => key)].filter((key) => this.isHidden(key));
   }

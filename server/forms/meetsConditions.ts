@@ -2,7 +2,9 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Condition, Restrictor } from "../store/records.ts";
-import type { DataEntry, FormContent } from "./Form.ts";
+import type { SecretKeys } from "../store/sql.ts";
+import { applies } from "../templates/restrictionFor.ts";
+import type { FormContent } from "./Form.ts";
 
 type Judged = Pick<FormContent, "tags" | "data">;
 /** Missing where two values can't be compared: then neither a condition nor its negation is met. */
@@ -10,23 +12,33 @@ type Verdict = boolean | undefined;
 
 /**
  * Whether a document meets all conditions of one of the groups. Without any group, every document does.
- * Tags are named by their ids, or by the names that `tagName` gives them. Values under secret keys count as missing.
+ * Tags are named by their ids, or by the names that `tagName` gives them.
+ * A condition that names a secret key is never met, negated or not: it would tell something of the value.
  */
 export function meetsConditions(
-  { tags, data }: Judged,
+  form: Judged,
   restrictor: Restrictor | null | undefined,
   tagName?: (tagId: string) => unknown,
-  secretKeys: readonly string[] = [],
+  secrets?: SecretKeys,
 ): boolean {
   const groups = restrictor?.segments ?? [];
-  const isSecret = ({ k }: DataEntry) => secretKeys.includes(removeKeyIndices(k));
-  const form = { tags, data: secretKeys.length ? data.filter((entry) => !isSecret(entry)) : data };
-  const meets = ({ k, v, symbol = ":", negate = false }: Condition) => {
+  const hidden = secrets && applies(secrets, form.tags) ? secrets : undefined;
+  const isSecret = (key: string) =>
+    hidden?.fields.includes(key) || (hidden?.others.includes(key) && valuesOf(form, key).length > 0);
+  const meets = (condition: Condition) => {
+    const { k, v, symbol = ":", negate = false } = condition;
+    if (keysIn(condition).some(isSecret)) return false;
     const values = k === "$tag" ? form.tags.flatMap((id) => [id, tagName?.(id) ?? id]) : valuesOf(form, k);
     const verdicts = (values.length ? values : [null]).map(testFor(form, symbol, v));
     return negate ? verdicts.every((verdict) => verdict === false) : verdicts.includes(true);
   };
   return groups.length === 0 || groups.some(({ data }) => data.every(meets));
+}
+
+/** The keys whose values decide about a condition. */
+export function keysIn({ k, v }: Condition): string[] {
+  const other = otherKey(v);
+  return [...(k === "$tag" ? [] : [k]), ...(other ? [other] : [])];
 }
 
 /** Of all rows, and each entry of a list by itself. */
@@ -42,9 +54,13 @@ function testFor(form: Judged, symbol: string, wanted: unknown): (value: unknown
     const day = new Date(clock.now() + Number(days[1] ?? 0) * 24 * 3600 * 1000).toJSON()?.slice(0, 10);
     return (value) => holds(dayOf(value), symbol, day);
   }
-  const key = /^\{(.+)\}$/.exec(text);
-  const other = key ? (valuesOf(form, key[1])[0] ?? null) : wanted;
+  const key = otherKey(wanted);
+  const other = key ? (valuesOf(form, key)[0] ?? null) : wanted;
   return (value) => holds(value, symbol, other);
+}
+
+function otherKey(wanted: unknown): string | undefined {
+  return typeof wanted === "string" ? /^\{(.+)\}$/.exec(wanted)?.[1] : undefined;
 }
 
 function holds(value: unknown, symbol: string, wanted: unknown): Verdict {

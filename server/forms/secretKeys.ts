@@ -1,21 +1,30 @@
 import type { Caller } from "../session/Caller.ts";
 import type { Role } from "../store/records.ts";
-import { possibleRestriction } from "../templates/restrictionFor.ts";
+import type { SecretKeys } from "../store/sql.ts";
+import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
+import { keysIn } from "./meetsConditions.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 /**
- * The keys in a role's conditions that a partner's template hides from the caller. They must not count: whoever sets up
- * roles could read the values by guessing. The conditions of a role that came from the partner are the partner's own.
+ * The keys in a role's conditions that a partner's template hides from the caller. Whoever sets up roles could read the
+ * values by guessing. The conditions of a role that came from the partner are the partner's own.
  */
 export function secretKeys(
   { restrictor, syncInjectOriginId }: Role,
   template: Template | undefined,
   caller: Caller,
-): string[] {
-  if (!template || template.tenantId === caller.tenantId || syncInjectOriginId) return [];
-  const hidden = RestrictedValues.of(template, possibleRestriction(template, caller));
-  const conditions = restrictor?.segments?.flatMap(({ data }) => data) ?? [];
-  const named = conditions.flatMap(({ k, v }) => [k, ...(/^\{(.+)\}$/.exec(String(v))?.slice(1) ?? [])]);
-  return named.filter((key) => hidden.isHidden(key));
+): SecretKeys | undefined {
+  if (!template || template.tenantId === caller.tenantId || syncInjectOriginId) return undefined;
+  const restriction = possibleRestriction(template, caller);
+  if (!restriction) return undefined;
+  const values = RestrictedValues.of(template, restriction);
+  const named = restrictor?.segments?.flatMap(({ data }) => data.flatMap(keysIn)) ?? [];
+  const hidden = named.filter((key) => values.isHidden(key));
+  if (!hidden.length) return undefined;
+  return {
+    fields: hidden.filter((key) => values.hasField(key)),
+    others: hidden.filter((key) => !values.hasField(key)),
+    ...tagCondition(restriction),
+  };
 }

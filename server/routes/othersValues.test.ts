@@ -142,20 +142,34 @@ test("the values of a hidden field stay hidden when the field is taken out of th
 
 test("a partner can't read a hidden value by setting up roles with conditions on it", async () => {
   const { admin, partner } = examples;
-  const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
-  const formId = await newDocument(await newTemplate({}, { syncSettings }), { title: "Guess" });
-  await admin.put(`form/${formId}/sync/${partnerId}`);
+  const newGuess = async (accessRestriction: object) => {
+    const syncSettings = [{ categories: [], shared: true, accessRestriction }];
+    const formId = await newDocument(await newTemplate({}, { syncSettings }), { title: "Guess" });
+    await admin.put(`form/${formId}/sync/${partnerId}`);
+    return formId;
+  };
+  const hiding = await newGuess({ ...hidesPrice, defaultKeyRestrictionType: 2 });
+  const open = await newGuess({ ...hidesPrice, tagIds: [confidential] });
   const { roleId } = (await partner.post("account/role/", { name: "Guess", view: "All" })).json;
   const guesser = await colleagueOf(partner, roleId);
   const isSeenIf = async (condition: object) => {
     const restrictor = { segments: [{ data: [condition] }] };
     await partner.put(`account/role/${roleId}`, { restrictor });
-    const { total } = (await guesser.get("form/?search=Guess")).json;
-    return [(await guesser.get(`form/${formId}`)).status === 200, total === 1];
+    const { forms }: { forms: { formId: string }[] } = (await guesser.get("form/?search=Guess")).json;
+    const isFound = [hiding, open].map((id) => forms.some(({ formId }) => formId === id));
+    const isRead = [hiding, open].map(async (id) => (await guesser.get(`form/${id}`)).status === 200);
+    expect(await Promise.all(isRead)).toEqual(isFound);
+    return isFound;
   };
-  expect(await isSeenIf({ k: "price", v: 0, symbol: ">" })).toEqual([false, false]);
-  expect(await isSeenIf({ k: "price", v: 4711 })).toEqual([false, false]);
-  expect(await isSeenIf({ k: "price", v: null })).toEqual([true, true]);
+  for (const [condition, isFound] of [
+    [{ k: "price", v: 0, symbol: ">" }, [false, true]],
+    [{ k: "price", v: 1, negate: true }, [false, true]],
+    [{ k: "price", v: null }, [false, false]],
+    [{ k: "note", v: "{price}" }, [false, false]],
+    [{ k: "unknown", v: 1, negate: true }, [true, true]],
+    [{ k: "$tag", v: "Confidential", negate: true }, [true, true]],
+  ] as const)
+    expect(await isSeenIf(condition), JSON.stringify(condition)).toEqual(isFound);
 });
 
 test("what a partner's template hides from a shared role is hidden from those who have its copy", async () => {

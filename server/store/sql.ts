@@ -9,8 +9,17 @@ export interface OpenValue {
   restrictor: Restrictor;
   /** By their ids. */
   tagNames: Record<string, string>;
-  /** By template: the keys whose values don't count. */
-  secretKeys: Record<string, string[]>;
+  /** By template. */
+  secretKeys: Record<string, SecretKeys>;
+}
+
+/** Keys that are hidden in documents with one of the wanted tags, if there are any, and none of the unwanted ones. */
+export interface SecretKeys {
+  fields: string[];
+  /** Those that no field has, or none any more. */
+  others: string[];
+  wanted: string[];
+  unwanted: string[];
 }
 
 /** A piece of SQL with its values, which never become part of the text. */

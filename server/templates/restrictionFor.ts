@@ -98,7 +98,7 @@ function isFree({ wanted, unwanted }: IdCondition): boolean {
   return wanted.length === 0 && unwanted.length === 0;
 }
 
-function applies({ wanted, unwanted }: IdCondition, held: string[]): boolean {
+export function applies({ wanted, unwanted }: IdCondition, held: string[]): boolean {
   if (wanted.length && !wanted.some((id) => held.includes(id))) return false;
   return !unwanted.some((id) => held.includes(id));
 }
