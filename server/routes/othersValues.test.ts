@@ -61,6 +61,12 @@ test("a tag that hides values is pushed out neither by another one of its group,
   expect(await valuesFor(inspector, formId)).toEqual([]);
   expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
 
+  const accessRestriction = { ...hidesPrice, tagIds: [confidential] };
+  const sharedId = await newTemplate({}, { syncSettings: [{ shared: true, accessRestriction }] });
+  await admin.put(`template/${sharedId}/sync/settings`, []);
+  const atPartner = await newDocument(sharedId, { tags: [confidential] });
+  expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).status).toBe(423);
+
   const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
   expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
 });

@@ -54,8 +54,10 @@ export function tagCondition({ tagIds, notTagIds }: AccessRestriction): IdCondit
 }
 
 /** The tags that restrict a template's documents for somebody, in its own company or at a partner. */
-export function restrictingTags({ accessRestriction, syncSettings }: Template): string[] {
-  const restrictions = [accessRestriction, ...syncSettings.map((setting) => setting.accessRestriction)];
+export function restrictingTags(template: Template): string[] {
+  const { accessRestriction, syncSettings, formerSyncSettings = [] } = template;
+  const settings = [{ accessRestriction }, ...syncSettings, ...formerSyncSettings];
+  const restrictions = settings.map((setting) => setting.accessRestriction);
   return restrictions.flatMap((restriction) => (restriction ? tagCondition(restriction).wanted : []));
 }
 
