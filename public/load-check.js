@@ -24,6 +24,6 @@ function mayStore() {
 }
 
 function explain(text) {
-  const splash = document.getElementById("splash"); // the application takes it away when it starts
+  const splash = document.querySelector("#splash:not([data-loaded])");
   if (splash) splash.append(text);
 }

@@ -45,6 +45,7 @@ export function startApplication(loadApplication: () => Promise<Application>): v
 }
 
 async function showPage(loadApplication: () => Promise<Application>): Promise<void> {
+  const splash = document.getElementById("splash");
   const root = createRoot(document.body.appendChild(document.createElement("div")));
   const show = (content?: ReactNode) =>
     root.render(
@@ -66,6 +67,7 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
   }
   try {
     const { showApplication } = await loadApplication();
+    splash?.setAttribute("data-loaded", ""); // from here on, load-check.js has nothing to explain
     stopListening();
     const { content, drawn } = showApplication(hasSignedIn);
     show(content);
@@ -76,7 +78,7 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
     throw error;
   } finally {
     // Only now: until there is something else to see, it is what everybody looks at.
-    document.getElementById("splash")?.remove();
+    splash?.remove();
   }
 }
 
