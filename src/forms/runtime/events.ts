@@ -63,6 +63,7 @@ const ownEvents: FormEvents = {
     insert: (form, table, index) => form.rows.onInsert(table, index),
     delete: (form, table, index, count) => form.rows.onDelete(table, index, count),
     change: (form, table, row, saved, changed) => form.tables.onChange(table, row, saved, changed),
+    itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
     beforeputcelldata: (form) => form.changes.hold(),
     afterputcelldata: (form) => form.changes.release(),
   },
@@ -70,7 +71,7 @@ const ownEvents: FormEvents = {
 
 const comboEvents: Handlers<ComboBox> = {
   focus: (form, combo) => form.lists.onComboFocus(combo),
-  itemchange: (form, combo) => form.lists.onItemChange(combo),
+  itemchange: (form, combo) => form.lists.onItemChange(combo, combo.dataKey, combo.value),
   advancedSearchClicked: (form, combo) => form.lists.onAdvancedSearchClicked(combo),
 };
 

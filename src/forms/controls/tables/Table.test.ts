@@ -256,13 +256,15 @@ test("a list cell stores value and text, and stays as it is when it is only look
 test("a value means the item that is offered in its own row, whoever writes it", () => {
   const towns = [
     { t: "Boston", v: "1", f: "US" },
+    { t: "Other", v: "2", f: "US" },
     { t: "Berlin", v: "1", f: "DE" },
+    { t: "Other", v: "3", f: "DE" },
   ];
   const columns = [name, { xtype: "listcol", key: "town", editor: { valueField: "v" } }];
   const conditionalStyles = [{ rule: "{tbl.name}", fields: ["tbl.town"], config: { filterValue: null } }];
-  const { table, form, edit, texts, stored } = open({
+  const { table, grid, form, edit, texts, stored } = open({
     data: names("DE", "US", "DE"),
-    table: { columns },
+    table: { columns, clipboard: true },
     template: { conditionalStyles },
   });
   (table.getFieldEditorByKey("tbl.0.town") as ComboBox).set({ items: towns });
@@ -270,8 +272,19 @@ test("a value means the item that is offered in its own row, whoever writes it",
   edit(1, "town", "1");
   form.values.setValue("tbl.2.town", "1", true);
   expect(texts("town")).toEqual(["Berlin", "Boston", "Berlin"]);
-  const display = ["Berlin", "Boston", "Berlin"].map((text, row) => [`tbl.${row}.town-display`, text]);
-  expect(stored()).toMatchObject(Object.fromEntries(display));
+  const display = (...all: string[]) =>
+    Object.fromEntries(all.map((text, row) => [`tbl.${row}.town-display`, text]));
+  expect(stored()).toMatchObject(display("Berlin", "Boston", "Berlin"));
+
+  edit(0, "name", "");
+  edit(1, "name", "DE");
+  grid.selection.selectCell?.(table.source.records[2], column(table, "name"));
+  grid.clipboard.putCellData("US\tboston");
+  expect(texts("town")).toEqual(["Berlin", "Berlin", "Boston"]);
+  expect(stored()).toMatchObject(display("Berlin", "Berlin", "Boston"));
+  grid.selection.selectCell?.(table.source.records[1], column(table, "town"));
+  grid.clipboard.putCellData("Other");
+  expect(stored()).toMatchObject({ "tbl.1.town": "3", "tbl.1.town-display": "Other" });
 });
 
 test("after a pick, Tab goes on to the next cell, as long as the keyboard is still there", () => {

@@ -10,6 +10,7 @@ import {
   settings,
 } from "../../../ui/Component";
 import type { BaseField } from "../../../ui/fields/BaseField";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
 import type { GridEvents } from "../../../ui/grid/GridEvents";
 import type { GridModel } from "../../../ui/grid/GridModel";
 import { getSummary } from "../../../ui/grid/summaries/getSummary";
@@ -62,6 +63,8 @@ interface TableEvents extends ComponentEvents, RowEvents, PassedOn {
   delete: [index: number, count: number];
   /** Cells of a row have changed: those that the document takes over, and all. */
   change: [row: TableRow, saved: readonly string[], changed: readonly string[]];
+  /** With another filter, the value of a cell is that of another item. */
+  itemchange: [list: ComboBox, cellKey: string, value: unknown];
 }
 
 /** Rows of data in a form: a row for each that the document has, a column for each of its fields. It works undrawn. */

@@ -89,8 +89,7 @@ export class ComboLists {
   }
 
   /** The value has stayed, and what is stored beside it follows the item that it stands for now. */
-  onItemChange(combo: ComboBox): void {
-    const { dataKey = "", value } = combo;
+  onItemChange(combo: ComboBox, dataKey = "", value?: unknown): void {
     const isStored = !isBlank(value) && this.form.document.getValue(dataKey) === value;
     if (isStored && !this.form.isReadOnly) this.writeSubKeys(combo, dataKey, value);
   }

@@ -32,9 +32,22 @@ class ListColumn extends TableColumn {
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
-    if (!this.list.get("tableRow")) this.list.silently(() => this.#narrow(row));
+    this.#offerFor(row);
     const text = isBlank(value) || Array.isArray(value) ? undefined : this.list.textOf(value);
     return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
+  }
+
+  /** The value has stayed, but the row may offer another item for it now: what is stored beside it follows. */
+  override filterChanged(row: TableRow): void {
+    const value = this.read(row);
+    if (isBlank(value) || Array.isArray(value)) return;
+    const { list } = this;
+    if (list.get("tableRow")) return; // it offers what the edited row does
+    const changes = this.changesFor(value, row);
+    const item = isBlank(list.filterValue) ? undefined : list.findRecordByValue(value);
+    if (!item || !list.isOffered(item)) return;
+    row.set(changes);
+    this.table.fire("itemchange", list, `${this.table.pathOf(row)}${this.dataIndex}`, value);
   }
 
   protected override get leastWidth(): number {
@@ -51,7 +64,7 @@ class ListColumn extends TableColumn {
       sortValue: textOf,
       copyValue: textOf,
       renderSummary: (summary) => String(summary ?? ""),
-      parse: (text) => this.#valueFor(text),
+      parse: (text, row) => this.#valueFor(text, row),
       validate: (value) => (this.#isAllowed(value) ? undefined : "Not in the list"),
       prepareEditor: (field, row) => this.#prepare(field as ComboBox, row),
       // A read-only column needs its list, too, to show texts.
@@ -83,6 +96,11 @@ class ListColumn extends TableColumn {
     list.silently(() => list.setValue(item));
   }
 
+  /** Outside an edit, the field stands for whatever row is read or written. */
+  #offerFor(row: TableRow): void {
+    if (!this.list.get("tableRow")) this.list.silently(() => this.#narrow(row));
+  }
+
   /** Rules can narrow the list in each row. */
   #narrow(row: TableRow): void {
     const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
@@ -90,8 +108,9 @@ class ListColumn extends TableColumn {
   }
 
   /** A pasted text stands for its item, else for itself. */
-  #valueFor(text: string): unknown {
+  #valueFor(text: string, row: TableRow): unknown {
     const { list } = this;
+    this.#offerFor(row);
     const item =
       list.findRecordByDisplay(text) ??
       findSimilar(list.allItems, list.displayField, text) ??

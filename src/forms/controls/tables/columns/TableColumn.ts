@@ -95,6 +95,9 @@ export class TableColumn extends settings(columnSettings, Component) {
   /** Rows have come or gone: those from a position on have other places than before. */
   rowsMoved(_from: number): void {}
 
+  /** A rule narrows the list of a row's cell in another way than before. */
+  filterChanged(_row: TableRow): void {}
+
   /** The row is gone, with all that belongs to it. */
   dropRow(_row: TableRow): void {}
 
