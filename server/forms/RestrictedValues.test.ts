@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { HIDDEN } from "../../src/base/templates/AccessRestriction.ts";
+import { HIDDEN, OPEN } from "../../src/base/templates/AccessRestriction.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
@@ -7,15 +7,24 @@ import { RestrictedValues } from "./RestrictedValues.ts";
 const LONG = "-".repeat(15_000);
 const items = ["price", "price-net", LONG].map((key) => ({ xtype: "textfield", key }));
 const template = { keyMap: [], pages: [{ xtype: "page", items }] } as unknown as Template;
-const restriction = { isBlacklist: true, keyRestrictions: [{ key: "price", type: HIDDEN }] };
+const hidesPrice = { isBlacklist: true, keyRestrictions: [{ key: "price", type: HIDDEN }] };
 
 test("what belongs to a hidden field goes with it, and keys as long as the longest field hold nobody up", () => {
   const keys = ["price", "price-display", "price-net", "price-net-display", "prices"];
   const long = Array.from({ length: 1000 }, (_, index) => LONG + index);
   const data = [...keys, ...long].map((k) => ({ k, v: 1 }));
   const content = { data, files: [] } as unknown as FormContent;
-  const shown = RestrictedValues.of(template, restriction)
+  const shown = RestrictedValues.of(template, hidesPrice)
     .conceal(content)
     .data.map(({ k }) => k);
   expect(shown).toEqual(["price-net", "price-net-display", "prices", ...long]);
+});
+
+test("where all but some fields is hidden, so is what no field shows any more, unless a formula needs it", () => {
+  const keyRestrictions = [{ key: "price", type: OPEN }];
+  const hidesTheRest = { isBlacklist: true, keyRestrictions, defaultKeyRestrictionType: HIDDEN };
+  const calculations = [{ display: "{sum}", value: "{price}" }];
+  const values = RestrictedValues.of({ ...template, calculations } as unknown as Template, hidesTheRest);
+  const keys = ["price", "price-display", "sum", "old", "old-display", "rows.0.old"];
+  expect(keys.filter((key) => values.isOutOfSight(key))).toEqual(keys.slice(3));
 });

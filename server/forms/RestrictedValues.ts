@@ -26,7 +26,7 @@ export class RestrictedValues {
     /** As the form shows its fields, whatever the device needs. */
     private readonly shownLevels: ReadonlyMap<string, number>,
     /** Whether what no field stores is hidden, too: the values of fields that were taken out of the template. */
-    private readonly hidesTheRest = false,
+    readonly hidesTheRest = false,
   ) {}
 
   /** What a document of this template with these tags keeps from a caller. */
@@ -54,7 +54,9 @@ export class RestrictedValues {
   /** Whether the form keeps a value out of sight, even one that the device is given. No table may show it either. */
   isOutOfSight(key: string): boolean {
     if (this.shownLevels.size === 0) return false;
-    return this.shownLevels.get(fieldOf(removeKeyIndices(key), this.shownLevels, ["-", "."])) === HIDDEN;
+    const plainKey = removeKeyIndices(key);
+    const level = this.shownLevels.get(fieldOf(plainKey, this.shownLevels, ["-", "."]));
+    return level === undefined ? this.hidesTheRest && !this.hasField(plainKey) : level === HIDDEN;
   }
 
   /** An attachment is out of sight with all of its fields; one that belongs to none never is. */
@@ -66,7 +68,7 @@ export class RestrictedValues {
     return this.#levelOf(key) === HIDDEN;
   }
 
-  /** Whether a field stores the key, or did when the restriction was made. */
+  /** Whether a field or a formula stores the key, or a field did when the restriction was made. */
   hasField(key: string): boolean {
     return this.levels.has(fieldOf(key, this.levels));
   }
