@@ -19,6 +19,13 @@ export class Tags {
     });
   }
 
+  /** The choices have stayed under another filter, and what is stored beside each follows its item. */
+  onItemChange(field: Tag): void {
+    field.rows.forEach(({ _: value }, position) => {
+      this.form.lists.onItemChange(field, `${field.dataKey}.${position}._`, value);
+    });
+  }
+
   /** Rows whose value isn't chosen any more go, with all that belongs to them. */
   #dropMissing(field: Tag, dataKey: string, rows: readonly TagRow[]): void {
     const chosen = new Set(rows.map(({ _ }) => _));

@@ -20,7 +20,10 @@ type Handlers<C extends Component> = {
 /** The same for components of several types. */
 export type FormEvents = { readonly [Type in keyof ComponentTypes]?: Handlers<ComponentOf<Type>> };
 
-const tags: Handlers<Tag> = { change: (form, field) => form.tags.onChange(field) };
+const tags: Handlers<Tag> = {
+  change: (form, field) => form.tags.onChange(field),
+  itemchange: (form, field) => form.tags.onItemChange(field),
+};
 
 const movableRows: Handlers<Repeatable> = {
   beforerenumber: (form) => form.values.flush(),

@@ -208,6 +208,40 @@ test("tags outside the filter that a form opens with stay, until the user change
   expect(stored()).toEqual({ tone: "cold", "tags.0._": "Blue" });
 });
 
+test("under a new filter, a tag goes whose value means another item there; one that stays gets its details", () => {
+  const items = [
+    { t: "Boston", v: "1", f: "US" },
+    { t: "Other", v: "9", f: "US" },
+    { t: "Berlin", v: "1", f: "DE" },
+    { t: "Other", v: "9", f: "DE" },
+  ];
+  const conditionalStyles = [{ rule: "{land}", fields: ["towns"], config: { filterValue: null } }];
+  const settings = { valueField: "v", forceSelection: true, saveFilterValue: true };
+  const tags = { xtype: "vexo-tagfield", key: "towns", store: { records: items }, ...settings };
+  const { find, stored } = open([{ xtype: "textfield", key: "land" }, tags], {
+    template: { conditionalStyles },
+  });
+  const choose = (land: string) => {
+    find<BaseField>("land").setValue(land);
+    stored();
+  };
+  const tag = (row: number, value: string, text: string, filter: string) => ({
+    [`towns.${row}._`]: value,
+    [`towns.${row}._-display`]: text,
+    [`towns.${row}._-filter`]: filter,
+  });
+  choose("DE");
+  find<ComboBox>("towns").setValue(["1", "9"]);
+  const both = { ...tag(0, "1", "Berlin", "DE"), ...tag(1, "9", "Other", "DE") };
+  expect(stored()).toEqual({ land: "DE", ...both });
+  choose("");
+  expect(stored()).toEqual(both);
+  choose("DE");
+  expect(stored()).toEqual({ land: "DE", ...both });
+  choose("US");
+  expect(stored()).toEqual({ land: "US", ...tag(0, "9", "Other", "US") });
+});
+
 test("a required list takes the only item that its filter leaves, but not over what the document holds", () => {
   const items = [
     { t: "Red", f: "warm" },

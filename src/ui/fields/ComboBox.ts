@@ -82,13 +82,12 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.chosenIn(this.value);
   }
 
-  findRecordByValue(value: unknown): ListItem | undefined {
+  /** Where several items have the value, it is the first that is preferred: those that are offered, if nothing else is said. */
+  findRecordByValue(value: unknown, isPreferred?: (item: ListItem) => boolean): ListItem | undefined {
     if (isBlank(value)) return undefined;
-    const name = this.valueField || this.displayField;
+    const find = (one: unknown) => this.#find(this.valueField || this.displayField, one, isPreferred);
     // Formulas give numbers where lists have texts.
-    return (
-      this.#find(name, value) ?? (typeof value === "number" ? this.#find(name, String(value)) : undefined)
-    );
+    return find(value) ?? (typeof value === "number" ? find(String(value)) : undefined);
   }
 
   findRecordByDisplay(text: string): ListItem | undefined {
@@ -344,8 +343,12 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     this.#item = undefined;
   }
 
-  #find(name: string, value: unknown): ListItem | undefined {
-    return findItem(this.allItems, name, value, (item) => this.isOffered(item));
+  #find(
+    name: string,
+    value: unknown,
+    isPreferred = (item: ListItem) => this.isOffered(item),
+  ): ListItem | undefined {
+    return findItem(this.allItems, name, value, isPreferred);
   }
 
   /** What has been typed meanwhile goes on narrowing the list. */

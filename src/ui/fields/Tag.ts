@@ -1,4 +1,5 @@
 import { when } from "mobx";
+import { isBlank } from "../../base/values/isEmpty";
 import { isObject } from "../../base/values/isObject";
 import { registerType, settings } from "../Component";
 import { type ListItem, valueIn } from "./lists/items";
@@ -73,15 +74,28 @@ export class Tag extends settings(tagSettings, TagField) {
     const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
     const item = hasOwnText && !known ? this.findRecordByValue(value) : undefined;
     if (known || !item) return known ?? { _: value };
-    return { _: value, "_-display": valueIn(item, "ot") ?? this.itemText(item) };
+    return { _: value, "_-display": this.#storedText(item) };
+  }
+
+  #storedText(item: ListItem): unknown {
+    return valueIn(item, "ot") ?? this.itemText(item);
   }
 
   /** Where only the list counts, what a new filter doesn't offer is chosen no more. */
   #dropMissing(): void {
     if (!this.forceSelection || !this.allItems.length) return;
-    const offered = (item: ListItem | undefined) => item !== undefined && this.#passesFilter(item);
-    const kept = this.chosen.filter((value) => offered(this.findRecordByValue(value)));
-    if (kept.length < this.chosen.length) this.setValue(this.valueWith(kept));
+    const kept = this.rows.filter((row) => this.#isStillOffered(row));
+    if (kept.length < this.rows.length) this.setValue(kept);
+    if (kept.length && !isBlank(this.filterValue)) this.fire("itemchange");
+  }
+
+  /** Another part of the list can have an item of the same value: only one with another text has taken its place. */
+  #isStillOffered({ _: value, "_-display": text }: TagRow): boolean {
+    const isOwn = (item: ListItem) => text === undefined || this.#storedText(item) === text;
+    const item = this.findRecordByValue(value, (each) => isOwn(each) && this.#passesFilter(each));
+    const own = this.findRecordByValue(value, isOwn);
+    if (!item || !own || !this.#passesFilter(item)) return false;
+    return isOwn(item) || !isOwn(own); // where none has the text any more, the list has given the item a new one
   }
 
   #passesFilter(item: ListItem): boolean {
