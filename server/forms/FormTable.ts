@@ -145,9 +145,18 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
   }
 
-  /** Like `holds`, but these fields don't count. */
-  holdsOutside(word: string, keys: readonly string[]): Sql {
-    return hasText(`*${plain(word)}*`, sql`field.key NOT IN ${among(keys)}`);
+  /**
+   * Like `holds`, but hidden values don't count. An unknown key is hidden with its field, as "colour-display" with
+   * "colour", or else with the rest, to which nothing in repeated parts belongs.
+   */
+  holdsInOpen(word: string, isHidden: Record<string, boolean>, hidesTheRest: boolean): Sql {
+    const open = ["", ...Object.keys(isHidden).filter((key) => !isHidden[key])];
+    const asItsField = sql`SELECT NOT known.value FROM json_each(${JSON.stringify(isHidden)}) AS known
+                           WHERE instr(field.key || '-', known.key || '-') = 1
+                           ORDER BY length(known.key) DESC LIMIT 1`;
+    const asTheRest = hidesTheRest ? sql`instr(field.key, '.') > 0` : sql`TRUE`;
+    const isOpen = sql`(field.key IN ${among(open)} OR coalesce((${asItsField}), ${asTheRest}))`;
+    return hasText(`*${plain(word)}*`, isOpen);
   }
 
   /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */

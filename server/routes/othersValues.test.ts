@@ -135,15 +135,29 @@ test("the values of a hidden field stay hidden when the field is taken out of th
     ["Dear", {}],
   ] as const) {
     const templateId = await newTemplate(restriction);
-    const formId = await newDocument(templateId, { data: [{ k: "price", v: value }] });
+    const data = [
+      { k: "price", v: value },
+      { k: "price-display", v: `${value} shown` },
+      { k: "note-display", v: `${value} note` },
+    ];
+    const formId = await newDocument(templateId, { data });
     const template = (await admin.get(`template/${templateId}`)).json;
     const [{ items, ...page }] = template.pages;
     const pages = [{ ...page, items: items.slice(0, 1) }];
     await admin.put(`template/${templateId}`, { ...template, pages, keyMap: [{ key: "note" }] });
-    expect(await valuesFor(inspector, formId)).toEqual([]);
-    expect(await valuesFor(admin, formId)).toHaveLength(1);
+    expect(await valuesFor(inspector, formId)).toEqual(data.slice(2));
+    expect(await valuesFor(admin, formId)).toEqual(data);
+    const queries = [`search=${value} note`, `search=${value} shown`, `fieldValues=price:${value}`];
+    const counts = queries.map(async (query) => {
+      const answers = [admin, inspector].map((client) => client.get(`form/?${query}`));
+      return (await Promise.all(answers)).map(({ json }) => json.total);
+    });
+    expect(await Promise.all(counts), value).toEqual([
+      [1, 1],
+      [1, 0],
+      [1, 0],
+    ]);
   }
-  expect((await inspector.get("form/?search=Dear")).json.total).toBe(0);
 });
 
 test("a partner can't read a hidden value by setting up roles with conditions on it", async () => {
