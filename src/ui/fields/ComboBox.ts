@@ -66,11 +66,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   isOffered(item: ListItem): boolean {
-    const { filterValue, filterField, itemFilter } = this;
     // The empty item stands for no choice. Among several choices it would be one.
     if (this.multiSelect && !this.itemText(item)) return false;
-    if (!isBlank(filterValue) && valueIn(item, filterField) !== filterValue) return false;
-    return itemFilter?.(item) ?? true;
+    return this.isInPart(item, this.filterValue) && (this.itemFilter?.(item) ?? true);
+  }
+
+  /** Whether an item is in the part of the list that a filter value leaves. */
+  isInPart(item: ListItem, filterValue: unknown): boolean {
+    return isBlank(filterValue) || valueIn(item, this.filterField) === filterValue;
   }
 
   get isListLoading(): boolean {

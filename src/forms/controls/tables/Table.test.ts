@@ -263,15 +263,16 @@ test("a value means the item that is offered in its own row, whoever writes it",
   const columns = [name, { xtype: "listcol", key: "town", editor: { valueField: "v" } }];
   const conditionalStyles = [{ rule: "{tbl.name}", fields: ["tbl.town"], config: { filterValue: null } }];
   const { table, grid, form, edit, texts, stored } = open({
-    data: names("DE", "US", "DE"),
+    data: { ...names("DE", "US", "DE", "DE"), "tbl.3.town": "1" },
     table: { columns, clipboard: true },
     template: { conditionalStyles },
   });
-  (table.getFieldEditorByKey("tbl.0.town") as ComboBox).set({ items: towns });
+  const list = table.getFieldEditorByKey("tbl.0.town") as ComboBox;
+  list.set({ items: towns });
   edit(0, "town", "1");
   edit(1, "town", "1");
   form.values.setValue("tbl.2.town", "1", true);
-  expect(texts("town")).toEqual(["Berlin", "Boston", "Berlin"]);
+  expect(texts("town")).toEqual(["Berlin", "Boston", "Berlin", "Berlin"]);
   const display = (...all: string[]) =>
     Object.fromEntries(all.map((text, row) => [`tbl.${row}.town-display`, text]));
   expect(stored()).toMatchObject(display("Berlin", "Boston", "Berlin"));
@@ -280,7 +281,9 @@ test("a value means the item that is offered in its own row, whoever writes it",
   edit(1, "name", "DE");
   grid.selection.selectCell?.(table.source.records[2], column(table, "name"));
   grid.clipboard.putCellData("US\tboston");
-  expect(texts("town")).toEqual(["Berlin", "Berlin", "Boston"]);
+  expect(texts("town")).toEqual(["Berlin", "Berlin", "Boston", "Berlin"]);
+  list.set({ translated: true });
+  expect(texts("town")).toEqual(["Berlin", "Berlin", "Boston", "Berlin"]);
   expect(stored()).toMatchObject(display("Berlin", "Berlin", "Boston"));
   grid.selection.selectCell?.(table.source.records[1], column(table, "town"));
   grid.clipboard.putCellData("Other");

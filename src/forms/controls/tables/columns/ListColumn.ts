@@ -2,7 +2,7 @@ import { isBlank } from "../../../../base/values/isEmpty";
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { findSimilar, type ListItem } from "../../../../ui/fields/lists/items";
+import { findSimilar, type ListItem, valueIn } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -27,8 +27,8 @@ class ListColumn extends TableColumn {
   /** What a cell shows for its value. */
   getDisplayValue(value: unknown, row?: TableRow): string {
     if (isBlank(value)) return "";
-    if (!Array.isArray(value)) return this.#textOf(value, row?.get(this.#textMember));
-    return value.map((tag: TagRow) => this.#textOf(tag._, tag["_-display"])).join(", ");
+    if (!Array.isArray(value)) return this.#textOf(value, row?.get(this.#textMember), row);
+    return value.map((tag: TagRow) => this.#textOf(tag._, tag["_-display"], row)).join(", ");
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
@@ -72,11 +72,16 @@ class ListColumn extends TableColumn {
     };
   }
 
-  /** A list in the user's language has a better text than the document. */
-  #textOf(value: unknown, stored: unknown): string {
-    const isBetter = isBlank(stored) || this.list.get("translated");
-    const item = isBetter ? this.list.findRecordByValue(value) : undefined;
-    return item ? this.list.itemText(item) : String(isBlank(stored) ? value : stored);
+  /** A list in the user's language has a better text than the document, which says by its own which item is meant. */
+  #textOf(value: unknown, stored: unknown, row?: TableRow): string {
+    const { list } = this;
+    if (!isBlank(stored) && !list.get("translated")) return String(stored);
+    const isMeant = (item: ListItem) =>
+      isBlank(stored)
+        ? list.isInPart(item, this.#filterFor(row))
+        : stored === valueIn(item, "ot") || stored === list.itemText(item);
+    const item = list.findRecordByValue(value, isMeant);
+    return item ? list.itemText(item) : String(isBlank(stored) ? value : stored);
   }
 
   get #textMember(): string {
@@ -101,10 +106,13 @@ class ListColumn extends TableColumn {
     if (!this.list.get("tableRow")) this.list.silently(() => this.#narrow(row));
   }
 
-  /** Rules can narrow the list in each row. */
   #narrow(row: TableRow): void {
-    const filterValue = this.table.rules.settingOf(row, this, "filterValue") ?? this.editor.filterValue;
-    this.list.set({ filterValue });
+    this.list.set({ filterValue: this.#filterFor(row) });
+  }
+
+  /** Rules can narrow the list in each row. */
+  #filterFor(row?: TableRow): unknown {
+    return (row && this.table.rules.settingOf(row, this, "filterValue")) ?? this.editor.filterValue;
   }
 
   /** A pasted text stands for its item, else for itself. */
