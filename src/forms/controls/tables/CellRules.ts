@@ -67,12 +67,14 @@ export class CellRules {
   /** Rules are applied again and again, mostly with the same result: only a difference is shown. */
   #change(row: TableRow, column: TableColumn, cell: RuledCell, work: () => void): void {
     const { style } = cell.rules;
-    const { readOnly, hidden, filterValue } = cell.config;
+    const { readOnly, hidden, allowBlank, filterValue } = cell.config;
     work();
     const { config, rules } = cell;
     if (rules.style !== style) this.#styleAtoms.get(row)?.reportChanged();
     if (config.readOnly !== readOnly) this.#lock(row, column, cell);
     if (config.hidden !== hidden) this.#showOrHide(row);
+    // What was wrong only by the rule is no error any more.
+    if (allowBlank === false && config.allowBlank !== false) this.table.validateRow(row, [column]);
     // The filter that a form opens with is nobody's change: what the document holds stays.
     if (config.filterValue !== filterValue && !this.table.inherited("isOpening")) column.filterChanged(row);
   }

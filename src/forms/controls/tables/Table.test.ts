@@ -156,8 +156,12 @@ test("required cells must hold something, unless nobody can see them", () => {
     [undefined, missing, undefined, undefined],
   ]);
   edit(3, "name", "good");
+  edit(1, "name", "good");
+  expect([errors("name")[3], errors("why")[1]]).toEqual([undefined, undefined]);
+  edit(1, "name", "bad");
+  expect([errors("why")[1], table.validate()]).toEqual([undefined, false]);
   edit(1, "why", "torn");
-  expect([errors("name")[3], errors("why")[1], table.validate()]).toEqual([undefined, undefined, true]);
+  expect([errors("why")[1], table.validate()]).toEqual([undefined, true]);
 });
 
 test("rules style, lock and hide single cells and rows, also in a row of other parts", () => {
