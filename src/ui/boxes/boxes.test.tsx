@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { button } from "../testing/button";
@@ -28,6 +28,16 @@ test("only Yes means yes", async () => {
     await answer();
     expect(await confirmed).toBe(expected);
   }
+});
+
+test("a question has its buttons in view where a page is zoomed so far that it is low", async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(400, 200);
+  const confirmed = UI.confirm("Share", "Share this document?");
+  await expect.element(button("Yes")).toBeInViewport({ ratio: 1 });
+  await button("Yes").click();
+  await confirmed;
 });
 
 test("Enter closes a box that only tells something, and no short message covers it", async () => {

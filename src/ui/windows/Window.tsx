@@ -70,7 +70,9 @@ export const Window = observer((props: WindowProps) => {
   const masked = mask?.text !== undefined;
   const { layer, ref } = useLayer({ modal, takesFocus, close: masked ? undefined : onClose });
   const panel = useRef<HTMLElement>(null);
-  const frame = useWindowFrame(panel, props);
+  // What the user works beside stays out of the way.
+  const isLow = pageSize.isLow && (modal || takesFocus);
+  const frame = useWindowFrame(panel, isLow ? { ...props, fullScreen: true } : props);
   const titleId = useId();
   const openings = screen?.openings ?? 1;
 
@@ -83,7 +85,7 @@ export const Window = observer((props: WindowProps) => {
   }, [origin]);
   // The on-screen keyboard moves the page beneath.
   useLayoutEffect(() => (frame.isFull && origin ? keepScroll(origin) : undefined), [origin, frame.isFull]);
-  const { height, isLow } = pageSize;
+  const { height } = pageSize;
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is for each new height
   useLayoutEffect(() => keepInView(panel.current), [height]);
 

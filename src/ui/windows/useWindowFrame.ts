@@ -31,7 +31,7 @@ export function useWindowFrame(panel: RefObject<HTMLElement | null>, settings: F
   const [moved, setMoved] = useState<Frame>();
   const [maximized, setMaximized] = useState(false);
   const doesNotFit = typeof width === "number" && height !== undefined && width > pageSize.width;
-  const isFull = maximized || pageSize.isLow || (settings.fullScreen ?? doesNotFit);
+  const isFull = maximized || (settings.fullScreen ?? doesNotFit);
 
   const drag = (change: (start: Frame, x: number, y: number) => Partial<Frame>) => (event: PointerEvent) => {
     if (isFull || isOnControl(event) || !panel.current) return;

@@ -1,7 +1,7 @@
 import { observable, runInAction } from "mobx";
 import { observer } from "mobx-react-lite";
 import type { ReactNode } from "react";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { Button } from "../buttons/Button";
 import { Field } from "../fields/Field";
@@ -276,4 +276,14 @@ test("what is typed into stays in view when the keyboard takes most of the page"
   await page.viewport(844, 170);
   await expect.element(page.getByLabelText("Separator")).toBeInViewport({ ratio: 1 });
   await page.viewport(innerWidth, innerHeight);
+});
+
+test("a window that one works beside doesn't fill a low page", async () => {
+  const { innerWidth, innerHeight } = window;
+  onTestFinished(() => page.viewport(innerWidth, innerHeight));
+  await page.viewport(844, 170);
+  show(<Opener name="Exports" modal={false} width={440} />);
+  await button("Open Exports").click();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+  expect(page.getByRole("dialog").element().getBoundingClientRect().width).toBe(440);
 });
