@@ -29,7 +29,7 @@ export class TagsController extends ViewController {
     ],
   });
 
-  /** What documents showed of the tags when the window opened. */
+  /** What documents showed of the tags before the window opened. */
   #before: TagInfos = {};
 
   constructor(inputs: undefined, parent?: AnyController) {
@@ -51,9 +51,10 @@ export class TagsController extends ViewController {
   };
 
   async #load(): Promise<void> {
-    // The list may have been loaded hours ago.
+    // The list may have been loaded hours ago: what colleagues have changed since is new to the documents, too.
+    const known = Tags.isLoaded && tagInfosOf(Tags.records);
     if (await this.loadOrClose(UserProfiles, Roles, () => Tags.load()))
-      this.#before = tagInfosOf(Tags.records);
+      this.#before = known || tagInfosOf(Tags.records);
   }
 }
 
@@ -71,9 +72,11 @@ function mayRestrict({ record, field }: CellChange<Tag>): boolean {
 /** Documents and the embedded pages keep what they show of tags. */
 async function handOverTags(before: TagInfos): Promise<void> {
   if (!Tags.isLoaded) return;
-  const [tags, layer] = await Promise.all([Tags.savedRecords(), ZaduVoz.getAppService()]);
+  const tags = await Tags.savedRecords();
   if (!Tags.isLoaded) return; // the user has left meanwhile
   void showChangedTags(before, tagInfosOf(tags));
+  const layer = await ZaduVoz.getAppService();
+  if (!Tags.isLoaded) return;
   layer
     .getTagService()
     .setTags(tags.map((tag) => ({ ...tag.getData(), tagId: tag.tagId, color: tag.color })));

@@ -104,7 +104,8 @@ test.each([
   { failing: [], shown: ["Teashop"] },
   { failing: ["DELETE tag/2"], shown: ["Teashop", "Urgent"] },
 ])("listed documents show what became of their tags, %o", async ({ failing, shown }) => {
-  FormsRemote.loadData([{ formId: "f", tagInfo: { 1: { name: "Café <b>" }, 2: { name: "Urgent" } } }]);
+  const tagInfo = { 1: { name: "Café <b>", taggedHereBy: "Minh" }, 2: { name: "Urgent" } };
+  FormsRemote.loadData([{ formId: "f", tagInfo }]);
   onTestFinished(() => FormsRemote.reset());
   await open(failing);
   await typeInto(1, "name", "Teashop");
@@ -115,6 +116,17 @@ test.each([
   await button("Close").click();
   const names = () => Object.values(FormsRemote.records[0].tagInfo).map(({ name }) => name);
   await expect.poll(names).toEqual(shown);
+  expect(FormsRemote.records[0].tagInfo[1].taggedHereBy).toBe("Minh");
+});
+
+test("listed documents show what a colleague has renamed, also while the embedded layer is on its way", async () => {
+  vi.spyOn(ZaduVoz, "getAppService").mockReturnValue(new Promise(() => {}));
+  FormsRemote.loadData([{ formId: "f", tagInfo: { 2: { name: "Soon" } } }]);
+  onTestFinished(() => FormsRemote.reset());
+  Tags.loadData([{ tagId: "2", name: "Soon" }]);
+  await open();
+  await button("Close").click();
+  await expect.poll(() => FormsRemote.records[0].tagInfo[2].name).toBe("Urgent");
 });
 
 test("the window closes when something can't be loaded", async () => {

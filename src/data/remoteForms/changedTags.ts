@@ -43,7 +43,10 @@ function showIn(forms: readonly AbstractForm[], changes: Changes): Promise<void>
   return inPortions(forms, (form) => {
     const own = Object.entries(form.tagInfo);
     if (!own.some(([tagId]) => tagId in changes)) return;
-    const tagInfo = own.map(([tagId, info]) => [tagId, tagId in changes ? changes[tagId] : info]);
+    const tagInfo = own.map(([tagId, info]) => [
+      tagId,
+      tagId in changes ? changes[tagId] && { ...info, ...changes[tagId] } : info,
+    ]);
     takeOver(form, { tagInfo: Object.fromEntries(tagInfo.filter(([, info]) => info)) });
   });
 }
