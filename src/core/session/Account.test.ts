@@ -143,6 +143,18 @@ test("a token that a silent request needs fails without a notice, but for others
   expect(raised).toHaveBeenCalledOnce();
 });
 
+test("a silent request for the token holds nobody up while it hangs, and serves all once it is answered", async () => {
+  const fetch = vi.fn(async () => new Response("token")).mockReturnValueOnce(new Promise(() => {}));
+  vi.stubGlobal("fetch", fetch);
+  antiForgeryToken.drop();
+  void antiForgeryToken.ensure({ silent: true });
+  expect(await antiForgeryToken.ensure()).toBe("token");
+  antiForgeryToken.drop();
+  await antiForgeryToken.ensure({ silent: true });
+  await antiForgeryToken.ensure();
+  expect(fetch).toHaveBeenCalledTimes(3);
+});
+
 test("another tenant keeps the way of signing in", async () => {
   storedUser.replace({ ...profile, usesAD: true });
   const sent = answerRequests({ "account/switch": { body: { ...profile, tenantId: "T2" } } });

@@ -6,21 +6,23 @@ class AntiForgeryToken {
   /** None before the first request that needs one, and after signing out. */
   held: string | undefined;
   #request: Promise<string> | undefined;
+  /** The request is under way, and nobody would be told of its failure. */
   #isSilent = false;
 
   /**
    * Fetches the token, once for all who need it. A new session needs a fresh one. Silent: a failure is told to the
-   * caller only.
+   * caller only, so others don't wait for that request.
    */
   ensure({ fresh = false, silent = false } = {}): Promise<string> {
-    if (this.#request && !fresh)
-      return this.#isSilent && !silent ? this.#request.catch(() => this.ensure()) : this.#request;
+    if (this.#request && !fresh && (silent || !this.#isSilent)) return this.#request;
     const request = fetchToken(silent);
     this.#request = request;
     this.#isSilent = silent;
     request.then(
       (token) => {
-        if (this.#request === request) this.held = token;
+        if (this.#request !== request) return;
+        this.held = token;
+        this.#isSilent = false;
       },
       () => {
         if (this.#request === request) this.drop(); // the next request fetches it again
