@@ -79,8 +79,10 @@ test("Enter in the toolbox adds a component inside the selected one, or behind i
   const { editor, items } = openDesigner([]);
   for (const xtype of ["numberfield", "container", "textfield", "datefield"]) {
     editor.toolbox.focus.set({ row: tool(editor, xtype) });
-    const event = new Event("keydown", { cancelable: true });
-    editor.toolbox.events.fire("key", Object.assign(event, { key: "Enter" }) as KeyboardEvent);
+    for (const repeat of [false, true]) {
+      const event = new Event("keydown", { cancelable: true });
+      editor.toolbox.events.fire("key", Object.assign(event, { key: "Enter", repeat }) as KeyboardEvent);
+    }
   }
   expect(items()).toMatchObject([
     { xtype: "numberfield" },

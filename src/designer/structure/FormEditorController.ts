@@ -188,6 +188,7 @@ export class FormEditorController {
     const tool = this.toolbox.focus.record;
     if (event.key !== "Enter" || !tool?.xtype) return true;
     event.preventDefault();
+    if (event.repeat) return false;
     const target = this.selected.at(-1) ?? this.designer.tree.root;
     this.#place([tool], target, target.parent && !target.accepts(tool) ? "after" : "append");
     return false;
