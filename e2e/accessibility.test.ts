@@ -55,9 +55,12 @@ test("the keyboard goes on where it was, after a document, related documents and
   await expect.poll(() => activeRow("Documents")).toContain("FO-10244");
 
   const bell = page.getByRole("button", { name: "Notifications" });
-  await bell.press("Enter");
-  await page.getByRole("button", { name: "Dismiss All" }).press("Escape");
-  await expect.poll(() => bell.evaluate((button) => button === document.activeElement)).toBe(true);
+  const clickAsSafari = () => bell.dispatchEvent("click"); // the button doesn't get the focus
+  for (const open of [clickAsSafari, () => bell.press("Enter")]) {
+    await open();
+    await page.getByRole("button", { name: "Dismiss All" }).press("Escape");
+    await expect.poll(() => bell.evaluate((button) => button === document.activeElement)).toBe(true);
+  }
 });
 
 test("every page of a new inspection", async () => {

@@ -15,6 +15,8 @@ import { windowStack } from "../../ui/windows/WindowStack";
 import { InboxController } from "./InboxController";
 import "./inbox.css";
 
+const BELL = ".portal-inbox-tool";
+
 export default view(InboxController, (inbox) => {
   const [grid] = useState(() => notificationsGrid(inbox));
   const panel = useRef<HTMLElement>(null);
@@ -25,15 +27,16 @@ export default view(InboxController, (inbox) => {
     if (!isShown) return;
     const hideIfOutside = ({ target }: PointerEvent) => {
       // The bell turns the inbox over by itself.
-      if (target instanceof Element && !target.closest(".inbox, .mask, .portal-inbox-tool")) hide();
+      if (target instanceof Element && !target.closest(`.inbox, .mask, ${BELL}`)) hide();
     };
     document.addEventListener("pointerdown", hideIfOutside);
-    const [element, opener] = [panel.current, document.activeElement];
+    const element = panel.current;
     element?.focus();
     return () => {
       document.removeEventListener("pointerdown", hideIfOutside);
-      const hadFocus = element?.contains(document.activeElement);
-      if (hadFocus && opener instanceof HTMLElement) windowStack.focus(opener);
+      // Safari gives a clicked button no focus, so the bell may not have had it before.
+      const bell = document.querySelector<HTMLElement>(BELL);
+      if (bell && element?.contains(document.activeElement)) windowStack.focus(bell);
     };
   }, [isShown, hide]);
 
