@@ -1,6 +1,7 @@
 import { observable, runInAction } from "mobx";
 import { expect, test, vi } from "vitest";
 import { app } from "../../core/app";
+import { Account } from "../../core/session/Account";
 import { Notifications } from "../../data/notifications/Notifications";
 import { ViewController } from "../../ui/screens";
 import { InboxController } from "./InboxController";
@@ -12,6 +13,7 @@ test("notifications load once there is a line, and a sign-in, which would empty 
   }
   const parent = new Parent(undefined);
   const inbox = new InboxController({ goto: vi.fn(), hide: vi.fn() }, parent);
+  const isLoggedIn = vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
   app.fire("login");
   runInAction(() => {
     parent.model.userUpdates = 0;
@@ -22,6 +24,12 @@ test("notifications load once there is a line, and a sign-in, which would empty 
   runInAction(() => {
     parent.model.userUpdates = 0;
   });
+  expect(load).toHaveBeenCalledOnce();
+
+  parent.model.isOnline = false;
+  app.fire("login");
+  isLoggedIn.mockReturnValue(false); // the session has expired without a line
+  parent.model.isOnline = true;
   expect(load).toHaveBeenCalledOnce();
   inbox.end();
 });

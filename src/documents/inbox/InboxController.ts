@@ -56,11 +56,14 @@ export class InboxController extends ViewController<InboxInputs> {
     Notifications.remove(dismissed, "commit");
   }
 
-  /** Once there is a line. A sign-in takes its course first: it empties what was loaded before. */
+  /**
+   * Once there is a line, unless the session has expired until then. A sign-in takes its course first: it empties what
+   * was loaded before.
+   */
   #load(): void {
     when(
       () => Boolean(this.inherited("isOnline")) && !this.inherited("userUpdates"),
-      () => void Notifications.load().catch(reportFailure),
+      () => void (Account.isLoggedIn() && Notifications.load().catch(reportFailure)),
       { signal: this.ended },
     );
   }
