@@ -73,6 +73,25 @@ test("an empty time begins with the present one, which gives way to what is type
   await expect.element(page.getByLabelText("Start")).toHaveValue("09:30");
 });
 
+test.each(["", "Ann"])(
+  "a press into %j that ends beside the field leaves the next press alone",
+  async (value) => {
+    draw(
+      <>
+        <Field type="textfield" label="Name" value={value} selectOnFocus />
+        <p>Beside</p>
+      </>,
+    );
+    const input = page.getByLabelText("Name");
+    await userEvent.dragAndDrop(input, page.getByText("Beside")); // a text is dragged: no mouseup follows
+    const released = new Promise<MouseEvent>((resolve) =>
+      window.addEventListener("mouseup", resolve, { once: true }),
+    );
+    await input.click();
+    expect((await released).defaultPrevented).toBe(false);
+  },
+);
+
 test("a long list draws what is in view, follows the keyboard and leaves the focus in the field", async () => {
   const items = Array.from({ length: 5000 }, (_, index) => ({ t: `Item ${index}` }));
   const model = new Model();

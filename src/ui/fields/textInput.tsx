@@ -90,6 +90,17 @@ function enterInput(field: TextField, input: Input): void {
   const isSelected = field.selectOnFocus || (isReplaced && !(value && isPressed));
   if (!isSelected) return;
   input.select();
-  // When the press ends, Safari would set the cursor, and what is typed would be added to the text.
-  if (isPressed) input.addEventListener("mouseup", (event) => event.preventDefault(), { once: true });
+  if (isPressed) keepSelection();
+}
+
+/** When a press ends, Safari would set the cursor, and what is typed would be added to the text. */
+function keepSelection(): void {
+  const ended = new AbortController();
+  const end = (event: Event) => {
+    event.preventDefault();
+    ended.abort();
+  };
+  // It may end beside the field, or become a drag of the selected text.
+  for (const name of ["mouseup", "dragend"])
+    window.addEventListener(name, end, { capture: true, signal: ended.signal });
 }
