@@ -1,3 +1,4 @@
+import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
@@ -55,6 +56,21 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE TABLE IF NOT EXISTS formChanges
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
     );
+  }
+
+  /**
+   * Numbers were once indexed with the tail of digits that a formula leaves. Only documents that have one are indexed
+   * anew: all of a large company's take minutes.
+   */
+  override updateIndex(): void {
+    super.updateIndex();
+    if (this.database.first(sql`SELECT keys FROM indexed WHERE name = 'formNumbers'`)) return;
+    const withManyDigits = `*${"[0-9.]".repeat(17)}*`;
+    for (const seq of this.database.rows(sql`SELECT seq FROM formTexts WHERE texts GLOB ${withManyDigits}`)) {
+      const form = this.readFirst(sql`SELECT item FROM forms WHERE seq = ${seq}`);
+      if (form) this.index(form, seq);
+    }
+    this.database.write(sql`INSERT INTO indexed VALUES ('formNumbers', 'as shown')`);
   }
 
   /** When the first of a company's documents arrived, by the time in its id. */
@@ -173,9 +189,7 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** A condition: a field has a number within bounds. A bound that is no number is met by none. */
   hasNumberBetween(key: string, from: number, to: number): Sql {
     if (!Number.isFinite(from) || !Number.isFinite(to)) return sql`FALSE`;
-    // With the digits that are shown: a formula stores 0.30000000000000004.
-    const number = sql`CAST(printf('%.15g', CAST(entry.value AS REAL)) AS REAL)`;
-    const isWithin = sql`entry.value GLOB '*[0-9]' AND ${number} BETWEEN ${from} AND ${to}`;
+    const isWithin = sql`entry.value GLOB '*[0-9]' AND CAST(entry.value AS REAL) BETWEEN ${from} AND ${to}`;
     return hasEntry(sql`field.key = ${key} AND ${isWithin}`, sql`instr(texts, ${JSON.stringify(key)})`);
   }
 
@@ -240,12 +254,12 @@ function partnersOf({ link, shares }: Form): string[] {
   return [...(link ? [link.partnerId] : []), ...shares.map((share) => share.tenantId)];
 }
 
-/** The values of each field, whatever their rows; under the empty key the id and the title. */
+/** The values of each field as they are shown, whatever their rows; under the empty key the id and the title. */
 function textsOf({ formId, content }: Form): Record<string, string[]> {
   const texts = new Map([["", new Set([formId, plain(content.title)])]]);
   for (const { k, v } of content.data) {
     const key = removeKeyIndices(k);
-    const text = plain(String(v ?? ""));
+    const text = plain(String(withoutNoise(v) ?? ""));
     const known = texts.get(key);
     if (known) known.add(text);
     else texts.set(key, new Set([text]));

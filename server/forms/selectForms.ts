@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { type NumberMarks, parseNumber } from "../../src/base/numbers/numberFormat.ts";
+import { type NumberMarks, parseNumber, withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { flag, list, moment, some, texts } from "../http/schemas.ts";
 import { numberMarksOf } from "../session/numberMarks.ts";
@@ -102,5 +102,5 @@ function hasFieldValue(forms: FormTable, key: string, wanted: string, type: stri
 }
 
 function boundOf(text: string, open: number): number {
-  return text ? Number(text) : open;
+  return text ? withoutNoise(Number(text)) : open;
 }

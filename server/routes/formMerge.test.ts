@@ -59,6 +59,10 @@ test("documents are found by what others call them", async () => {
   ]);
   expect(await find("LOT", "NOR")).toHaveLength(2);
   expect(await find("lot", "")).toEqual([]);
+
+  const data = [{ k: "supplier", v: 0.1 * 0.7 }];
+  await admin.post("form/", { templateId, title: "New", phantom: true, id: crypto.randomUUID(), data });
+  expect(await find("0.07")).toHaveLength(1);
 });
 
 test("a row becomes a document for each chosen partner, and for no other company", async () => {

@@ -125,11 +125,15 @@ test("documents are really looked for", async () => {
 test("numbers are found as they are shown, also with a decimal comma", async () => {
   const data = [
     { k: "lot", v: 0.1 + 0.2 },
-    { k: "sample", v: 77.4125 },
+    { k: "sample", v: 1234567890123456 },
+    { k: "mass", v: 77.4125 },
+    { k: "loss", v: 0.1 * 0.7 },
   ];
   const { formId } = (await create(examples.admin, { data })).json;
   const analyst = await TestClient.signedIn(examples.server.address, "analyst@vexo.example");
-  for (const query of [`template=${inspectionId}&fieldValues=lot:0.3`, "search=77,4125"])
+  const values = ["lot:0.3", `lot:${0.1 + 0.2}`, "sample:1234567890123456"];
+  const filters = values.map((value) => `template=${inspectionId}&fieldValues=${value}`);
+  for (const query of [...filters, "search=77,4125", "search=0,07"])
     expect((await analyst.get(`form/?${query}`)).json.forms, query).toMatchObject([{ formId }]);
 });
 
