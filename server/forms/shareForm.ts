@@ -22,11 +22,12 @@ export function shareForm(access: FormAccess, form: Form, partnerId: string, cha
 
 /**
  * Stores the changes with which a partner loses a document. Nobody there could give it back any more, so it doesn't stay
- * taken.
+ * taken. Customer service could: it can work for every company.
  */
 export function withdrawForm({ forms, users }: Store, form: Form, changes: Partial<Form>): Form {
   const holder = users.get(form.lockedBy ?? "");
-  const mayHold = companiesOf({ ...form, ...changes }).some((id) => holder && worksFor(holder, id));
+  const companies = companiesOf({ ...form, ...changes });
+  const mayHold = holder && (holder.serviceLevel || companies.some((id) => worksFor(holder, id)));
   return forms.change(form, mayHold ? changes : { ...changes, lockedBy: undefined });
 }
 

@@ -67,6 +67,25 @@ test("a document that is taken back from a partner is free, also when the partne
   }
 });
 
+test("customer service keeps the document that it is editing for a company, which learns who that is", async () => {
+  const { partner, server } = examples;
+  const [{ clientId: ownerId }] = (await partner.get("account/link/")).json;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await partner.post("template/", { published: true, syncSettings })).json;
+  const made = (await partner.post("form/", { templateId })).json;
+  await partner.post(`forms/${made.formId}/share`, { tenantId: ownerId });
+  const service = await TestClient.signedIn(server.address, "service@vexo.example");
+  await service.post("account/switch", { tenantId: made.clientId });
+  expect((await service.get(`form/${made.formId}?applyLock=true`)).status).toBe(200);
+  await partner.delete(`forms/${made.formId}/share/${ownerId}`);
+  expect((await partner.get(`form/${made.formId}?applyLock=true`)).status).toBe(423);
+
+  const invitation = { name: "Spinner", originTemplateIds: [templateId] };
+  const { clientId } = (await partner.post("partner/", invitation)).json;
+  const { userId } = (await service.post("account/switch", { tenantId: clientId })).json;
+  expect((await service.get(`userinfo/${userId}`)).json).toBe("Vexo Service <service@vexo.example>");
+});
+
 test("a company's dividers are its own: a partner neither changes them, nor gets them with a copy", async () => {
   const { admin, partner } = examples;
   const [{ clientId }] = (await partner.get("account/link/")).json;
@@ -99,10 +118,8 @@ test("partners of one document don't learn of each other, and find it by the com
   await partner.put(`form/${shared}/tag/${tagId}`);
   const tagger = async (client: TestClient) =>
     (await client.get(`userinfo/form/${shared}/tag/${tagId}`)).json;
-  expect([await tagger(admin), await tagger(service)]).toEqual([
-    "Lan Pham <admin@partner.example>",
-    "Unknown user",
-  ]);
+  const lan = "Lan Pham <admin@partner.example>";
+  expect([await tagger(admin), await tagger(service)]).toEqual([lan, "Unknown user"]);
   const foundBy = async (client: TestClient, companyId: string) => {
     const { forms } = (await client.get(`form/?template=${templateId}&sync=${companyId}`)).json;
     return forms.length;
@@ -110,6 +127,13 @@ test("partners of one document don't learn of each other, and find it by the com
   const [{ clientId: ownerId }] = (await partner.get("account/link/")).json;
   expect([await foundBy(admin, millId), await foundBy(partner, ownerId)]).toEqual([1, 1]);
   expect(await foundBy(partner, millId)).toBe(0);
+
+  await service.post("account/switch", { tenantId: ownerId });
+  const interrupt = async (connectionDisabled: boolean) =>
+    expect((await service.put(`partner/${clientId}`, { connectionDisabled })).status).toBe(200);
+  await interrupt(true);
+  expect(await tagger(admin)).toBe(lan);
+  await interrupt(false);
 });
 
 test("a partner sends what it has made of a shared template to the template's owner, and to nobody else", async () => {
