@@ -24,6 +24,16 @@ test.each([
   await rm(folder, { recursive: true });
 });
 
+test("a picture isn't printed without what is drawn on it when that can't be read", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
+  const create = { width: 40, height: 40, channels: 3, background: "red" } as const;
+  await sharp({ create }).png().toFile(join(folder, "photo.png"));
+  await writeFile(join(folder, "layer.png"), "broken");
+  const block = { kind: "picture", label: "Sketch", fileId: "photo.png", layerId: "layer.png" } as const;
+  expect(await pictureIn({ folder, blocks: [block] })).toHaveLength(0);
+  await rm(folder, { recursive: true });
+});
+
 test("a drawing that names another file doesn't show it, and an endless word is printed", async () => {
   const folder = await mkdtemp(join(tmpdir(), "vexo-print-"));
   const create = { width: 40, height: 40, channels: 3, background: "red" } as const;
@@ -43,7 +53,7 @@ test("a drawing that names another file doesn't show it, and an endless word is 
   await rm(folder, { recursive: true });
 });
 
-/** The first picture of a print. */
+/** The first picture of a print, empty if there is none. */
 async function pictureIn(print: Pick<Print, "folder" | "blocks">): Promise<Buffer> {
   const bytes = await buffer(await drawPrint({ title: "T", subtitle: "S", ...print }));
   return bytes.subarray(bytes.indexOf("ffd8ff", "hex"), bytes.indexOf("ffd9", "hex") + 2);

@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
 import { join } from "node:path";
@@ -135,15 +136,12 @@ async function drawPicture(pdf: Pdf, label: string, drawing: Drawing, folder: st
 /** The layer covers its picture, as on the screen. Without its file, the picture stands alone there, too. */
 async function pictureOf({ fileId, layerId }: Drawing, folder: string) {
   const picture = await pictureAt(join(folder, fileId));
+  const layerPath = layerId && join(folder, layerId);
+  if (!layerPath || !existsSync(layerPath)) return picture;
   const { width, height } = picture.info;
-  const input = layerId && (await layerAt(join(folder, layerId), width, height).catch(() => undefined));
-  if (!input) return picture;
+  const layer = await openPicture(await readFile(layerPath));
+  const input = await layer.picture.resize(width, height, { fit: "fill" }).png().toBuffer();
   return sharp(picture.data).composite([{ input }]).jpeg().toBuffer({ resolveWithObject: true });
-}
-
-async function layerAt(path: string, width: number, height: number): Promise<Buffer> {
-  const { picture } = await openPicture(await readFile(path));
-  return picture.resize(width, height, { fit: "fill" }).png().toBuffer();
 }
 
 /** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
