@@ -15,6 +15,8 @@ const place = /\sr\s*=\s*["']([A-Z]*)(\d+)/;
 const everyPlace = new RegExp(place, "g");
 const rowOrCell = /(<(?:[^\s<>/:]+:)?(row|c))(?=[\s/>])([^<>]*)/g;
 const errorCell = /(<(?:[^\s<>/:]+:)?c\s(?:[^<>]*\s)?t\s*=\s*["'])e(?=["'])/g;
+/** Other quotes are part of a text: they can stand for inches. */
+const quotedCell = /(^|[,;\t\n]) *(?:"[^"]*")+/g;
 const cellWithoutPlace = /<(?:[^\s<>/:]+:)?c(?=[\s/>])(?![^<>]*\sr\s*=)/;
 
 /** Runs in a process of its own. */
@@ -122,7 +124,7 @@ function columnLetters(number: number): string {
 }
 
 function readCsv(text: string): string[][] {
-  const [head] = text.replace(/"[^"]*"/g, "").split("\n", 1);
+  const [head] = text.replace(quotedCell, "$1").split("\n", 1);
   const [delimiter] = [",", ";", "\t"].sort((a, b) => head.split(b).length - head.split(a).length);
   // One more line than there may be tells that the file is too large.
   const to = MOST_LINES + 2;

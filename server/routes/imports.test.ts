@@ -196,8 +196,11 @@ test("a workbook's times keep their minute, and its errors are named; its days c
     { xtype: "datefield", key: "day" },
     { xtype: "timefield", key: "start" },
     { xtype: "numberfield", key: "mass", label: "Mass, kg" },
+    { xtype: "textfield", key: "sleeve", label: 'Sleeve 5"' },
+    { xtype: "textfield", key: "collar", label: 'Collar 6"' },
   ]);
-  expect(await imported('"Mass, kg";order\n1.5;IM-1014', id)).toEqual(["1 document created."]);
+  for (const csv of ['"Mass, kg";order\n1.5;IM-1014', 'Sleeve 5";Collar 6"\na;b'])
+    expect(await imported(csv, id), csv).toEqual(["1 document created."]);
   const dated = (date: string) => ({ value: new Date(date), type: Date, format: "yyyy-mm-dd hh:mm" });
   const moment = dated("2022-03-01T08:07Z");
   const rows = [
