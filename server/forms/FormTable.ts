@@ -95,12 +95,13 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** The newest of them by their ids, worked out beside the server. */
   async find(tenantId: string, where: readonly Sql[], limit: number, skip: number): Promise<FoundForms> {
     const found = this.found("company", tenantId, { where });
+    // Hits that all fit on the first page are counted there: to find few takes as long as to find many.
     const pageOf = (hits: Sql) =>
       sql`SELECT json_object(
-            'total', (SELECT count(*) ${hits}),
-            'ids', (SELECT json_group_array(id)
-                    FROM (SELECT seq ${hits} ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
-                    CROSS JOIN forms USING (seq)))`;
+            'total', iif(${skip} = 0 AND count(*) < ${limit}, count(*), (SELECT count(*) ${hits})),
+            'ids', json_group_array(id))
+          FROM (SELECT seq ${hits} ORDER BY sort DESC, seq DESC LIMIT ${limit} OFFSET ${skip}) AS page
+          CROSS JOIN forms USING (seq)`;
     // Most lists come straight from the index: to go through it twice takes a tenth of collecting and sorting all hits.
     if (!isSlow(found) && !isOpen(found)) return this.#askAside(pageOf(found));
     return this.#askAside(
