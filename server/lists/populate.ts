@@ -1,3 +1,4 @@
+import { laterThan } from "../store/laterThan.ts";
 import type { Store } from "../store/openStore.ts";
 import type { List, ListItem } from "./List.ts";
 
@@ -18,4 +19,11 @@ export function populate(store: Store, list: List): List {
   // Devices fetch a newer list only, so deleted users count here, too.
   const times = [list.userLeftAt, ...users.map((user) => user.updatedAt)].map((time) => String(time ?? ""));
   return { ...list, items, lastChange: [list.lastChange, ...times].sort().at(-1) ?? list.lastChange };
+}
+
+/** The time of a change to a company's users: devices have none as late of the lists that the users fill. */
+export function nextUserChange(store: Store, tenantId: string): string {
+  const lists = store.lists.where((list) => list.tenantId === tenantId && Boolean(list.autoPopulate));
+  const times = lists.map((list) => populate(store, list).lastChange);
+  return laterThan(times.sort().at(-1));
 }

@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;
@@ -78,13 +79,15 @@ test("a list of the users keeps the filter values that its editors add", async (
 });
 
 test.each(["put", "delete"] as const)(
-  "devices hear that a user has left a list of the users (%s)",
+  "devices hear that a user has left a list of the users, also after the clock was set back (%s)",
   async (way) => {
     const { admin } = examples;
     const { userId } = (await admin.post("users/", { email: `${way}@vexo.example` })).json;
     const { listId, ...list } = (await admin.post("list/", { name: "People", autoPopulate: "users" })).json;
     const idsIn = ({ items }: { items: { id: string }[] }) => items.map(({ id }) => id);
     expect(idsIn(list)).toContain(userId);
+    setClock(new ManualClock(clock.now() - 3_600_000));
+    onTestFinished(() => setClock());
     await admin[way](`users/${userId}`, { del: true });
     const [update] = (await admin.post("list/sync", { timestamps: { [listId]: list.lastChange } })).json;
     expect(idsIn(update)).toEqual(idsIn(list).filter((id) => id !== userId));

@@ -1,5 +1,4 @@
 import { Type } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
 import { resizePicture } from "../files/resizePicture.ts";
 import { sendFile } from "../files/sendFile.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -7,6 +6,7 @@ import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { anything, count, flag, MEGABYTE, object, takes, text } from "../http/schemas.ts";
+import { nextUserChange } from "../lists/populate.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf, tenantsOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
@@ -39,7 +39,7 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
     const sent = onTopOf(ownMembersOf(user), request.body);
     const { decimalSeparator = ".", thousandSeparator = "," } = sent;
     if (decimalSeparator === thousandSeparator) throw new Refusal(400, "The two separators must differ.");
-    const updatedAt = new Date(clock.now()).toISOString();
+    const updatedAt = nextUserChange(store, user.tenantId);
     return settingsOf(store.users.change(user, { ...ownMembersOf(sent), updatedAt }), request);
   });
 

@@ -1,5 +1,4 @@
 import type { Static } from "typebox";
-import { clock } from "../../src/base/dates/clock.ts";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
 import { removeMark } from "../forms/removeMark.ts";
@@ -12,6 +11,7 @@ import { asks, flag, some, takes, text, texts } from "../http/schemas.ts";
 import { sendCsv } from "../http/sendCsv.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
+import { nextUserChange } from "../lists/populate.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { describeUser } from "../session/describeUser.ts";
@@ -87,11 +87,11 @@ export function userRoutes(app: Api, server: Server): void {
   app.delete("/users/:userId", async ({ caller, params }) => {
     const user = find(caller, params.userId);
     save(caller, { del: true }, { ...user, del: false }); // takes the same rights, also when marked already
+    noteLeaving(caller.tenantId); // while the time of the last change is known
     for (const items of [store.users, store.passwords, store.passwordResets]) items.remove(user.userId);
     store.tags.dropFrom("authorizations", user.userId);
     store.workflows.dropFrom("userIds", user.userId);
     removeMark(store, "owner", user.userId);
-    noteLeaving(caller.tenantId);
     return {};
   });
 
@@ -126,7 +126,7 @@ export function userRoutes(app: Api, server: Server): void {
 
   /** Lists that are filled from the users would otherwise know nothing of somebody who is gone for good. */
   function noteLeaving(tenantId: string): void {
-    const userLeftAt = new Date(clock.now()).toISOString();
+    const userLeftAt = nextUserChange(store, tenantId);
     for (const list of store.lists.where((each) => each.tenantId === tenantId && Boolean(each.autoPopulate)))
       store.lists.change(list, { userLeftAt });
   }
@@ -170,7 +170,7 @@ export function userRoutes(app: Api, server: Server): void {
       serviceLevel: old?.serviceLevel,
       lastLogin: old?.lastLogin,
       photoUrl: old?.photoUrl,
-      updatedAt: new Date(clock.now()).toISOString(),
+      updatedAt: nextUserChange(store, caller.tenantId),
     };
     mustHoldUser(store, caller, user, old);
     if (user.del) endSessionsOf(store, user.userId);
