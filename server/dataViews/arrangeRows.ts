@@ -39,10 +39,7 @@ export function testFor(
     const isDate = fields.some(({ name, type }) => name === field && type === "date");
     const test = tests[op](value);
     const holds: Test = isDate && op !== "In" ? (moment) => test(textOf(moment).slice(0, 10)) : test;
-    return (row: Readonly<Item>) =>
-      valuesOf(row, field)
-        .map((value) => withoutNoise(value))
-        .some(holds);
+    return (row: Readonly<Item>) => valuesOf(row, field).some((value) => holds(withoutNoise(value)));
   });
   return (row) => conditions.every((isMet) => isMet(row));
 }

@@ -16,12 +16,15 @@ const OUTDATED =
   "another user uploaded first.<br>If the uploaded data is correct, you can ignore this error or delete your " +
   "local copy.";
 
+/** Begins each message about a lost connection. Those that say more go on in a new line. */
+export const NO_CONNECTION = "No internet connection.";
+
 /** What the user is told of a failed request, by its status. */
 const notices: Record<number, (message: string) => void> = {
   0: () => {
     // What says more of it, such as where a document waits to be sent, stays to be read.
-    const saysMore = notice.message?.markup.startsWith("No internet connection.<br>");
-    if (!saysMore) UI.ghostMsg("No internet connection. Are you online?");
+    const saysMore = notice.message?.markup.startsWith(`${NO_CONNECTION}<br>`);
+    if (!saysMore) UI.ghostMsg(`${NO_CONNECTION} Are you online?`);
   },
   200: () => UI.ghostMsg("The network answered in place of the server. Are you online?"),
   400: (message) => alertOnce("Bad Request", message),

@@ -3,7 +3,7 @@ import { loaded } from "../../base/records/records";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
 import { naming } from "../../base/transfer/http";
-import { wasShown } from "../../core/errors/handleError";
+import { NO_CONNECTION, wasShown } from "../../core/errors/handleError";
 import { isOffline, Queue, type ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -77,7 +77,7 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   const sent = outcomes.length - failures.length;
   if (waiting) {
     const documents = counted(waiting, "document");
-    UI.ghostMsg(`No internet connection.<br>${documents} still to be sent, under "${inProgress()}".`);
+    UI.ghostMsg(`${NO_CONNECTION}<br>${documents} still to be sent, under "${inProgress()}".`);
   } else if (sent && failures.length && !failures.some(Boolean)) {
     UI.ghostMsg(`${counted(sent, "document")} submitted.`);
   }
