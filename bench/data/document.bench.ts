@@ -1,5 +1,5 @@
 import { test } from "vitest";
-import type { DataEntry } from "../../src/data/documents/DataEntry";
+import type { DataEntry } from "../../src/base/entries/DataEntry";
 import { Form } from "../../src/data/documents/Form";
 import { compare } from "../compare";
 

@@ -1,4 +1,4 @@
-import type { DataEntry } from "../data/documents/DataEntry";
+import type { DataEntry } from "../base/entries/DataEntry";
 import type { FormIO } from "../data/remoteForms/FormIO";
 import type { Template } from "../data/templates/Template";
 import type { NewFormChoice } from "../forms/newDocuments/getNewFormOptions";

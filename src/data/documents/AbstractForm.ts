@@ -1,10 +1,10 @@
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { array } from "../../base/records/array";
 import { flag, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
 import type { FileRef } from "../files/FileRef";
 import type { AttachmentEntry } from "./AttachmentEntry";
-import type { DataEntry } from "./DataEntry";
 import { type TagInfo, tagPills } from "./tagPills";
 
 /** A partner company that a document is shared with, or the one that has shared it. */

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import type { DataEntry } from "../../base/entries/DataEntry";
+import { keyMatcher } from "../../base/entries/dataKeys";
 import { loaded } from "../../base/records/records";
 import { app } from "../../core/app";
 import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import type { FileRef } from "../files/FileRef";
 import { releaseFilesWith } from "../files/releaseFiles";
-import type { DataEntry } from "./DataEntry";
-import { keyMatcher } from "./dataKeys";
 import { Form } from "./Form";
 import { Forms } from "./Forms";
 

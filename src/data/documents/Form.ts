@@ -1,4 +1,14 @@
 import { timestamp } from "../../base/dates/times";
+import type { DataEntry } from "../../base/entries/DataEntry";
+import { DataIndex, type RowMove } from "../../base/entries/DataIndex";
+import {
+  bySuffix,
+  compareDataKeys,
+  countKeys,
+  groupSubKeys,
+  keyMatcher,
+  rowUnder,
+} from "../../base/entries/dataKeys";
 import { flag, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
@@ -8,9 +18,6 @@ import { Info } from "../../core/settings/Info";
 import { releaseFiles } from "../files/releaseFiles";
 import { heldFor } from "../heldFor";
 import { AbstractForm } from "./AbstractForm";
-import type { DataEntry } from "./DataEntry";
-import { DataIndex, type RowMove } from "./DataIndex";
-import { bySuffix, compareDataKeys, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
 import { getDataNested, type NestedRows } from "./getDataNested";
 
 /** A document on this device: the only kind that can be filled in. */

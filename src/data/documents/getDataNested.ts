@@ -1,4 +1,4 @@
-import type { DataEntry } from "./DataEntry";
+import type { DataEntry } from "../../base/entries/DataEntry";
 
 const FIRST_ROW = /^([\w-]+)\.(\d+)\.(.+)$/s;
 

@@ -1,5 +1,5 @@
+import type { DataEntry } from "../../base/entries/DataEntry";
 import type { FileRef } from "../files/FileRef";
-import type { DataEntry } from "./DataEntry";
 
 /** Whether a value or file is there more than once: the user has yet to say which one holds. */
 export function hasConflicts({

@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { reportFailure } from "../../base/events/reportFailure";
 import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
@@ -5,7 +6,6 @@ import { Account } from "../../core/session/Account";
 import { FileIO } from "../files/FileIO";
 import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
-import type { DataEntry } from "./DataEntry";
 import { Form } from "./Form";
 import { Forms } from "./Forms";
 import { hasConflicts } from "./hasConflicts";

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { loaded } from "../../base/records/records";
 import { Const } from "../../base/reference/Const";
 import { Account } from "../../core/session/Account";
@@ -8,7 +9,6 @@ import type { FileRef } from "../files/FileRef";
 import type { MergeTemplateData } from "../templates/MergeRelation";
 import { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
-import type { DataEntry } from "./DataEntry";
 import { Form } from "./Form";
 import { hasConflicts } from "./hasConflicts";
 import { populateForm } from "./populateForm";

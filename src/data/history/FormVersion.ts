@@ -1,6 +1,6 @@
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { flag, list, map, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
-import type { DataEntry } from "../documents/DataEntry";
 import type { FileRef } from "../files/FileRef";
 
 /** What a document held before one of its changes. */

@@ -1,4 +1,5 @@
 import { compareStructural } from "mobx";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import type { AccessRestriction } from "../../base/templates/AccessRestriction";
@@ -7,7 +8,6 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Calculation } from "../../base/templates/translateKeys";
 import type { Translation } from "../../base/templates/translations";
 import type { AttachmentEntry } from "../documents/AttachmentEntry";
-import type { DataEntry } from "../documents/DataEntry";
 import type { FileRef } from "../files/FileRef";
 import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { library } from "../../base/calculation/library";
 import type { Template } from "../../data/templates/Template";
-import { library } from "../../forms/calculation/library";
 
 type Vocabulary = Pick<Template, "isValidFormulaVariable">;
 

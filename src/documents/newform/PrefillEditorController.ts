@@ -1,4 +1,4 @@
-import type { DataEntry } from "../../data/documents/DataEntry";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import type { Template } from "../../data/templates/Template";
 import { DataValuesViewController } from "../../forms/valueGrid/DataValuesViewController";
 import type { AnyController } from "../../ui/screens";

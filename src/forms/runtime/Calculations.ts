@@ -1,15 +1,15 @@
+import { AppMath } from "../../base/calculation/AppMath";
+import type { FormulaInput } from "../../base/calculation/bindRows";
+import { NameIndex } from "../../base/calculation/NameIndex";
+import { namesIn } from "../../base/calculation/namesIn";
+import { RowSet } from "../../base/calculation/RowSet";
+import { isInRows, isRepeated, outerRow } from "../../base/calculation/rowsOfKeys";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { raise } from "../../base/events/raise";
 import type { Calculation } from "../../base/templates/translateKeys";
 import { removeKeyIndices } from "../../base/text/strings";
 import { needsNoEntry } from "../../base/values/needsNoEntry";
-import type { DataEntry } from "../../data/documents/DataEntry";
-import { AppMath } from "../calculation/AppMath";
-import type { FormulaInput } from "../calculation/bindRows";
-import { NameIndex } from "./NameIndex";
-import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
-import { RowSet } from "./RowSet";
-import { isInRows, isRepeated, outerRow } from "./rowsOfKeys";
 
 /** How often one formula may run after one change. Only formulas that feed themselves come that far. */
 const MOST_RUNS = 100;

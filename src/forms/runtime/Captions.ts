@@ -1,13 +1,13 @@
+import type { FormulaInput } from "../../base/calculation/bindRows";
+import { NameIndex } from "../../base/calculation/NameIndex";
+import { namesIn } from "../../base/calculation/namesIn";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { BaseField } from "../../ui/fields/BaseField";
-import type { FormulaInput } from "../calculation/bindRows";
 import type { CheckedControl } from "../controls/kinds";
 import { Page } from "../controls/pages/Page";
 import { DynamicPages } from "../controls/rows/DynamicPages";
 import type { Repeatable } from "../controls/rows/Repeatable";
-import { NameIndex } from "./NameIndex";
-import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
 
 const PLACEHOLDER = /\{([^{}]*)\}/g;

@@ -1,16 +1,16 @@
+import { AppMath } from "../../base/calculation/AppMath";
+import type { BoundExpression, FormulaData, FormulaInput } from "../../base/calculation/bindRows";
+import { NameIndex } from "../../base/calculation/NameIndex";
+import { namesIn } from "../../base/calculation/namesIn";
+import { RowSet } from "../../base/calculation/RowSet";
+import { isRepeated, outerRow } from "../../base/calculation/rowsOfKeys";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
-import type { DataEntry } from "../../data/documents/DataEntry";
 import type { ConditionalStyle } from "../../data/templates/AbstractTemplate";
 import type { Component, ConditionalRule } from "../../ui/Component";
-import { AppMath } from "../calculation/AppMath";
-import type { BoundExpression, FormulaData, FormulaInput } from "../calculation/bindRows";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
-import { NameIndex } from "./NameIndex";
-import { namesIn } from "./namesIn";
 import type { FormMode, OpenForm } from "./OpenForm";
-import { RowSet } from "./RowSet";
-import { isRepeated, outerRow } from "./rowsOfKeys";
 
 interface Rule extends ConditionalRule {
   formula: string;

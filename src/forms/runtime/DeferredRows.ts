@@ -1,10 +1,10 @@
+import { RowSet } from "../../base/calculation/RowSet";
 import { clock, type Timer } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import { Container } from "../../ui/components/Container";
 import { Repeatable } from "../controls/rows/Repeatable";
 import { autoFillRows } from "./autoFill";
 import type { OpenForm } from "./OpenForm";
-import { RowSet } from "./RowSet";
 
 /** So many rows of a panel are made when the form opens. */
 const MADE_AT_ONCE = 20;

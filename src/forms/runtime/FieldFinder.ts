@@ -1,7 +1,7 @@
+import { RowSet } from "../../base/calculation/RowSet";
 import type { Component } from "../../ui/Component";
 import { Repeatable } from "../controls/rows/Repeatable";
 import { Table } from "../controls/tables/Table";
-import { RowSet } from "./RowSet";
 
 /** What a name means among the components of one row or of the pages outside of all rows. */
 type Scope = Map<string, Component | "several">;

@@ -1,9 +1,9 @@
+import type { FormulaData, FormulaInput } from "../../base/calculation/bindRows";
+import { namesIn } from "../../base/calculation/namesIn";
+import { RowSet } from "../../base/calculation/RowSet";
+import { isInRows, isRepeated, keyInRow } from "../../base/calculation/rowsOfKeys";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
-import type { FormulaData, FormulaInput } from "../calculation/bindRows";
-import { namesIn } from "./namesIn";
 import type { OpenForm } from "./OpenForm";
-import { RowSet } from "./RowSet";
-import { isInRows, isRepeated, keyInRow } from "./rowsOfKeys";
 
 /** Collects what the names in formulas, rules and texts stand for. */
 export class FormulaInputs {

@@ -1,3 +1,5 @@
+import type { FormulaInput } from "../../base/calculation/bindRows";
+import { Engine } from "../../base/calculation/Engine";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { MergeResult } from "../../data/documents/mergeForms";
@@ -5,8 +7,6 @@ import type { Template } from "../../data/templates/Template";
 import type { Component, Initializer } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
-import type { FormulaInput } from "../calculation/bindRows";
-import { Engine } from "../calculation/Engine";
 import type { FollowUpAction } from "../formEvents";
 import { Calculations } from "./Calculations";
 import { Captions } from "./Captions";

@@ -1,3 +1,5 @@
+import { RowSet } from "../../base/calculation/RowSet";
+import { keyInRow, outerRow } from "../../base/calculation/rowsOfKeys";
 import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
@@ -7,8 +9,6 @@ import { MeasurementTable } from "../controls/measurements/MeasurementTable";
 import { Repeatable } from "../controls/rows/Repeatable";
 import type { Row } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
-import { RowSet } from "./RowSet";
-import { keyInRow, outerRow } from "./rowsOfKeys";
 
 /**
  * Shows one key's data again at other places of the form. Those targets store nothing of their own.

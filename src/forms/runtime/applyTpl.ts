@@ -1,7 +1,7 @@
+import type { FormulaInput } from "../../base/calculation/bindRows";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { withoutNoise } from "../../base/numbers/numberFormat";
 import { removeKeyIndices } from "../../base/text/strings";
-import type { DataEntry } from "../../data/documents/DataEntry";
-import type { FormulaInput } from "../calculation/bindRows";
 import type { OpenForm } from "./OpenForm";
 
 interface Options {

@@ -1,6 +1,6 @@
+import { keyInRow } from "../../base/calculation/rowsOfKeys";
 import type { Component } from "../../ui/Component";
 import type { OpenForm } from "./OpenForm";
-import { keyInRow } from "./rowsOfKeys";
 
 /** The component that a button names as its destination, in the button's own row. */
 export function destinationOf(form: OpenForm, button: Component): Component | undefined {

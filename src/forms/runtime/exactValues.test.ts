@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { AppMath } from "../../base/calculation/AppMath";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { separators } from "../../base/numbers/numberFormat";
 import { Account } from "../../core/session/Account";
@@ -7,7 +8,6 @@ import type { BaseField } from "../../ui/fields/BaseField";
 import type { ComboBox } from "../../ui/fields/ComboBox";
 import type { CellSelection } from "../../ui/grid/selection/CellSelection";
 import { UI } from "../../ui/UI";
-import { AppMath } from "../calculation/AppMath";
 import type { DynamicPages } from "../controls/rows/DynamicPages";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
 import type { Table } from "../controls/tables/Table";

@@ -1,11 +1,11 @@
 import { observableRef, runInAction } from "mobx";
+import type { DataEntry } from "../../base/entries/DataEntry";
 import { firstOf } from "../../base/templates/findPageComponents";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { compareTexts } from "../../base/text/compareTexts";
 import { isEmpty } from "../../base/values/isEmpty";
 import { DataViewLists } from "../../data/dataViews/DataViewLists";
-import type { DataEntry } from "../../data/documents/DataEntry";
 import { Form } from "../../data/documents/Form";
 import type { Template } from "../../data/templates/Template";
 import { inPortions } from "../../platform/inPortions";

@@ -1,6 +1,6 @@
 import type { CSSProperties } from "react";
+import { AppMath } from "../../base/calculation/AppMath";
 import { textColor } from "../../base/colors/textColor";
-import { AppMath } from "../../forms/calculation/AppMath";
 import { classNames } from "../../ui/classNames";
 
 export interface Badge {

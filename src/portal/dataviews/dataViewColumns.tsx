@@ -1,10 +1,10 @@
 import { Children } from "react";
+import { AppMath } from "../../base/calculation/AppMath";
 import { readDate } from "../../base/dates/dates";
 import { roundTo, shownText } from "../../base/numbers/numberFormat";
 import { capitalized } from "../../base/text/strings";
 import { isEmpty } from "../../base/values/isEmpty";
 import type { DataViewColumn, DataViewField, GridView } from "../../data/dataViews/DataViewInfo";
-import { AppMath } from "../../forms/calculation/AppMath";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { checkColumn } from "../../ui/grid/columns/kinds/checkColumn";
 import { dateColumn } from "../../ui/grid/columns/kinds/dateColumn";

@@ -1,5 +1,7 @@
 import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
+import type { DataEntry } from "../../../base/entries/DataEntry";
+import { compareDataKeys } from "../../../base/entries/dataKeys";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
@@ -7,8 +9,6 @@ import { nameDataSets } from "../../../base/templates/nameDataSets";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
-import type { DataEntry } from "../../../data/documents/DataEntry";
-import { compareDataKeys } from "../../../data/documents/dataKeys";
 import type { DataSet } from "../../../data/templates/AbstractTemplate";
 import { keyChoices } from "../../../data/templates/keyChoices";
 import type { Template } from "../../../data/templates/Template";

@@ -1,7 +1,7 @@
+import type { DataEntry } from "../../../base/entries/DataEntry";
 import { parseNumber } from "../../../base/numbers/numberFormat";
 import { flag, text, value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
-import type { DataEntry } from "../../../data/documents/DataEntry";
 
 /** A value of a set of default data, as it was typed. */
 export class EntryRow extends record({

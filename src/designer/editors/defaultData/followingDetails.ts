@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../../base/entries/DataEntry";
 import { detailEnds, joinDetails } from "../../../base/templates/fieldValues";
 import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { dataKeysIn, itemsOfRows } from "../../../base/templates/itemsOfRows";
@@ -8,7 +9,6 @@ import { removeKeyIndices } from "../../../base/text/strings";
 import { isBlank } from "../../../base/values/isEmpty";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
-import type { DataEntry } from "../../../data/documents/DataEntry";
 import { Lists } from "../../../data/lists/Lists";
 import type { Template } from "../../../data/templates/Template";
 

@@ -1,3 +1,5 @@
+import { namesIn } from "../../../base/calculation/namesIn";
+import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { html } from "../../../base/text/html";
 import { DataViewInfo } from "../../../data/dataViews/DataViewInfo";
 import { FormService } from "../../../data/documents/FormService";
@@ -11,9 +13,7 @@ import { getNewFormOptions } from "../../newDocuments/getNewFormOptions";
 import { applyTpl } from "../applyTpl";
 import { destinationOf } from "../destinationOf";
 import type { FormEvents } from "../events";
-import { namesIn } from "../namesIn";
 import type { OpenForm } from "../OpenForm";
-import { keyInRow } from "../rowsOfKeys";
 import { underMask } from "../underMask";
 import { paintShortcut, takeShortcut } from "./takeShortcut";
 

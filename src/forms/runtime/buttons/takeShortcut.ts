@@ -1,3 +1,4 @@
+import { keyInRow } from "../../../base/calculation/rowsOfKeys";
 import { wait } from "../../../base/dates/clock";
 import type { Component } from "../../../ui/Component";
 import { reveal } from "../../../ui/reveal";
@@ -5,7 +6,6 @@ import { takesValue } from "../../controls/kinds";
 import { Repeatable } from "../../controls/rows/Repeatable";
 import { Table } from "../../controls/tables/Table";
 import type { OpenForm } from "../OpenForm";
-import { keyInRow } from "../rowsOfKeys";
 
 /** Where a shortcut leads; a row of a table has no component of its own. */
 interface ShortcutTarget {

@@ -1,11 +1,11 @@
+import { outerRow } from "../../../base/calculation/rowsOfKeys";
+import type { DataEntry } from "../../../base/entries/DataEntry";
 import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
 import { removeKeyIndices, transferKey } from "../../../base/text/strings";
-import type { DataEntry } from "../../../data/documents/DataEntry";
 import type { BlockTable } from "../../controls/measurements/BlockTable";
 import type { Repeatable } from "../../controls/rows/Repeatable";
 import type { Table } from "../../controls/tables/Table";
 import type { OpenForm } from "../OpenForm";
-import { outerRow } from "../rowsOfKeys";
 import { hideEmpty } from "./prepareField";
 
 type Row = Record<string, unknown>;

@@ -1,4 +1,4 @@
-import { removeWhere } from "../../base/values/removeWhere";
+import { removeWhere } from "../values/removeWhere";
 import type { DataEntry } from "./DataEntry";
 import { standsForAllRows } from "./dataKeys";
 

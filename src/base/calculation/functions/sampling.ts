@@ -1,4 +1,4 @@
-import { Data } from "../../../base/reference/Data";
+import { Data } from "../../reference/Data";
 import type { Value } from "../values";
 
 type Row = Record<string, Value>;

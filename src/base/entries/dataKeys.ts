@@ -1,5 +1,5 @@
-import { escapeKeyRegex } from "../../base/text/strings";
-import { groupBy } from "../../base/values/groupBy";
+import { escapeKeyRegex } from "../text/strings";
+import { groupBy } from "../values/groupBy";
 import type { DataEntry } from "./DataEntry";
 
 const ROW_INDEX = /\.\d+(?=\.|$)/;

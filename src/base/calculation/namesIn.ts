@@ -1,4 +1,4 @@
-import { memoize } from "../../base/values/memoize";
+import { memoize } from "../values/memoize";
 
 const NAME_IN_BRACES = /\{([^{}]*)\}/g;
 const MOST_KEPT = 2000;

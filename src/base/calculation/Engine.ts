@@ -1,4 +1,4 @@
-import { removeKeyIndices } from "../../base/text/strings";
+import { removeKeyIndices } from "../text/strings";
 
 interface DataField {
   key: string;

@@ -1,5 +1,5 @@
-import { addToGroup } from "../../base/values/groupBy";
-import type { DataEntry } from "../../data/documents/DataEntry";
+import type { DataEntry } from "../entries/DataEntry";
+import { addToGroup } from "../values/groupBy";
 
 /** What a name stands for: one value for all rows, or the entries of a repeated key, one a row. */
 export type FormulaInput = { value: unknown } | { records: readonly DataEntry[] };

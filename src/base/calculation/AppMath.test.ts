@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, it } from "vitest";
-import { ManualClock, setClock } from "../../base/dates/clock";
-import type { DataEntry } from "../../data/documents/DataEntry";
+import { ManualClock, setClock } from "../dates/clock";
+import type { DataEntry } from "../entries/DataEntry";
 import { AppMath } from "./AppMath";
 import type { FormulaData, FormulaInput } from "./bindRows";
 import { Engine } from "./Engine";

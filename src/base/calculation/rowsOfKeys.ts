@@ -1,4 +1,4 @@
-import { transferKey } from "../../base/text/strings";
+import { transferKey } from "../text/strings";
 import type { RowSet } from "./RowSet";
 
 /** The outermost row that a data key lies in: 3 for "rooms.3.walls.0.colour". */

@@ -1,4 +1,4 @@
-import { memoize } from "../../base/values/memoize";
+import { memoize } from "../values/memoize";
 import { FormulaSyntaxError, type Token, tokenize } from "./tokenize";
 import type { Value } from "./values";
 

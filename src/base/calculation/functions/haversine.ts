@@ -1,4 +1,4 @@
-import { DMS2DD } from "../../../base/numbers/coordinates";
+import { DMS2DD } from "../../numbers/coordinates";
 import type { Value } from "../values";
 
 const EARTH_RADIUS = 6_371_000;

@@ -1,6 +1,6 @@
-import { clock } from "../../../base/dates/clock";
-import { isoWeek, parseDate } from "../../../base/dates/dates";
-import { formatDate } from "../../../base/dates/formatDate";
+import { clock } from "../../dates/clock";
+import { isoWeek, parseDate } from "../../dates/dates";
+import { formatDate } from "../../dates/formatDate";
 import { toNumber, type Value } from "../values";
 
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
