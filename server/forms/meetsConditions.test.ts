@@ -3,7 +3,7 @@ import { Restrictor } from "../../src/base/templates/restrictor.ts";
 import type { FormContent } from "./Form.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 
-const values = { size: 1.2, code: "007", due: new Date().toISOString(), lands: ["NO", "VN"], "rows.1.n": 3 };
+const values = { done: false, size: 1.2, code: "007", due: new Date().toISOString(), lands: ["NO", "VN"], "rows.1.n": 3 };
 const form = {
   tags: [] as string[],
   data: Object.entries(values).map(([k, v]) => ({ k, v })),
@@ -18,6 +18,9 @@ test.each([
   ["not code:007", false],
   ["not lands:VN", false],
   ["not missing:0", true],
+  ["done:false AND neverTicked:false", true],
+  ["not neverTicked:false", false],
+  ["size:false", false],
   ["due>NOW(0)", false],
   ["due:NOW() AND due<NOW(+1)", true],
   ["due<NOW(7", false],
