@@ -3,7 +3,14 @@ import { Restrictor } from "../../src/base/templates/restrictor.ts";
 import type { FormContent } from "./Form.ts";
 import { meetsConditions } from "./meetsConditions.ts";
 
-const values = { done: false, size: 1.2, code: "007", due: new Date().toISOString(), lands: ["NO", "VN"], "rows.1.n": 3 };
+const values = {
+  done: false,
+  size: 1.2,
+  code: "007",
+  due: new Date().toISOString(),
+  lands: ["NO", "VN"],
+  "rows.1.n": 3,
+};
 const form = {
   tags: [] as string[],
   data: Object.entries(values).map(([k, v]) => ({ k, v })),

@@ -20,6 +20,13 @@ export function shareForm(access: FormAccess, form: Form, partnerId: string, cha
   return forms.change(form, { ...changes, sharedFrom: { ...form.sharedFrom, [partnerId]: timestamp } });
 }
 
+/** Ends a request from a list that doesn't know yet which partner the document is exchanged with. */
+export function mustNotTakeFromPartner({ tenants }: Store, { link }: Form, partnerId: string): void {
+  if (!link || link.partnerId === partnerId) return;
+  const name = tenants.get(link.partnerId)?.name;
+  throw new Refusal(409, `This document is shared with ${name} by now. Remove this partner first.`);
+}
+
 /**
  * Stores the changes with which a partner loses a document. Nobody there could give it back any more, so it doesn't stay
  * taken. Customer service could: it can work for every company.

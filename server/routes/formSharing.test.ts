@@ -67,6 +67,25 @@ test("a document that is taken back from a partner is free, also when the partne
   }
 });
 
+test("from an old list, nobody takes a document away from the partner that a colleague has shared it with", async () => {
+  const { admin } = examples;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const invited = (await admin.post("partner/", { name: "Weaver", originTemplateIds: [templateId] })).json;
+  const [{ clientId, shortName }] = (await admin.get("account/link/")).json;
+  const shared = (await admin.post("form/", { templateId })).json.formId;
+  await admin.put(`form/${shared}/sync/${clientId}`);
+  const refusals = [
+    await admin.put(`form/${shared}/sync/${invited.clientId}`),
+    await admin.delete(`form/${shared}/sync/?tenantId=${invited.clientId}`),
+    await admin.post("partner/", { existingTenantId: invited.clientId, originFormId: shared }),
+  ];
+  for (const { status, text } of refusals)
+    expect([status, text]).toEqual([409, expect.stringContaining(shortName)]);
+  expect((await admin.get(`form/${shared}`)).json.sync).toMatchObject({ clientId });
+  expect((await admin.delete(`form/${shared}/sync/?tenantId=${clientId}`)).json.sync).toBeNull();
+});
+
 test("customer service keeps the document that it is editing for a company, which learns who that is", async () => {
   const { partner, server } = examples;
   const [{ clientId: ownerId }] = (await partner.get("account/link/")).json;

@@ -4,11 +4,11 @@ import { type FormAccess, isOver } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
-import { shareForm, withdrawForm } from "../forms/shareForm.ts";
+import { mustNotTakeFromPartner, shareForm, withdrawForm } from "../forms/shareForm.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
+import { asks, count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf } from "../session/profileOf.ts";
@@ -58,9 +58,10 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     // Handed back already, and the answer was lost. The right to do it went with the document.
     if (seen.link?.partnerId === own && seen.link.holderId !== own) return linkOf(request, seen);
     const form = access.checked(seen, "permit");
-    if (form.lockedBy) throw new Refusal(423);
     const partnerId = own === form.tenantId ? request.params.tenantId || form.link?.partnerId : own;
     if (!partnerId) throw new Refusal(400, "The document isn't shared with a partner.");
+    mustNotTakeFromPartner(store, form, partnerId);
+    if (form.lockedBy) throw new Refusal(423);
     mustReceive(store, partnerId, form);
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
@@ -71,9 +72,12 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   app.put("/form/:formId/sync", exchange);
   app.put("/form/:formId/sync/:tenantId", exchange);
 
-  app.delete("/form/:formId/sync", async (request) => {
+  /** Whoever says from which partner takes it from no other. */
+  app.delete("/form/:formId/sync", asks({ tenantId: text }), async (request) => {
     const { writer } = formServicesFor(store, request);
-    return linkOf(request, catchUp(writer, withdrawForm(store, owned(request), { link: undefined })));
+    const form = owned(request);
+    if (request.query.tenantId) mustNotTakeFromPartner(store, form, request.query.tenantId);
+    return linkOf(request, catchUp(writer, withdrawForm(store, form, { link: undefined })));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {

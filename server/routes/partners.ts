@@ -6,7 +6,7 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { companiesOf } from "../forms/FormTable.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
-import { shareForm } from "../forms/shareForm.ts";
+import { mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -166,8 +166,8 @@ export function partnerRoutes(app: Api, server: Server): void {
       return shareForm(access, form, partnerId, {
         shares: [...form.shares, { tenantId: partnerId, locked: false }],
       });
+    mustNotTakeFromPartner(store, form, partnerId);
     if (form.lockedBy) throw new Refusal(423);
-    if (form.link) throw new Refusal(409, "The document is shared with another partner already.");
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     return shareForm(access, form, partnerId, {
       content: { ...form.content, tags },

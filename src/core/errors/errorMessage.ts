@@ -5,11 +5,12 @@ import { isObject } from "../../base/values/isObject";
 
 /** What a report has to say to the user, as markup. Empty when there is nothing. */
 export function errorMessage({ msg, response }: ErrorReport): string {
-  const text = msg || (response && textOf(response));
+  const text = msg || (response && reasonIn(response));
   return html`${String(text ?? "").split(/[\r\n]+/)}`;
 }
 
-function textOf(response: FailedResponse): unknown {
+/** What a failed answer gives as its reason: a text, unless the server has sent something else. */
+export function reasonIn(response: FailedResponse): unknown {
   const text = response.responseBytes ? bytesToText(response.responseBytes) : response.responseText;
   const body = decodeJson(text ?? "", true);
   if (body === undefined) return text || response.statusText;

@@ -43,7 +43,7 @@ export async function shareForms(
 
 /**
  * Hands a document to the partner that it is exchanged with: without an id back to the other side. False ends the
- * exchange.
+ * exchange with the partner that is known here: colleagues may have given the document to another one since.
  */
 export async function syncForm(
   form: AbstractForm,
@@ -53,7 +53,9 @@ export async function syncForm(
   await Account.ensureLogin();
   const { method, url } = syncRequest({ formId: form.formId ?? "", targetTenantId: partnerId });
   const options = { url, mayBeEmpty: true };
-  const answer = await (method === "PUT" ? Request.put(options) : Request.delete(options));
+  const answer = await (method === "PUT"
+    ? Request.put(options)
+    : Request.delete({ ...options, params: { tenantId: form.sync?.clientId } }));
   noteLink(form, { partnerId, name, answer });
 }
 

@@ -2,8 +2,9 @@ import { computed, observableRef } from "mobx";
 import { Collection } from "../../base/records/Collection";
 import { counted } from "../../base/text/counted";
 import { html } from "../../base/text/html";
-import type { Answer, RequestOptions } from "../../base/transfer/http";
+import { type Answer, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { app } from "../../core/app";
+import { reasonIn } from "../../core/errors/errorMessage";
 import {
   getSharePartners,
   noteLink,
@@ -109,7 +110,11 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
       ...(shared.length ? [`${counted(shared.length, "document")} successfully shared.`] : []),
       ...(heldBack ? [`Cancelled: ${counted(heldBack, "document")} not sent.`] : []),
       ...(failed.length ? [`${counted(failed.length, "document")} failed to share.`] : []),
-      ...failed.map(({ formId }) => `• ${this.#forms.get(formId)?.title ?? formId}`),
+      ...failed.map(({ formId, answer }) => {
+        // A conflict names the partner that has the document by now.
+        const reason = answer instanceof RequestError && answer.status === 409 && reasonIn(answer.response);
+        return `• ${this.#forms.get(formId)?.title ?? formId}${reason ? `: ${reason}` : ""}`;
+      }),
     ];
   }
 }

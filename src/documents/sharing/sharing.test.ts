@@ -45,11 +45,12 @@ test("a batch names what has failed, and an unlinked document forgets its partne
   const batch = await loaded(new BatchSharingController({ forms, templateId }));
   expect(batch.isAllFormsValid).toBe(false);
   batch.rows.records[2].set({ targetTenantId: batch.options[0].tenantId });
-  await server.client.order({ path: `form/${forms[1].formId}/sync/*`, status: 403 });
+  const refusal = { status: 409, body: { title: "Shared with <b> by now." } };
+  await server.client.order({ path: `form/${forms[1].formId}/sync/*`, ...refusal });
   await batch.share();
   expect(alert).toHaveBeenCalledExactlyOnceWith(
     "Result",
-    "2 documents successfully shared.<br>1 document failed to share.<br>• &lt;b&gt;B",
+    "2 documents successfully shared.<br>1 document failed to share.<br>• &lt;b&gt;B: Shared with &lt;b&gt; by now.",
   );
 
   const again = await loaded(new BatchSharingController({ forms, templateId }));
