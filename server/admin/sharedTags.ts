@@ -1,14 +1,14 @@
-import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
-import type { Tag } from "../store/records.ts";
+import type { Tag, Tenant } from "../store/records.ts";
 import { receives } from "../templates/syncTargets.ts";
 
 /**
- * The tags that come with partners' templates, as the caller's company sees them: for these templates only, and with its
+ * The tags that come with partners' templates, as a company sees them: for these templates only, and with its
  * copies of the allowed roles. They keep their ids, so that each side finds the documents that the other one has tagged.
  */
-export function sharedTags(store: Store, { tenantId, tenant }: Caller): Tag[] {
+export function sharedTags(store: Store, tenant: Tenant): Tag[] {
+  const { tenantId } = tenant;
   const partnerships = partnershipsOf(store, tenantId);
   const offered = store.tags.where((tag) => tag.syncInject === true && partnerships.has(tag.tenantId));
   if (!offered.length) return [];

@@ -73,7 +73,7 @@ function holds(value: unknown, symbol: string, wanted: unknown): Verdict {
 }
 
 /** A typed 007 arrives as the number 7, and still means the text "007". A box that was never ticked has no value. */
-function isSame(value: unknown, wanted: unknown): boolean {
+export function isSame(value: unknown, wanted: unknown): boolean {
   if (wanted === false && isBlank(value)) return true;
   return typeof wanted === "number" ? numberIn(value) === wanted : String(value) === String(wanted);
 }

@@ -1,6 +1,7 @@
 import { mustBeOwn, updateCopies } from "../admin/handedOn.ts";
 import { mustHoldRole } from "../admin/mustHold.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
+import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
@@ -26,8 +27,10 @@ export function roleRoutes(app: Api, { store }: Server): void {
     beforeStoring(role, caller, stored) {
       mustBeOwn(stored ?? role);
       mustHoldRole(store, caller, role, stored);
-      forget(updateCopies(store, role));
-      return { ...role, syncInjectOriginId: undefined };
+      const restrictor = withPresentNames(store, caller.tenant, role.restrictor);
+      const own = { ...role, restrictor, syncInjectOriginId: undefined };
+      forget(updateCopies(store, own));
+      return own;
     },
     afterRemoving(role) {
       forget([role.roleId, ...updateCopies(store, { ...role, syncInject: false })]);

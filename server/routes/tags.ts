@@ -1,5 +1,6 @@
 import { mustBeOwn } from "../admin/handedOn.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
+import { renameInFilters } from "../admin/tagsInFilters.ts";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { flag, some, text, texts } from "../http/schemas.ts";
@@ -31,11 +32,15 @@ export function tagRoutes(app: Api, { store }: Server): void {
     body: sentTag,
     writers: ["WorkflowAdmin"],
     defaults: { name: "", divs: [], templateIds: [], userRoleIds: [], authorizations: [] },
-    shared: (caller) => sharedTags(store, caller),
+    shared: (caller) => sharedTags(store, caller.tenant),
+    hidden: ["formerNames"],
     beforeStoring(tag, _caller, stored) {
       mustBeOwn(stored ?? tag);
       if (stored?.syncInject && !tag.syncInject) forget(store, tag.tagId, tag.tenantId);
-      return { ...tag, syncInjectOriginId: undefined };
+      const { formerNames = [], name = tag.name } = stored ?? {};
+      if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
+      renameInFilters(store, { ...tag, name }, tag.name);
+      return { ...tag, formerNames: [...new Set([...formerNames, name])], syncInjectOriginId: undefined };
     },
     afterRemoving: (tag) => forget(store, tag.tagId),
   });

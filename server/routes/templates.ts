@@ -144,7 +144,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
   });
 
   app.get("/tag/authorized", async ({ caller, query }) =>
-    authorizedTags(store, caller, query.template ?? "").map(({ tenantId, ...tag }) => tag),
+    authorizedTags(store, caller, query.template ?? "").map(({ tenantId, formerNames, ...tag }) => tag),
   );
 
   app.get("/billing/modules", async () =>

@@ -2,6 +2,7 @@ import { Type } from "typebox";
 import { mustBeOwn } from "../admin/handedOn.ts";
 import { sealSecrets } from "../admin/sealSecrets.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
+import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { list, number, object, some, text, texts } from "../http/schemas.ts";
@@ -64,10 +65,11 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
       hidden: ["kind", "secrets"],
       concerns: (workflow, _caller, { targetType }) =>
         workflow.kind === kind && (!targetType || workflow.targetType === targetType),
-      beforeStoring(workflow, _caller, stored) {
+      beforeStoring(workflow, caller, stored) {
         mustBeOwn(stored ?? workflow);
         if (!workflow.targetType || !workflow.targetId) throw new Refusal(400, "A workflow needs a target.");
-        return sealSecrets(vault, { ...workflow, kind, syncInjectOriginId: undefined }, stored);
+        const restrictor = withPresentNames(store, caller.tenant, workflow.restrictor);
+        return sealSecrets(vault, { ...workflow, restrictor, kind, syncInjectOriginId: undefined }, stored);
       },
       afterRemoving: mustBeOwn, // its refusal undoes the deletion
     });

@@ -15,7 +15,7 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
   const isForeignTemplate = (id: string) =>
     isForeign(store.templates.get(id)) && !sharedTemplate(store, caller, id);
   const isForeignTag = (id: string) =>
-    isForeign(store.tags.get(id)) && !sharedTags(store, caller).some(({ tagId }) => tagId === id);
+    isForeign(store.tags.get(id)) && !sharedTags(store, caller.tenant).some(({ tagId }) => tagId === id);
   const tests: Record<string, (id: string) => boolean> = {
     userIds: isForeignUser,
     authorizations: isForeignUser,

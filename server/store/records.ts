@@ -144,6 +144,8 @@ export interface Condition {
 export interface Tag extends Owned {
   tagId: string;
   name: string;
+  /** Those that it had before, by which filters that were written elsewhere may still call it. */
+  formerNames?: string[];
   /** A document has one tag of a group at most. */
   group?: string;
   bgColor?: string;
@@ -221,6 +223,7 @@ export interface Workflow extends Owned {
   targetType: string;
   targetId: string;
   tagIds?: string[];
+  restrictor?: Restrictor;
   /** The workflow's passwords and headers, sealed, by the masks that stand in their places. */
   secrets?: Record<string, string>;
 }

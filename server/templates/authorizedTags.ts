@@ -7,7 +7,7 @@ import { reaches } from "./dividers.ts";
 /** The tags that a caller may set on documents of a template. */
 export function authorizedTags(store: Store, caller: Caller, templateId: string): Tag[] {
   const own = store.tags.where((tag) => tag.tenantId === caller.tenantId);
-  return [...own, ...sharedTags(store, caller)].filter(
+  return [...own, ...sharedTags(store, caller.tenant)].filter(
     (tag) => appliesTo(tag, templateId) && maySet(store, caller, tag),
   );
 }
