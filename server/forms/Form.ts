@@ -29,7 +29,7 @@ export interface Form extends Owned {
 /** A device's copy of a document, at one of its attempts to send it. */
 export interface Copy {
   copyId: string;
-  /** By the device's clock. */
+  /** By the device's clock, but never earlier than the attempt before. */
   sentAt: number;
 }
 

@@ -73,6 +73,14 @@ test("an error page in place of a profile leaves the user as it was", async () =
   expect([Account.getUser()?.userId, events]).toEqual(["U1", []]);
 });
 
+test("a device that is weeks ahead is told of its wrong date, and doesn't count as signed in", async () => {
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  answerRequests({ "account/login/": { body: { ...profile, timeout: "2025-12-31T00:00:00.000Z" } } });
+  await expect(Account.login("minh@vexo.example", "secret")).rejects.toBeUndefined();
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Wrong Date", expect.stringContaining("01 Jan 2026"));
+  expect([events, Account.getUser()]).toEqual([[], undefined]);
+});
+
 test("all who need a session share one window: they go on with the next sign-in", async () => {
   const success = vi.fn();
   const failure = vi.fn();

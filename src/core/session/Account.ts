@@ -1,4 +1,6 @@
 import { clock } from "../../base/dates/clock";
+import { DATE_FORMAT } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import { compareVersions } from "../../base/text/compareVersions";
 import { naming } from "../../base/transfer/http";
 import { phoneShell } from "../../platform/phoneShell";
@@ -23,6 +25,8 @@ export interface Profile extends Record<string, unknown> {
   tenantName: string;
   partnerId?: string;
   partnerName?: string;
+  /** When the session ends. */
+  timeout?: string;
   recommendedVersion?: string;
 }
 
@@ -208,8 +212,14 @@ class Session {
 export const Account = new Session();
 
 /** What else a server may answer, such as a page about its maintenance, must not take the place of the user. */
-function requestProfile(url: string, jsonData: object): Promise<Profile> {
-  return Request.post({ url, jsonData, accepts: naming("userId") });
+async function requestProfile(url: string, jsonData: object): Promise<Profile> {
+  const profile = await Request.post<Profile>({ url, jsonData, accepts: naming("userId") });
+  const now = new Date(clock.now());
+  if (new Date(profile.timeout ?? now) >= now) return profile;
+  // By this device's clock, the session that has just begun is over.
+  const today = `This device says that today is ${formatDate(now, DATE_FORMAT)}.`;
+  void UI.alert("Wrong Date", `${today}<br>Please correct its date, then sign in again.`);
+  return Promise.reject();
 }
 
 function isSignedIn(user: CurrentUser | undefined): boolean {

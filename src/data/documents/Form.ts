@@ -9,7 +9,7 @@ import {
   keyMatcher,
   rowUnder,
 } from "../../base/entries/dataKeys";
-import { flag, text } from "../../base/records/fields";
+import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
 import { autoId } from "../../base/values/ids";
@@ -36,6 +36,8 @@ export class Form extends record(
     editCached: flag(false),
     /** The user is notified when the document changes on the server. */
     watching: flag(),
+    /** When it was last sent, by a clock that never goes back: the server tells by it which attempt is the newer one. */
+    sentAt: int(0),
   },
   { id: "id" },
   AbstractForm,

@@ -180,16 +180,18 @@ test.each([
   ["a new document", () => newDocument(0)],
   ["an edited one", () => take()],
 ])("%s whose answer got lost stays here, and arrives once with what was typed since", async (_, open) => {
-  const form = await open();
+  const lost = await open();
   const sentence = "Added afterwards.";
   await server.client.order({ path: "form*", drop: "answer", times: 10 });
-  await expect(FormService.upload([form])).rejects.toThrow();
-  expect(Forms.records).toEqual([form]);
+  await expect(FormService.upload([lost])).rejects.toThrow();
   await server.client.delete("test/answers");
   const { total } = (await server.client.get("form/")).json;
 
+  Forms.reset();
+  const [form] = await Forms.load();
   form.setValue("summary", sentence);
-  const [{ formId = "" }] = await FormService.upload([form]);
+  setClock(new ManualClock(Date.now() - 86_400_000)); // which was a day fast
+  const [{ formId = "" }] = await FormService.upload([form]).finally(setClock);
   expect((await FormService.getView(formId)).getValue("summary")).toBe(sentence);
   expect((await server.client.get("form/")).json.total).toBe(total);
 });

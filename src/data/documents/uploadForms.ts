@@ -41,7 +41,7 @@ export async function uploadForms(forms: readonly Form[], progress?: ReportProgr
  * and the newer of two attempts by `sentAt`.
  */
 export async function sendForm(data: Data): Promise<FormIO> {
-  const request = { jsonData: { ...data, sentAt: clock.now() }, timeout: TIMEOUT, accepts: naming("formId") };
+  const request = { jsonData: data, timeout: TIMEOUT, accepts: naming("formId") };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
     : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });
@@ -52,6 +52,7 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
   await FileIO.upload(form, progress);
   let sent = "";
   const answer = await Queue.push(() => {
+    form.set({ sentAt: Math.max(clock.now(), form.sentAt + 1) });
     const data = form.toStored();
     sent = JSON.stringify(data);
     return sendForm(data);
