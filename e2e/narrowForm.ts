@@ -34,6 +34,22 @@ const pages = [
         })),
       },
       {
+        xtype: "panel",
+        layout: { type: "grid", columns: 3 },
+        items: ["Red", "Green", "Blue"].map(field),
+      },
+      {
+        xtype: "container",
+        layout,
+        items: [
+          {
+            xtype: "container",
+            layout: { type: "grid", columns: 3, minColWidth: 200 },
+            items: ["Warp", "Weft", "Pile"].map(field),
+          },
+        ],
+      },
+      {
         xtype: "radiogroup",
         key: "result",
         fieldLabel: "Result",

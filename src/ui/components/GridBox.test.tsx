@@ -60,6 +60,24 @@ test.each<[string, Settings, Settings[], Place[]]>([
     [[10, 0, 600, 50]],
   ],
   [
+    "columns that are too wide begin where their box does",
+    { layout: { columns: 3, minColWidth: 300, maxColWidth: 300 }, width: 200 },
+    [{ height: 40 }],
+    [[0, 0, 300, 40]],
+  ],
+  [
+    "what is packed at the end begins where its box does when it is too wide",
+    { layout: { type: "hbox", pack: "end" } },
+    [
+      { width: 400, height: 40 },
+      { width: 400, height: 40 },
+    ],
+    [
+      [0, 0, 400, 40],
+      [400, 0, 400, 40],
+    ],
+  ],
+  [
     "lines can stand at the end",
     { height: 300, layout: { columns: 1, alignContent: "end" } },
     [{ height: 50 }],

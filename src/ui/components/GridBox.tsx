@@ -1,7 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useLayoutEffect, useState } from "react";
 import type { Component } from "../Component";
+import { pageSize } from "../pageSize";
 import { useWidth } from "../useWidth";
+import { leastWidth } from "./layout/arrange";
 import {
   columnCount,
   columnTracks,
@@ -10,7 +12,7 @@ import {
   spansInForce,
   wholeNumber,
 } from "./layout/gridLayout";
-import { marginsOf, readLayout, readSpacing } from "./layout/readLayout";
+import { inReach, marginsOf, readLayout, readSpacing } from "./layout/readLayout";
 
 interface GridBoxProps {
   container: Component;
@@ -21,14 +23,19 @@ interface GridBoxProps {
 export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const layout = readLayout(container);
-  const options = readGridOptions(layout);
   const isAsWideAsContent = followsContent(container);
+  const children = container.children.filter((child) => !child.hidden);
+  const colspans = children.map((child) => Math.max(1, wholeNumber(child.get("colspan"))));
+  const options = readGridOptions(layout);
+  if (pageSize.isSmall) {
+    // Fields need room to be typed in: fewer stand side by side, then.
+    options.minColWidth ||= Math.max(0, ...children.map((child, at) => leastWidth(child) / colspans[at]));
+    if (isAsWideAsContent) options.columns = columnCount(options, [options.columns], pageSize.width);
+  }
   const isFlexible = options.minColWidth > 0 && !isAsWideAsContent;
   const measured = useWidth(isFlexible ? element : null);
   const width = (isFlexible && measured) || Number.POSITIVE_INFINITY;
 
-  const children = container.children.filter((child) => !child.hidden);
-  const colspans = children.map((child) => Math.max(1, wholeNumber(child.get("colspan"))));
   const spans = spansInForce(options, colspans, width);
   const columnsShown = columnCount(options, colspans, width);
   useLayoutEffect(() => {
@@ -53,9 +60,9 @@ export const GridBox = observer(({ container, drawChild }: GridBoxProps) => {
         gridAutoRows: sharesHeight ? "1fr" : rowSize,
         gap: `${options.lineGap}px ${options.columnGap}px`,
         alignItems: options.alignItems,
-        alignContent: options.alignContent,
+        alignContent: inReach(options.alignContent),
         justifyItems: options.justifyItems,
-        justifyContent: options.justifyContent,
+        justifyContent: inReach(options.justifyContent),
         padding: readSpacing(layout.padding),
       }}
     >

@@ -2,7 +2,7 @@ import type { CSSProperties } from "react";
 import type { Component, ComponentClass } from "../../Component";
 import { pageSize } from "../../pageSize";
 import { readGridOptions } from "./gridLayout";
-import { marginsOf, readLayout, readSpacing } from "./readLayout";
+import { inReach, marginsOf, readLayout, readSpacing } from "./readLayout";
 
 /** What a field needs beside its label, in pixels. */
 const ROOM_TO_TYPE = 100;
@@ -100,7 +100,7 @@ function widthWithin(component: Component): string {
 }
 
 /** A field needs room for its label and for what is typed, and on small screens a box needs as much as its widest field. */
-function leastWidth(component: Component): number {
+export function leastWidth(component: Component): number {
   if (!(component.constructor as ComponentClass).isFormField)
     return pageSize.isSmall ? Math.max(0, ...component.children.map(leastWidth)) : 0;
   const hasLabelBeside = component.get("fieldLabel") && component.get("labelAlign") === "left";
@@ -121,8 +121,8 @@ function flex(direction: "row" | "column", align: unknown, pack: unknown): CSSPr
   return {
     display: "flex",
     flexDirection: direction,
-    alignItems: aligned[String(align)] ?? "flex-start",
-    justifyContent: pack as string | undefined,
+    alignItems: inReach(aligned[String(align)] ?? "flex-start"),
+    justifyContent: pack ? inReach(String(pack)) : undefined,
   };
 }
 

@@ -13,6 +13,11 @@ export function readLayout(container: Component | undefined): Layout {
   return { type: "auto", ...(layout as Settings | undefined) };
 }
 
+/** A place for a style sheet. What is too large for its box begins where the box does, else nobody could scroll to it. */
+export function inReach(place: string): string {
+  return /center|end/.test(place) ? `safe ${place}` : place;
+}
+
 /** What a component's margins add to its width and its height, in pixels. */
 export function marginsOf(component: Component): Size {
   const sides = String(component.get("margin") ?? "")
