@@ -14,6 +14,11 @@ export function isRepeated(key: string): boolean {
   return key.includes(".") && outerRow(key) === undefined;
 }
 
+/** What stands before the last name of a repeated key of the template: "rooms.walls." for "rooms.walls.colour". */
+export function rowsAround(key: string): string | undefined {
+  return isRepeated(key) ? key.slice(0, key.lastIndexOf(".") + 1) : undefined;
+}
+
 export function isInRows(dataKey: string, rows: RowSet): boolean {
   return rows.isAll || rows.has(outerRow(dataKey) ?? Number.NaN);
 }

@@ -1,14 +1,8 @@
 import { timestamp } from "../../base/dates/times";
 import type { DataEntry } from "../../base/entries/DataEntry";
-import { DataIndex, type RowMove } from "../../base/entries/DataIndex";
-import {
-  bySuffix,
-  compareDataKeys,
-  countKeys,
-  groupSubKeys,
-  keyMatcher,
-  rowUnder,
-} from "../../base/entries/dataKeys";
+import type { DataIndex, RowMove } from "../../base/entries/DataIndex";
+import { DocumentData } from "../../base/entries/DocumentData";
+import { compareDataKeys, rowUnder } from "../../base/entries/dataKeys";
 import { flag, int, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
 import { getKeyRegexNested } from "../../base/text/strings";
@@ -42,7 +36,7 @@ export class Form extends record(
   { id: "id" },
   AbstractForm,
 ) {
-  #index: DataIndex | undefined;
+  readonly #content = new DocumentData(this);
   /** Set while several edits are made as one. */
   #edits: { count: number } | undefined;
 
@@ -69,13 +63,13 @@ export class Form extends record(
 
   /** Stores the document soon. Needed after one of its lists was changed in place. */
   save(): void {
-    this.#index = undefined;
+    this.#content.forget();
     this.touch("data");
   }
 
   /** Stores the document as edited: still to be checked and sent. */
   saveOnEdit(): void {
-    this.#index = undefined;
+    this.#content.forget();
     this.#noteEdit();
   }
 
@@ -93,46 +87,15 @@ export class Form extends record(
   }
 
   getValue(key: string, type?: string): unknown {
-    return this.getRecord(key, type)?.v ?? null;
+    return this.#content.getValue(key, type);
   }
 
-  /**
-   * The entry of a key. "colour-" gives all sub-keys of "colour" as one value; the types "file" and
-   * "attachment" give their number.
-   */
   getRecord(key: string, type?: string): DataEntry | undefined {
-    if (key.endsWith("-")) return { k: key, v: bySuffix(this.#entries.findAll(key.slice(0, -1), "subKeys")) };
-    if (type === "file") return this.getFileCountRecord(key);
-    if (type === "attachment") return this.getAttachmentCountRecord(key);
-    return this.#entries.find(key);
+    return this.#content.getRecord(key, type);
   }
 
-  /**
-   * The entries of a key and of all below it; those of every row for a key without a row index.
-   * @param outerRows the only outermost rows whose values are needed; files are counted in all
-   */
-  getRecords(key: string, withSubKeys = false, type?: string, outerRows?: readonly number[]): DataEntry[] {
-    if (key.endsWith("-")) return groupSubKeys(this.#entries.findAll(key.slice(0, -1), "subKeys", outerRows));
-    if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
-    if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
-    return this.#entries.findAll(key, withSubKeys ? "all" : "values", outerRows);
-  }
-
-  getFileCountRecord(key: string): DataEntry | undefined {
-    return countKeys(this.#fileKeys.filter((other) => other === key))[0];
-  }
-
-  getAttachmentCountRecord(key: string): DataEntry | undefined {
-    return countKeys(this.#presentAttachmentKeys.filter((other) => other === key))[0];
-  }
-
-  /** The number of files under each key that matches. */
-  getFileCountRecords(matcher: RegExp): DataEntry[] {
-    return countKeys(this.#fileKeys.filter((key) => matcher.test(key)));
-  }
-
-  getAttachmentCountRecords(matcher: RegExp): DataEntry[] {
-    return countKeys(this.#presentAttachmentKeys.filter((key) => matcher.test(key)));
+  getRecords(key: string, withSubKeys?: boolean, type?: string, outerRows?: readonly number[]): DataEntry[] {
+    return this.#content.getRecords(key, withSubKeys, type, outerRows);
   }
 
   /** Stores a value, a text without outer blanks, and returns what is stored. */
@@ -205,43 +168,16 @@ export class Form extends record(
     this.#noteEdit();
   }
 
-  /** How many rows a repeated component has: up to the last one that holds anything. */
   countData(key: string): number {
-    const prefix = `${key}.`;
-    let count = this.#entries.countRows(prefix) ?? 0;
-    this.#someFileKey((other) => {
-      const row = rowUnder(prefix, other)?.row;
-      if (row !== undefined && row >= count) count = row + 1;
-      return false;
-    });
-    return count;
+    return this.#content.countData(key);
   }
 
-  /** Whether anything is stored under a key, or under one that begins so when it ends with a dot. */
   anyData(key: string): boolean {
-    if (!key.endsWith("."))
-      return this.#entries.find(key) !== undefined || this.#someFileKey((other) => other === key);
-    return this.#entries.countRows(key) !== undefined || this.#someFileKey((other) => other.startsWith(key));
+    return this.#content.anyData(key);
   }
 
   get #entries(): DataIndex {
-    if (!this.#index?.describes(this.data)) this.#index = new DataIndex(this.data);
-    return this.#index;
-  }
-
-  get #fileKeys(): string[] {
-    return this.files.map(({ key }) => key);
-  }
-
-  get #presentAttachmentKeys(): string[] {
-    return this.attachments.flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
-  }
-
-  /** Tests the keys of files and attachments, deleted ones included: their rows still count. */
-  #someFileKey(test: (key: string) => boolean): boolean {
-    return (
-      this.files.some(({ key }) => test(key)) || this.attachments.some(({ keys = [] }) => keys.some(test))
-    );
+    return this.#content.entries;
   }
 
   #noteEdit(): void {

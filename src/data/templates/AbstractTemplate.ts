@@ -1,4 +1,5 @@
 import { compareStructural } from "mobx";
+import type { ConditionalStyle } from "../../base/calculation/rules";
 import type { DataEntry } from "../../base/entries/DataEntry";
 import { derived, flag, int, list, map, text, value } from "../../base/records/fields";
 import { record } from "../../base/records/record";
@@ -10,14 +11,6 @@ import type { Translation } from "../../base/templates/translations";
 import type { AttachmentEntry } from "../documents/AttachmentEntry";
 import type { FileRef } from "../files/FileRef";
 import type { MergeSettingsData, MergeTemplateData } from "./MergeRelation";
-
-/** While the rule is true for one of the fields, it gets this style and these settings. */
-export interface ConditionalStyle {
-  rule: string;
-  fields: string[];
-  style: Record<string, unknown>;
-  config: Record<string, unknown>;
-}
 
 /** Initial values that a new document can start with. */
 export interface DataSet {

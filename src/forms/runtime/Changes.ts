@@ -62,7 +62,6 @@ export class Changes {
   }
 
   #settle(): void {
-    this.form.tables.saveStaleSummaries();
     this.form.calculations.settle();
     while (this.#keys.length > 0) {
       const keys = this.#keys;

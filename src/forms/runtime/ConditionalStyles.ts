@@ -1,57 +1,28 @@
 import { AppMath } from "../../base/calculation/AppMath";
-import type { BoundExpression, FormulaData, FormulaInput } from "../../base/calculation/bindRows";
+import type { BoundExpression } from "../../base/calculation/bindRows";
 import { NameIndex } from "../../base/calculation/NameIndex";
-import { namesIn } from "../../base/calculation/namesIn";
 import { RowSet } from "../../base/calculation/RowSet";
-import { isRepeated, outerRow } from "../../base/calculation/rowsOfKeys";
-import type { DataEntry } from "../../base/entries/DataEntry";
+import { isRepeated, outerRow, rowsAround } from "../../base/calculation/rowsOfKeys";
+import { bindRule, namesOf, type RuledField } from "../../base/calculation/rules";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
-import type { ConditionalStyle } from "../../data/templates/AbstractTemplate";
-import type { Component, ConditionalRule } from "../../ui/Component";
+import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
-import type { FormMode, OpenForm } from "./OpenForm";
-
-interface Rule extends ConditionalRule {
-  formula: string;
-  /** Whether the formula reads "value", that of the field which it decides about. */
-  readsValue: boolean;
-}
-
-/** A field that a rule decides about. */
-interface Target {
-  rule: Rule;
-  field: string;
-}
-
-const OWN_VALUE = /\bvalue\b/;
+import type { OpenForm } from "./OpenForm";
 
 /** Lets the rules of a template decide how components look and what they let the user do. */
 export class ConditionalStyles {
-  readonly #targets: readonly Target[];
-  readonly #index = new NameIndex<Target>(({ rule, field }) =>
-    this.form.inputs.readsOwnRowOnly(rule.formula, field),
+  readonly #index = new NameIndex<RuledField>((ruled) =>
+    this.form.inputs.readsOwnRowOnly(namesOf(ruled), ruled.field),
   );
 
   constructor(readonly form: OpenForm) {
-    this.#targets = form.template.conditionalStyles.flatMap(
-      ({ rule: formula, fields, style, config }, order) => {
-        const rule: Rule = {
-          order,
-          formula,
-          readsValue: OWN_VALUE.test(formula),
-          style,
-          config: configFor(form.mode, config),
-        };
-        return fields.map((field) => ({ rule, field }));
-      },
-    );
-    for (const target of this.#targets) this.#register(target);
+    for (const ruled of form.rules) this.#register(ruled);
   }
 
   /** Applies all rules to the whole form. */
   updateAll(): void {
-    for (const target of this.#targets) this.#apply(target);
+    for (const target of this.form.rules) this.#apply(target);
   }
 
   /** Applies all rules to what lies below a key path: to a new row, for example. */
@@ -59,7 +30,7 @@ export class ConditionalStyles {
     const pattern = removeKeyIndices(keyPath);
     const row = outerRow(keyPath);
     const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
-    for (const target of this.#targets) {
+    for (const target of this.form.rules) {
       if (target.field.startsWith(pattern)) this.#apply(target, rows, keyPath);
     }
   }
@@ -67,7 +38,7 @@ export class ConditionalStyles {
   /** Applies the rules that read something of the changed keys. */
   update(changedKeys: Iterable<string>): void {
     if (!this.form.pages) return; // Once the pages are there, all rules are applied.
-    const touched = new Map<Target, RowSet>();
+    const touched = new Map<RuledField, RowSet>();
     for (const key of changedKeys) this.#index.touch(key, touched);
     for (const [target, rows] of touched) this.#apply(target, rows);
   }
@@ -78,33 +49,37 @@ export class ConditionalStyles {
    */
   beforeChange(dataKey: string): void {
     if (!this.form.deferredRows.areWaiting) return;
-    const touched = new Map<Target, RowSet>();
+    const touched = new Map<RuledField, RowSet>();
     this.#index.touch(dataKey, touched);
     for (const [{ rule, field }, rows] of touched) {
       if (Object.keys(rule.config ?? {}).length > 0) this.form.deferredRows.makeRowsOf(field, rows);
     }
   }
 
-  #register(target: Target): void {
-    const { rule, field } = target;
-    for (const name of namesIn(rule.formula)) {
-      this.#index.add(name, target);
-      const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
-      if (source) this.#index.add(source, target);
+  #register(ruled: RuledField): void {
+    const { inputs, repeaters } = this.form;
+    const names = namesOf(ruled);
+    for (const name of names) {
+      this.#index.add(name, ruled);
+      const source = repeaters.sourceOf(removeKeyIndices(name));
+      if (source) this.#index.add(source, ruled);
     }
-    if (rule.readsValue) this.#index.add(field, target);
+    const rows = rowsAround(ruled.field);
+    if (rows && !inputs.readsOwnRowOnly(names, ruled.field)) this.#index.add(rows, ruled);
   }
 
   /** Applies a rule to a field in all its rows or in some, or only to the keys that begin with the path. */
-  #apply({ rule, field }: Target, touchedRows = RowSet.all(), path = ""): void {
-    if (!this.form.calculationEngine.isValid()) return;
-    const rows = isRepeated(field) ? this.form.deferredRows.madeOf(field, touchedRows) : RowSet.all();
-    for (const [key, expression] of AppMath.bind(rule.formula, this.#dataFor(rule, field, rows), field)) {
+  #apply(ruled: RuledField, touchedRows = RowSet.all(), path = ""): void {
+    const { calculationEngine, deferredRows, fields, inputs } = this.form;
+    if (!calculationEngine.isValid()) return;
+    const { rule, field } = ruled;
+    const rows = isRepeated(field) ? deferredRows.madeOf(field, touchedRows) : RowSet.all();
+    for (const [key, expression] of bindRule(ruled, inputs, fields.keysOf(field, rows), rows)) {
       if (key.startsWith(path)) this.#applyAt(key, rule, expression);
     }
   }
 
-  #applyAt(key: string, rule: Rule, expression: BoundExpression): void {
+  #applyAt(key: string, rule: RuledField["rule"], expression: BoundExpression): void {
     const target = this.form.fields.getFieldOrTable(key);
     if (!target) return;
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
@@ -117,38 +92,9 @@ export class ConditionalStyles {
     const linkKey = target.get("linkKey");
     return typeof linkKey === "string" ? this.form.fields.getField(transferKey(key, linkKey)) : undefined;
   }
-
-  /** What the rule reads, with an entry for every place where the field stands, also where the document has none. */
-  #dataFor({ formula }: Rule, field: string, rows: RowSet): FormulaData {
-    const ownData = field.endsWith(".") ? [] : [field];
-    const data = new Map(this.form.inputs.getTplValues(formula, ownData, rows));
-    data.set(field, withBlanks(data.get(field), this.form.fields.keysOf(field, rows), field));
-    return data;
-  }
-}
-
-function withBlanks(input: FormulaInput | undefined, keys: readonly string[], field: string): FormulaInput {
-  if (!field.includes(".")) return input ?? { value: null };
-  const records: readonly DataEntry[] = input && "records" in input ? input.records : [];
-  const filled = new Set(records.map(({ k }) => k));
-  const blanks = keys.filter((key) => !filled.has(key)).map((k) => ({ k, v: null }));
-  return { records: [...records, ...blanks] };
 }
 
 function valueAt(target: Component, key: string): unknown {
   if (target instanceof Table) return target.getCellValue(key);
   return takesValue(target) ? target.getValue() : null;
-}
-
-/** The designer shows what a rule would hide; for paper a rule has a setting of its own. */
-function configFor(mode: FormMode, config: ConditionalStyle["config"]): ConditionalRule["config"] {
-  if (config && mode === "design") {
-    const { hidden, skip, ...others } = config;
-    return others;
-  }
-  if (config && "hideOnPrint" in config && mode === "print") {
-    const { hideOnPrint, ...others } = config;
-    return { ...others, hidden: hideOnPrint };
-  }
-  return config;
 }

@@ -1,5 +1,9 @@
 import type { FormulaInput } from "../../base/calculation/bindRows";
+import { Calculations } from "../../base/calculation/Calculations";
+import type { DerivingForm } from "../../base/calculation/Derived";
 import { Engine } from "../../base/calculation/Engine";
+import { FormulaInputs } from "../../base/calculation/FormulaInputs";
+import { type RuledField, readRules } from "../../base/calculation/rules";
 import { html } from "../../base/text/html";
 import type { Form } from "../../data/documents/Form";
 import type { MergeResult } from "../../data/documents/mergeForms";
@@ -8,7 +12,6 @@ import type { Component, Initializer } from "../../ui/Component";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import type { FollowUpAction } from "../formEvents";
-import { Calculations } from "./Calculations";
 import { Captions } from "./Captions";
 import { Changes } from "./Changes";
 import { ConditionalStyles } from "./ConditionalStyles";
@@ -16,7 +19,6 @@ import { DeferredRows } from "./DeferredRows";
 import { handleEvent } from "./events";
 import { FieldFinder } from "./FieldFinder";
 import type { FormPages } from "./FormPages";
-import { FormulaInputs } from "./FormulaInputs";
 import { prepareComponent } from "./hooks/prepareComponent";
 import { ComboLists } from "./lists/ComboLists";
 import { Measurements } from "./Measurements";
@@ -30,7 +32,7 @@ import { Values } from "./Values";
 export type FormMode = "enabled" | "disabled" | "print" | "design";
 
 /** One document together with its template, while the template's pages are there to fill it in or to show it. */
-export class OpenForm implements Initializer {
+export class OpenForm implements Initializer, DerivingForm {
   /** There as soon as the first page is being made. */
   pages: FormPages | undefined;
   /** The screen around the pages, while there is one. */
@@ -53,6 +55,7 @@ export class OpenForm implements Initializer {
   readonly lists = new ComboLists(this);
   readonly captions = new Captions(this);
   repeaters: Repeaters;
+  rules: readonly RuledField[];
   calculations: Calculations;
   styles: ConditionalStyles;
   readonly #storing = new Set<Promise<unknown>>();
@@ -66,6 +69,7 @@ export class OpenForm implements Initializer {
     readonly template: Template,
   ) {
     this.repeaters = new Repeaters(this);
+    this.rules = this.#readRules();
     this.calculations = new Calculations(this);
     this.styles = new ConditionalStyles(this);
   }
@@ -152,6 +156,18 @@ export class OpenForm implements Initializer {
     return false;
   }
 
+  /** What a formula gives is shown, too. */
+  setDerivedValue(dataKey: string, value: unknown): void {
+    this.values.setValue(dataKey, value, true);
+  }
+
+  setVariable(name: string, value: FormulaInput | undefined): void {
+    this.styles.beforeChange(name);
+    if (value) this.tempValues.set(name, value);
+    else this.tempValues.delete(name);
+    this.changes.note(name);
+  }
+
   /** Reads the template's data schema. One with a repeated key turns formulas and rules off; only the designer goes on. */
   readSchema(): void {
     try {
@@ -166,9 +182,15 @@ export class OpenForm implements Initializer {
   /** Reads the template again, after the designer has changed it. */
   readTemplateAgain(): void {
     this.repeaters = new Repeaters(this);
+    this.rules = this.#readRules();
     this.calculations = new Calculations(this);
     this.styles = new ConditionalStyles(this);
     this.readSchema();
+  }
+
+  #readRules(): RuledField[] {
+    const { mode, template } = this;
+    return readRules(template.conditionalStyles, mode === "design" || mode === "print" ? mode : "screen");
   }
 }
 

@@ -1,5 +1,6 @@
 import { RowSet } from "../../base/calculation/RowSet";
 import { keyInRow, outerRow } from "../../base/calculation/rowsOfKeys";
+import { Sources } from "../../base/calculation/Sources";
 import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
@@ -10,34 +11,14 @@ import { Repeatable } from "../controls/rows/Repeatable";
 import type { Row } from "./FieldFinder";
 import type { OpenForm } from "./OpenForm";
 
-/**
- * Shows one key's data again at other places of the form. Those targets store nothing of their own.
- */
-export class Repeaters {
-  readonly #sources = new Map<string, string>();
+/** Shows one key's data again at other places of the form. */
+export class Repeaters extends Sources {
   readonly #targets = new Map<string, string[]>();
 
   constructor(readonly form: OpenForm) {
-    for (const { from, to } of form.template.repeaters) {
+    super(form.template.repeaters);
+    for (const { from, to } of form.template.repeaters)
       this.#targets.set(from, [...(this.#targets.get(from) ?? []), ...to]);
-      for (const target of to) if (!this.#sources.has(target)) this.#sources.set(target, from);
-    }
-  }
-
-  /** The key that a target shows, both without row indices. */
-  sourceOf(target: string): string | undefined {
-    return this.#sources.get(target);
-  }
-
-  /** Whether rows under a path like "tbl.", or anything in them, are a target. */
-  showsUnder(path: string): boolean {
-    return [...this.#sources.keys()].some((target) => `${target}.`.startsWith(path));
-  }
-
-  /** A key whose data another one shows stands for that one. */
-  toSource(dataKey: string): string {
-    const source = this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey));
-    return source ? keyInRow(dataKey, source) : dataKey;
   }
 
   /** Shows a written value at the key's targets. */

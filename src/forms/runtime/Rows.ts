@@ -57,7 +57,6 @@ export class Rows {
     const changed = this.form.changes.isUnderWay ? path : rowPath;
     this.form.changes.during(() => {
       work(path, rowPath);
-      if (container instanceof Table) this.form.tables.saveSummaries(container);
       this.form.changes.note(changed);
     });
   }

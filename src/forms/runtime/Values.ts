@@ -71,7 +71,6 @@ export class Values {
     const container = this.form.fields.getRow(dataKey)?.container;
     if (container instanceof Table) {
       container.silently(() => container.setCellValue(dataKey, value));
-      this.form.tables.noteResult(container, dataKey);
       return container.getFieldEditorByKey(dataKey);
     }
     const component = this.form.fields.getField(dataKey);

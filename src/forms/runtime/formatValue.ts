@@ -1,12 +1,13 @@
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
+import { asNumber } from "../../base/numbers/asNumber";
 import type { Component } from "../../ui/Component";
 
 /** The value as documents store it, by the kind of component that holds it. */
 export function formatValue(value: unknown, component: Component): unknown {
   switch (component.type) {
     case "numbercol":
-      return isNumeric(value) ? Number(value) : value;
+      return asNumber(value);
     case "datefield":
     case "datecol": {
       const date = readDate(value);
@@ -18,8 +19,4 @@ export function formatValue(value: unknown, component: Component): unknown {
     default:
       return value;
   }
-}
-
-function isNumeric(value: unknown): boolean {
-  return typeof value === "string" && value.trim() !== "" && !Number.isNaN(Number(value));
 }

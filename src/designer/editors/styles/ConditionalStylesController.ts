@@ -1,6 +1,6 @@
+import type { ConditionalStyle } from "../../../base/calculation/rules";
 import { Collection } from "../../../base/records/Collection";
 import { CondStyle } from "../../../data/conditionalStyles/CondStyle";
-import type { ConditionalStyle } from "../../../data/templates/AbstractTemplate";
 import type { Template } from "../../../data/templates/Template";
 import { type AnyController, ViewController } from "../../../ui/screens";
 import { EditorGrid } from "../EditorGrid";

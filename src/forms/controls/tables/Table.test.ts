@@ -82,7 +82,7 @@ test("new rows come after the selected ones, in the order of the document, and i
   grid.selection.select(table.source.records.slice(0, 2));
   table.addRows();
   expect(cells("name")).toEqual(["b", undefined, "a", undefined, "c"]);
-  expect(stored()).toEqual({ "tbl.0.name": "b", "tbl.2.name": "a", "tbl.4.name": "c", "tbl-qty-sum": 0 });
+  expect(stored()).toEqual({ "tbl.0.name": "b", "tbl.2.name": "a", "tbl.4.name": "c" });
   expect([grid.rows.sorters, grid.selection.records]).toEqual([
     [],
     [1, 3].map((at) => table.source.records[at]),

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import type { SummarySettings } from "../../../base/numbers/summarize";
 import { value } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
-import { getSummary, type SummarySettings, type SummaryType } from "./getSummary";
+import { getSummary, type SummaryType } from "./getSummary";
 
 class Cell extends record({ value: value<unknown>() }) {}
 

@@ -1,3 +1,4 @@
+import { asNumber } from "../../../../base/numbers/asNumber";
 import { formatNumber, separators } from "../../../../base/numbers/numberFormat";
 import { limitError } from "../../../../base/numbers/numberLimits";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
@@ -32,11 +33,11 @@ class NumberColumn extends settings(numberSettings, TableColumn) {
 
   /** Numbers that came as texts are numbers here. */
   override read(row: TableRow): unknown {
-    return toNumber(super.read(row));
+    return asNumber(super.read(row));
   }
 
   override changesFor(value: unknown, row: TableRow): Settings {
-    return super.changesFor(toNumber(value), row);
+    return super.changesFor(asNumber(value), row);
   }
 
   protected override describe({ editor, ...common }: KindSettings<TableRow>): ColumnSettings<TableRow> {
@@ -53,11 +54,6 @@ class NumberColumn extends settings(numberSettings, TableColumn) {
       editor: editor && storedEditor({ xtype: "numberfield", ...editor, ...own }),
     });
   }
-}
-
-function toNumber(value: unknown): unknown {
-  const isNumeric = typeof value === "string" && value.trim() !== "" && Number.isFinite(Number(value));
-  return isNumeric ? Number(value) : value;
 }
 
 registerType("numbercol", NumberColumn);

@@ -1,13 +1,25 @@
-import type { FormulaData, FormulaInput } from "../../base/calculation/bindRows";
-import { namesIn } from "../../base/calculation/namesIn";
-import { RowSet } from "../../base/calculation/RowSet";
-import { isInRows, isRepeated, keyInRow } from "../../base/calculation/rowsOfKeys";
-import { removeKeyIndices, transferKey } from "../../base/text/strings";
-import type { OpenForm } from "./OpenForm";
+import type { DocumentData } from "../entries/DocumentData";
+import type { Calculation } from "../templates/translateKeys";
+import { removeKeyIndices, transferKey } from "../text/strings";
+import type { FormulaData, FormulaInput } from "./bindRows";
+import type { Engine } from "./Engine";
+import { namesIn } from "./namesIn";
+import { RowSet } from "./RowSet";
+import { isInRows, isRepeated, keyInRow } from "./rowsOfKeys";
+
+/** A document with what its template says of it, on a page or without one. */
+export interface FormulaSource {
+  readonly document: Pick<DocumentData, "getValue" | "getRecords">;
+  readonly template: { readonly calculations: readonly Calculation[] };
+  readonly repeaters: { sourceOf(target: string): string | undefined };
+  readonly calculationEngine: Engine;
+  /** Results of formulas that the document doesn't keep, by the variable's name. */
+  readonly tempValues: ReadonlyMap<string, FormulaInput>;
+}
 
 /** Collects what the names in formulas, rules and texts stand for. */
 export class FormulaInputs {
-  constructor(readonly form: OpenForm) {}
+  constructor(readonly source: FormulaSource) {}
 
   /**
    * The values of the names in the text and of some extra names, in all rows or in some. What lies outside of all
@@ -18,23 +30,28 @@ export class FormulaInputs {
     if (names.size === 0) return null;
 
     const data = new Map<string, FormulaInput>();
-    for (const name of names) if (!name.startsWith("_")) data.set(name, inRows(this.#read(name, rows), rows));
+    for (const name of names) if (!name.startsWith("_")) data.set(name, this.valuesOf(name, rows));
     return data;
   }
 
-  /** Whether all that a formula reads in rows is stored in the outermost row of its target. */
-  readsOwnRowOnly(formula: string, target: string): boolean {
-    const { repeaters, template } = this.form;
+  /** What one name stands for, in all rows or in some. */
+  valuesOf(name: string, rows = RowSet.all()): FormulaInput {
+    return inRows(this.#read(name, rows), rows);
+  }
+
+  /** Whether all names that are read in rows are stored in the outermost row of the target. */
+  readsOwnRowOnly(names: readonly string[], target: string): boolean {
+    const { repeaters, template } = this.source;
     const ownRows = target.slice(0, target.indexOf(".") + 1);
     const isVariable = (name: string) =>
       template.calculations.some(({ type, display }) => type === "variable" && display === `{${name}}`);
     const isInOwnRow = (name: string) =>
       name.startsWith(ownRows) && isRepeated(name) && !repeaters.sourceOf(name) && !isVariable(name);
-    return isInOwnRow(target) && namesIn(formula).every((name) => !name.includes(".") || isInOwnRow(name));
+    return isInOwnRow(target) && names.every((name) => !name.includes(".") || isInOwnRow(name));
   }
 
   #read(name: string, rows: RowSet): FormulaInput {
-    const { document, tempValues, repeaters, calculationEngine } = this.form;
+    const { document, tempValues, repeaters, calculationEngine } = this.source;
     const variable = tempValues.get(name);
     if (variable) return variable;
 

@@ -1,0 +1,147 @@
+import type { DataEntry } from "../entries/DataEntry";
+import { raise } from "../events/raise";
+import { removeKeyIndices } from "../text/strings";
+import { needsNoEntry } from "../values/needsNoEntry";
+import type { FormulaInput } from "./bindRows";
+import type { Derived, DerivingForm } from "./Derived";
+import { Formula } from "./Formula";
+import { NameIndex } from "./NameIndex";
+import { RowSet } from "./RowSet";
+import { isInRows, isRepeated, outerRow, rowsAround } from "./rowsOfKeys";
+import { Total, totalsOf } from "./Total";
+
+/** How often one value may be worked out after one change. Only what feeds itself comes that far. */
+const MOST_RUNS = 100;
+
+/** Keeps all that follows from a document's data up to date, in the order of dependency. */
+export class Calculations {
+  /** Each comes after those that it reads, so that one change works each of them out once. */
+  readonly #all: readonly Derived[];
+  readonly #index = new NameIndex<Derived>((derived) => this.#movesWithRow(derived));
+  readonly #waiting = new Map<Derived, RowSet>();
+  readonly #runs = new Map<Derived, number>();
+
+  constructor(readonly form: DerivingForm) {
+    const { calculations, keyMap } = form.template;
+    const all: Derived[] = [
+      ...calculations.flatMap((calculation) => (calculation.display ? new Formula(form, calculation) : [])),
+      ...totalsOf(keyMap).map((total) => new Total(form, total)),
+    ];
+    for (const derived of all) this.#register(derived);
+    this.#all = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
+  }
+
+  /** Marks what follows from the key, or all, to be worked out with the next `settle`. */
+  touch(changedKey?: string): void {
+    if (changedKey !== undefined) this.#index.touch(changedKey, this.#waiting);
+    else for (const derived of this.#all) this.#waiting.set(derived, RowSet.all());
+  }
+
+  /** Works out what waits, and what follows from that, until nothing is left. */
+  settle(): void {
+    if (!this.form.calculationEngine.isValid()) return;
+    while (this.#waiting.size > 0) {
+      for (const derived of this.#all) {
+        const rows = this.#waiting.get(derived);
+        if (!rows) continue;
+        this.#waiting.delete(derived);
+        if (this.#mayRun(derived)) this.#run(derived, rows);
+      }
+    }
+    this.#runs.clear();
+  }
+
+  #register(derived: Derived): void {
+    for (const name of derived.names) {
+      this.#index.add(name, derived);
+      const source = this.form.repeaters.sourceOf(removeKeyIndices(name));
+      if (source) this.#index.add(source, derived);
+    }
+    // Where rows of another part feed those of its own, a row that comes or goes here gives the others new partners.
+    const rows = rowsAround(derived.target);
+    if (rows && !this.#movesWithRow(derived)) this.#index.add(rows, derived);
+  }
+
+  #movesWithRow({ names, target, isVariable }: Derived): boolean {
+    return !isVariable && this.form.inputs.readsOwnRowOnly(names, target);
+  }
+
+  #mayRun(derived: Derived): boolean {
+    const runs = (this.#runs.get(derived) ?? 0) + 1;
+    this.#runs.set(derived, runs);
+    if (runs === MOST_RUNS)
+      raise({ msg: `Calculation feeds itself: {${derived.target}}`, sourceClass: "Calculations" });
+    return runs < MOST_RUNS;
+  }
+
+  /** What lies outside of all rows needs all of them. */
+  #run(derived: Derived, touchedRows: RowSet): void {
+    const { target, isVariable } = derived;
+    const rows = isRepeated(target) ? touchedRows : RowSet.all();
+    const results = derived.results(rows);
+    if (!results) return;
+    if (isVariable) this.#keep(target, results, rows);
+    else this.#store(target, results, rows);
+  }
+
+  /** Rows that no longer give a result lose the one they had. */
+  #store(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
+    const records = this.form.document.getRecords(target, false, undefined, rows.listed);
+    const stale = records.filter(({ k }) => !results.has(k) && isInRows(k, rows));
+    for (const [key, result] of results) this.form.setDerivedValue(key, result);
+    for (const { k } of stale) this.form.setDerivedValue(k, null);
+  }
+
+  #keep(target: string, results: ReadonlyMap<string, unknown>, rows: RowSet): void {
+    const before = this.form.tempValues.get(target);
+    const next = toInput(target, results, recordsBeside(rows, before));
+    if (!isSameInput(before, next)) this.form.setVariable(target, next);
+  }
+}
+
+/** What a variable stands for in later formulas: its rows, or its one value. Nothing when it is empty. */
+function toInput(
+  target: string,
+  results: ReadonlyMap<string, unknown>,
+  kept: readonly DataEntry[],
+): FormulaInput | undefined {
+  if (!target.includes(".")) {
+    const value = results.get(target);
+    return needsNoEntry(value) ? undefined : { value };
+  }
+  const records = Array.from(results, ([k, v]) => ({ k, v })).filter(({ v }) => !needsNoEntry(v));
+  if (kept.length === 0) return records.length > 0 ? { records } : undefined;
+  return { records: [...kept, ...records].sort((a, b) => (outerRow(a.k) ?? 0) - (outerRow(b.k) ?? 0)) };
+}
+
+/** What a variable holds in the rows that weren't worked out again. */
+function recordsBeside(rows: RowSet, variable: FormulaInput | undefined): DataEntry[] {
+  return variable && "records" in variable ? variable.records.filter(({ k }) => !isInRows(k, rows)) : [];
+}
+
+function isSameInput(one: FormulaInput | undefined, other: FormulaInput | undefined): boolean {
+  if (!one || !other) return one === other;
+  if ("value" in one) return "value" in other && Object.is(one.value, other.value);
+  return (
+    "records" in other &&
+    one.records.length === other.records.length &&
+    one.records.every(({ k, v }, at) => other.records[at].k === k && Object.is(other.records[at].v, v))
+  );
+}
+
+/** Sorts the items so that each comes before those that depend on it, as far as they don't go in circles. */
+function orderByDependency<Item>(
+  items: readonly Item[],
+  dependentsOf: (item: Item) => Iterable<Item>,
+): Item[] {
+  const seen = new Set<Item>();
+  const lastFirst: Item[] = [];
+  const visit = (item: Item) => {
+    if (seen.has(item)) return;
+    seen.add(item);
+    for (const dependent of dependentsOf(item)) visit(dependent);
+    lastFirst.push(item);
+  };
+  for (const item of items.toReversed()) visit(item);
+  return lastFirst.reverse();
+}

@@ -1,0 +1,29 @@
+import type { Repeater } from "../templates/KeyMapRow";
+import { removeKeyIndices } from "../text/strings";
+import { keyInRow } from "./rowsOfKeys";
+
+/** Knows whose data is shown again at other places of a form. Those targets store nothing of their own. */
+export class Sources {
+  readonly #sources = new Map<string, string>();
+
+  constructor(repeaters: readonly Repeater[]) {
+    for (const { from, to } of repeaters)
+      for (const target of to) if (!this.#sources.has(target)) this.#sources.set(target, from);
+  }
+
+  /** The key that a target shows, both without row indices. */
+  sourceOf(target: string): string | undefined {
+    return this.#sources.get(target);
+  }
+
+  /** Whether rows under a path like "tbl.", or anything in them, are a target. */
+  showsUnder(path: string): boolean {
+    return [...this.#sources.keys()].some((target) => `${target}.`.startsWith(path));
+  }
+
+  /** A key whose data another one shows stands for that one. */
+  toSource(dataKey: string): string {
+    const source = this.#sources.size > 0 && this.sourceOf(removeKeyIndices(dataKey));
+    return source ? keyInRow(dataKey, source) : dataKey;
+  }
+}

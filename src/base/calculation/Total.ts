@@ -1,0 +1,97 @@
+import { asNumber } from "../numbers/asNumber";
+import { type SummaryKind, summarize } from "../numbers/summarize";
+import type { KeyMapRow } from "../templates/KeyMapRow";
+import { addToGroup } from "../values/groupBy";
+import { AppMath } from "./AppMath";
+import type { Derived, DerivingForm } from "./Derived";
+import type { RowSet } from "./RowSet";
+import { bindRule, namesOf, type RuledField } from "./rules";
+
+/** What a table adds up below one of its columns; both keys without row indices. */
+interface TableTotal {
+  /** Where documents store it. */
+  key: string;
+  column: string;
+  kind: SummaryKind;
+}
+
+const TOTAL = /^(.+)-(sum|average|min|max|count)$/s;
+
+/** The totals of a template's tables: "tbl-amount-sum" is that of the column "tbl.amount". */
+export function totalsOf(keyMap: readonly Pick<KeyMapRow, "key">[]): TableTotal[] {
+  const candidates = keyMap.flatMap(({ key }) => TOTAL.exec(key) ?? []);
+  if (candidates.length === 0) return [];
+  const columns = new Map(keyMap.map(({ key }) => [key.replace(/\.([^.]+)$/, "-$1"), key]));
+  return keyMap.flatMap(({ key }) => {
+    const [, name = "", kind] = TOTAL.exec(key) ?? [];
+    const column = columns.get(name);
+    return column?.includes(".") ? [{ key, column, kind: kind as SummaryKind }] : [];
+  });
+}
+
+/** Works a table's total out from the rows that the table shows: those that a rule hides don't count. */
+export class Total implements Derived {
+  readonly target: string;
+  readonly names: readonly string[];
+  readonly #path: string;
+  readonly #hiding: readonly RuledField[];
+
+  constructor(
+    readonly form: DerivingForm,
+    readonly total: TableTotal,
+  ) {
+    const { key, column } = total;
+    const path = column.slice(0, column.lastIndexOf(".") + 1);
+    this.target = key;
+    this.#path = path;
+    this.#hiding = form.rules.filter(
+      ({ rule, field }) =>
+        rule.config && "hidden" in rule.config && field.startsWith(path) && !field.includes(".", path.length),
+    );
+    this.names = [...new Set([column, ...this.#hiding.flatMap(namesOf)])];
+  }
+
+  results(rows: RowSet): Map<string, unknown> {
+    const { column, kind } = this.total;
+    const suffix = `-${column.slice(this.#path.length)}-${kind}`;
+    const values = this.#valuesByRow(rows);
+    for (const row of this.#hiddenRows([...values.keys()], rows)) values.delete(row);
+
+    // A table without any values has no total, unless it had some: then nothing is left to add up.
+    const stored = this.form.document.getRecords(this.target, false, undefined, rows.listed);
+    const byTable = new Map<string, unknown[]>(stored.map(({ k }) => [k.slice(0, -suffix.length), []]));
+    for (const [row, value] of values)
+      addToGroup(byTable, row.slice(0, row.lastIndexOf(".", row.length - 2)), value);
+    return new Map(Array.from(byTable, ([table, all]) => [table + suffix, summarize(all, kind)]));
+  }
+
+  /** What the column holds, by the path of the row: "tbl.3.". */
+  #valuesByRow(rows: RowSet): Map<string, unknown> {
+    const { column } = this.total;
+    const { inputs, calculationEngine } = this.form;
+    const input = inputs.valuesOf(column, rows);
+    const isNumber = calculationEngine.getDataFieldType(column) === "number";
+    const end = column.slice(this.#path.length - 1);
+    const values = new Map<string, unknown>();
+    for (const { k, v } of "records" in input ? input.records : []) {
+      if (k.endsWith(end)) values.set(k.slice(0, 1 - end.length), isNumber ? asNumber(v) : v);
+      else values.set(k.slice(0, k.lastIndexOf(`${end}.`) + 1), true); // a cell with several items
+    }
+    return values;
+  }
+
+  #hiddenRows(rowPaths: readonly string[], rows: RowSet): Set<string> {
+    const { inputs, document } = this.form;
+    const hidden = new Map<string, boolean>();
+    for (const ruled of this.#hiding) {
+      const { rule, field } = ruled;
+      const places = rowPaths.map((path) => path + field.slice(this.#path.length));
+      for (const [key, expression] of bindRule(ruled, inputs, places, rows)) {
+        const result = AppMath.eval(expression, rule.readsValue ? document.getValue(key) : null);
+        if (result) hidden.set(key, Boolean(rule.config?.hidden ?? result));
+      }
+    }
+    const keys = [...hidden].flatMap(([key, isHidden]) => (isHidden ? [key] : []));
+    return new Set(keys.map((key) => key.slice(0, key.lastIndexOf(".") + 1)));
+  }
+}

@@ -1,0 +1,105 @@
+import type { DataEntry } from "./DataEntry";
+import { DataIndex } from "./DataIndex";
+import { bySuffix, countKeys, groupSubKeys, keyMatcher, rowUnder } from "./dataKeys";
+
+/** What a document holds, by data key. */
+export interface DocumentContent {
+  readonly data: DataEntry[];
+  readonly files: readonly { readonly key: string }[];
+  readonly attachments?: readonly { readonly keys?: readonly string[]; readonly deletedAt?: string | null }[];
+}
+
+/** Reads the values of a document, and the numbers of its files, by their data keys. */
+export class DocumentData {
+  #index: DataIndex | undefined;
+
+  constructor(readonly content: DocumentContent) {}
+
+  /** Finds the values; made anew when the list was changed by others. */
+  get entries(): DataIndex {
+    const { data } = this.content;
+    if (!this.#index?.describes(data)) this.#index = new DataIndex(data);
+    return this.#index;
+  }
+
+  /** To be called when an entry was changed in place: its key is another one, or the list has others. */
+  forget(): void {
+    this.#index = undefined;
+  }
+
+  getValue(key: string, type?: string): unknown {
+    return this.getRecord(key, type)?.v ?? null;
+  }
+
+  /**
+   * The entry of a key. "colour-" gives all sub-keys of "colour" as one value; the types "file" and
+   * "attachment" give their number.
+   */
+  getRecord(key: string, type?: string): DataEntry | undefined {
+    if (key.endsWith("-")) return { k: key, v: bySuffix(this.entries.findAll(key.slice(0, -1), "subKeys")) };
+    if (type === "file") return this.getFileCountRecord(key);
+    if (type === "attachment") return this.getAttachmentCountRecord(key);
+    return this.entries.find(key);
+  }
+
+  /**
+   * The entries of a key and of all below it; those of every row for a key without a row index.
+   * @param outerRows the only outermost rows whose values are needed; files are counted in all
+   */
+  getRecords(key: string, withSubKeys = false, type?: string, outerRows?: readonly number[]): DataEntry[] {
+    if (key.endsWith("-")) return groupSubKeys(this.entries.findAll(key.slice(0, -1), "subKeys", outerRows));
+    if (type === "file") return this.getFileCountRecords(keyMatcher(key, withSubKeys));
+    if (type === "attachment") return this.getAttachmentCountRecords(keyMatcher(key, withSubKeys));
+    return this.entries.findAll(key, withSubKeys ? "all" : "values", outerRows);
+  }
+
+  getFileCountRecord(key: string): DataEntry | undefined {
+    return countKeys(this.#fileKeys.filter((other) => other === key))[0];
+  }
+
+  getAttachmentCountRecord(key: string): DataEntry | undefined {
+    return countKeys(this.#presentAttachmentKeys.filter((other) => other === key))[0];
+  }
+
+  /** The number of files under each key that matches. */
+  getFileCountRecords(matcher: RegExp): DataEntry[] {
+    return countKeys(this.#fileKeys.filter((key) => matcher.test(key)));
+  }
+
+  getAttachmentCountRecords(matcher: RegExp): DataEntry[] {
+    return countKeys(this.#presentAttachmentKeys.filter((key) => matcher.test(key)));
+  }
+
+  /** How many rows a repeated component has: up to the last one that holds anything. */
+  countData(key: string): number {
+    const prefix = `${key}.`;
+    let count = this.entries.countRows(prefix) ?? 0;
+    this.#someFileKey((other) => {
+      const row = rowUnder(prefix, other)?.row;
+      if (row !== undefined && row >= count) count = row + 1;
+      return false;
+    });
+    return count;
+  }
+
+  /** Whether anything is stored under a key, or under one that begins so when it ends with a dot. */
+  anyData(key: string): boolean {
+    if (!key.endsWith("."))
+      return this.entries.find(key) !== undefined || this.#someFileKey((other) => other === key);
+    return this.entries.countRows(key) !== undefined || this.#someFileKey((other) => other.startsWith(key));
+  }
+
+  get #fileKeys(): string[] {
+    return this.content.files.map(({ key }) => key);
+  }
+
+  get #presentAttachmentKeys(): string[] {
+    return (this.content.attachments ?? []).flatMap(({ keys = [], deletedAt }) => (deletedAt ? [] : keys));
+  }
+
+  /** Tests the keys of files and attachments, deleted ones included: their rows still count. */
+  #someFileKey(test: (key: string) => boolean): boolean {
+    const { files, attachments = [] } = this.content;
+    return files.some(({ key }) => test(key)) || attachments.some(({ keys = [] }) => keys.some(test));
+  }
+}
