@@ -2,6 +2,7 @@ import { runInAction } from "mobx";
 import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { Glyph } from "../../ui/Glyph";
+import { followPointer } from "../../ui/gestures/followPointer";
 import { swallowClick } from "../../ui/gestures/swallowClick";
 import { translate } from "../translations/useTranslate";
 import type { DataColumn } from "./DataColumn";
@@ -95,12 +96,16 @@ class RowDrag<Row> {
   ) {}
 
   follow(press: PointerEvent, undrawn: AbortSignal): void {
-    const options = { signal: this.#ended.signal };
-    const move = (event: PointerEvent) => event.pointerId === press.pointerId && this.#move(event);
-    addEventListener("pointermove", move, options);
-    addEventListener("pointerup", () => this.#end(this.#isInside), options);
-    addEventListener("pointercancel", () => this.#end(false), options);
-    undrawn.addEventListener("abort", () => this.#end(false), options);
+    const stop = followPointer(press, {
+      move: (event) => this.#move(event),
+      drop: () => this.#drop(),
+      giveUp: () => this.#end(),
+    });
+    const leave = () => {
+      stop();
+      this.#end();
+    };
+    undrawn.addEventListener("abort", leave, { signal: this.#ended.signal });
     this.#scroll();
   }
 
@@ -132,14 +137,19 @@ class RowDrag<Row> {
     requestAnimationFrame(() => this.#scroll());
   }
 
-  #end(keepsOrder: boolean): void {
+  #drop(): void {
     const { order } = this.grid;
+    const isInside = this.#isInside;
+    if (this.#pointer) swallowClick();
+    this.#end();
+    if (isInside) this.reordering.onRowOrderChange(order);
+  }
+
+  #end(): void {
     this.#ended.abort();
     this.show();
-    if (this.#pointer) swallowClick();
     runInAction(() => {
       this.grid.draggedOrder = this.grid.draggedId = undefined;
-      if (keepsOrder) this.reordering.onRowOrderChange(order);
     });
   }
 

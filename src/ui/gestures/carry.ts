@@ -1,5 +1,6 @@
 import { EdgeScroll } from "./EdgeScroll";
 import "./carry.css";
+import { followPointer } from "./followPointer";
 import { swallowClick } from "./swallowClick";
 
 /** Something on its way to another place of the page. */
@@ -44,10 +45,10 @@ export function carry(press: PointerEvent, describe: () => Described | undefined
 }
 
 class Carrying {
-  readonly #listening = new AbortController();
   readonly #label = document.createElement("div");
-  readonly #scroll = new EdgeScroll();
+  readonly #scroll: EdgeScroll;
   readonly #held: ReturnType<typeof setTimeout> | undefined;
+  readonly #stopFollowing: () => void;
   #carried: Carried | undefined;
   #place: DropPlace | undefined;
   #isTaken = false;
@@ -56,23 +57,20 @@ class Carrying {
     readonly press: PointerEvent,
     readonly describe: () => Described | undefined,
   ) {
-    const { signal } = this.#listening;
+    this.#scroll = new EdgeScroll(press);
     if (press.pointerType === "touch") this.#held = setTimeout(() => this.#start(press), HELD_AFTER);
-    addEventListener("pointermove", (event) => this.#move(event), { signal });
-    addEventListener("pointerup", () => this.#drop(), { signal });
-    addEventListener("pointercancel", () => this.#end(), { signal });
-    addEventListener("keydown", (event) => this.#giveUp(event), { signal, capture: true });
-    // The page must not scroll under a finger that carries something.
-    addEventListener("touchmove", (event) => this.#carried && event.preventDefault(), {
-      signal,
-      passive: false,
+    this.#stopFollowing = followPointer(press, {
+      move: (event) => this.#move(event),
+      drop: () => this.#drop(),
+      giveUp: () => this.#end(),
     });
+    addEventListener("touchmove", this.#holdPage, { passive: false });
   }
 
   #start(at: PointerEvent): void {
     const described = this.describe();
     if (!described) {
-      this.#end();
+      this.#leave();
       return;
     }
     this.#label.className = described.image ? "carried-image" : "carried";
@@ -86,15 +84,14 @@ class Carrying {
   }
 
   #move(event: PointerEvent): void {
-    const { clientX, clientY, pointerId } = event;
-    if (pointerId !== this.press.pointerId) return;
+    const { clientX, clientY } = event;
     if (this.#carried) {
       this.#carried = { load: this.#carried.load, clientX, clientY };
       this.#scroll.follow(event, () => this.#look());
       this.#look();
     } else if (Math.hypot(clientX - this.press.clientX, clientY - this.press.clientY) > TOLERANCE) {
       if (this.#held === undefined) this.#start(event);
-      else this.#end();
+      else this.#leave();
     }
   }
 
@@ -106,20 +103,23 @@ class Carrying {
     this.#end();
   }
 
-  #giveUp(event: KeyboardEvent): void {
-    if (event.key !== "Escape" || !this.#carried) return;
-    event.stopPropagation();
+  /** This is no carrying: the press is left to others. */
+  #leave(): void {
+    this.#stopFollowing();
     this.#end();
   }
 
   #end(): void {
     clearTimeout(this.#held);
-    this.#listening.abort();
+    removeEventListener("touchmove", this.#holdPage);
     this.#scroll.stop();
     this.#place?.leave?.();
     this.#label.remove();
     document.body.classList.remove("carrying");
   }
+
+  /** The page must not scroll under a finger that carries something. */
+  #holdPage = (event: TouchEvent) => void (this.#carried && event.preventDefault());
 
   /** Finds the place under the pointer, and whether it takes what is carried. */
   #look(): void {

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { painted } from "../painted";
 import type { Box } from "../panels/align";
 import { adjustable } from "./adjustable";
+import { carry, dropPlace } from "./carry";
 import { takeFiles } from "./takeFiles";
 import { watchPress } from "./watchPress";
 
@@ -111,4 +113,51 @@ test("dropped files go to the innermost element that takes them", () => {
   isOpen = false;
   drop();
   expect(taken).toEqual(["inner a.png", "outer a.png"]);
+});
+
+/** A list of 60 pixels that scrolls, and takes what is carried within it. */
+function carriedInList() {
+  element.style.overflow = "auto";
+  element.append(Object.assign(document.createElement("div"), { style: "height: 600px" }));
+  const dropped: unknown[] = [];
+  const end = dropPlace(element, { over: () => true, drop: ({ load }) => dropped.push(load) });
+  element.addEventListener("pointerdown", (event) => carry(event, () => ({ load: "row", text: "Row" })));
+  const mouse = (type: string, clientX: number, clientY: number, more: PointerEventInit = {}) =>
+    element.dispatchEvent(
+      new PointerEvent(type, {
+        ...{ clientX, clientY, pointerId: 1, pointerType: "mouse", buttons: 1, bubbles: true },
+        ...more,
+      }),
+    );
+  return { dropped, mouse, end };
+}
+
+test("what is carried along an edge stays in its row; nearer to the edge, the list scrolls", async () => {
+  const { dropped, mouse, end } = carriedInList();
+  mouse("pointerdown", 50, 88);
+  for (const y of [88, 91, 86]) mouse("pointermove", 90, y);
+  for (let frame = 0; frame < 3; frame++) await painted();
+  expect(element.scrollTop).toBe(0);
+  mouse("pointermove", 90, 99);
+  await expect.poll(() => element.scrollTop).toBeGreaterThan(0);
+  mouse("pointerup", 90, 99);
+  expect(dropped).toEqual(["row"]);
+  end();
+});
+
+test.each([
+  ["Escape", 1],
+  ["a release over another window", 0],
+])("%s gives up what is carried", (key, buttons) => {
+  const { dropped, mouse, end } = carriedInList();
+  mouse("pointerdown", 50, 60);
+  mouse("pointermove", 90, 60);
+  mouse("pointerup", 90, 60, { pointerId: 2 });
+  expect(document.querySelector(".carried")).not.toBeNull();
+  element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  mouse("pointermove", 92, 60, { buttons });
+  expect(document.querySelector(".carried")).toBeNull();
+  mouse("pointerup", 92, 60);
+  expect(dropped).toEqual([]);
+  end();
 });

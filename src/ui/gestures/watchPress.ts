@@ -1,4 +1,5 @@
 import { clock, type Timer } from "../../base/dates/clock";
+import { wasReleasedElsewhere } from "./followPointer";
 import { swallowClick } from "./swallowClick";
 
 interface Drag {
@@ -72,6 +73,10 @@ class Presses {
 
   #move(event: PointerEvent): void {
     if (!this.#pointers.has(event.pointerId) || !this.#start) return;
+    if (wasReleasedElsewhere(event)) {
+      this.#cancel(event);
+      return;
+    }
     this.#pointers.set(event.pointerId, event);
     if (this.#state === "pinched") {
       this.#tellPinch();
