@@ -1,7 +1,9 @@
 import { observable } from "mobx";
+import { observer } from "mobx-react-lite";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { handleErrorsWith } from "../base/events/raise";
+import { Cards } from "./layouts/Cards";
 import { type Directory, open, openFrom, Screen, ViewController, view } from "./screens";
 import type { Inputs } from "./screens/directory";
 import { draw } from "./testing/draw";
@@ -150,6 +152,33 @@ test("a screen that isn't listed, can't be drawn or has lost its opener opens no
   opener.end();
   expect(await opened).toBeUndefined();
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  handleErrorsWith(before);
+});
+
+test("a screen whose code didn't come is asked for again with the next press, or when it is shown again", async () => {
+  const before = handleErrorsWith(() => undefined);
+  const load = vi.fn(async () => ({ default: Portal }));
+  openFrom({ portal: load }, viewport);
+  const cards = observable({ active: "tasks" });
+  const Tabs = observer(() => {
+    const content = <Screen alias="portal" inputs={{}} parent={viewport} />;
+    return <Cards active={cards.active} cards={[{ id: "tasks", content }]} />;
+  });
+  const lose = () => load.mockRejectedValueOnce(new Error("no line"));
+  const attempts = (count: number) => vi.waitFor(() => expect(load).toHaveBeenCalledTimes(count));
+
+  lose();
+  draw(<Tabs />);
+  await attempts(1);
+  lose();
+  await userEvent.click(document.body);
+  await attempts(2);
+  cards.active = "other";
+  await userEvent.click(document.body);
+  cards.active = "tasks";
+  await expect.element(page.getByText("online")).toBeVisible();
+  await userEvent.click(document.body);
+  expect(load).toHaveBeenCalledTimes(3);
   handleErrorsWith(before);
 });
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { raise } from "../../base/events/raise";
 import { Guard } from "../../ui/screens/Guard";
+import { useMissingCode } from "../../ui/screens/useMissingCode";
 import type { EmbeddedComponent, EmbeddedComponents } from "./EmbeddedLayer";
 import { ZaduVoz } from "./ZaduVoz";
 
@@ -9,19 +10,29 @@ interface EmbeddedHostProps<Name extends keyof EmbeddedComponents> {
   componentName: Name;
   /** What the component takes, callbacks included. */
   props?: EmbeddedComponents[Name];
+  /** The component can't be loaded or drawn. It has been reported. */
+  onError?: () => void;
 }
 
 /** Shows a component of the embedded layer within a screen of the main one. */
 export function EmbeddedHost<Name extends keyof EmbeddedComponents>({
   componentName,
   props,
+  onError,
 }: EmbeddedHostProps<Name>) {
   const [Embedded, show] = useState<EmbeddedComponent>();
+  const [isMissing, setMissing] = useMissingCode();
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another "onError" doesn't load it again
   useEffect(() => {
+    if (isMissing) return;
     let gone = false;
     const mount = async () => {
-      const component = await ZaduVoz.getComponent(componentName);
+      const component = await ZaduVoz.getComponent(componentName).catch((error) => {
+        if (onError) onError();
+        else if (!ZaduVoz.isMissing && !gone) setMissing(true);
+        throw error;
+      });
       if (gone) return;
       show(() => component);
       if (!component) raise({ msg: `Component ${componentName} not found`, sourceClass: "EmbeddedHost" });
@@ -30,11 +41,11 @@ export function EmbeddedHost<Name extends keyof EmbeddedComponents>({
     return () => {
       gone = true;
     };
-  }, [componentName]);
+  }, [componentName, isMissing]);
 
   if (!Embedded) return null;
   return (
-    <Guard name={componentName}>
+    <Guard name={componentName} onError={onError}>
       <Embedded {...props} />
     </Guard>
   );

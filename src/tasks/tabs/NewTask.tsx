@@ -17,5 +17,6 @@ export default view(NewTaskController, ({ inputs, onAfterTaskCreate, onEditorClo
   <EmbeddedHost
     componentName="VexoTaskEditorPrompt"
     props={{ open: true, ...inputs, onAfterTaskCreate, onEditorClose }}
+    onError={onEditorClose}
   />
 ));

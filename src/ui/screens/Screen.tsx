@@ -4,6 +4,7 @@ import { raise } from "../../base/events/raise";
 import { Mask } from "../windows/Mask";
 import { type Alias, type Inputs, loadScreen } from "./directory";
 import { Guard } from "./Guard";
+import { useMissingCode } from "./useMissingCode";
 import type { AnyController } from "./ViewController";
 import type { View } from "./view";
 
@@ -19,12 +20,18 @@ interface ScreenProps<A extends Alias> {
 /** A screen inside another one. */
 export function Screen<A extends Alias>({ alias, inputs, parent, onDrawn, onError }: ScreenProps<A>) {
   const [shown, show] = useState<{ view: View<unknown, unknown>; controller: AnyController }>();
+  const [isMissing, setMissing] = useMissingCode();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: new inputs don't make it another screen
   useEffect(() => {
+    if (isMissing) return;
     let controller: AnyController | undefined;
     let gone = false;
     loadScreen(alias)
+      .catch((error) => {
+        if (!onError && !gone) setMissing(true);
+        throw error;
+      })
       .then((loaded) => {
         if (gone) return;
         const view = loaded as View<unknown, unknown>;
@@ -39,7 +46,7 @@ export function Screen<A extends Alias>({ alias, inputs, parent, onDrawn, onErro
       gone = true;
       controller?.end();
     };
-  }, [alias, parent]);
+  }, [alias, parent, isMissing]);
 
   useEffect(() => {
     if (shown) onDrawn?.(shown.controller);
