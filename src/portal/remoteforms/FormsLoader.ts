@@ -87,6 +87,14 @@ export class FormsLoader {
     return FormsRemote.lastParams?.form !== undefined;
   }
 
+  /** Whether the listed documents are what the search finds as it stands, whichever saved filter it belongs to. */
+  get showsSearch(): boolean {
+    const { isLoaded, isLoading, lastParams } = FormsRemote;
+    return (
+      isLoaded && !isLoading && JSON.stringify({ ...lastParams, queryId: null }) === this.search.conditions
+    );
+  }
+
   /** Forgets the documents and their query. */
   @action
   reset(): void {

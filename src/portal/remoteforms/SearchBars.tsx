@@ -154,10 +154,7 @@ const FilterBars = observer(({ search }: { search: SearchState }) => {
       emptyText={word}
       msgTarget="qtip"
       value={search.values[name]}
-      onChange={(date: Date | null, field: BaseField) => {
-        search.set({ [name]: date ?? null });
-        field.setValue(search.values[name]); // two dates in the wrong order have changed places
-      }}
+      onChange={(date: Date | null) => search.set({ [name]: date ?? null })}
     />
   );
   return (

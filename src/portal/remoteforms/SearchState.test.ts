@@ -12,10 +12,25 @@ Templates.loadData([{ id: "t", templateId: "t", name: "Audit", keyMap }]);
 
 afterEach(() => void vi.unstubAllEnvs());
 
+test("two days stay as they were typed, and are ordered by the query", () => {
+  const search = new SearchState();
+  search.set({ searchStart: new Date(2026, 10, 1), searchEnd: new Date(2026, 10, 30) });
+  search.set({ searchStart: new Date(2026, 11, 1) });
+  const { start, end } = search.getFormQuery();
+  expect([start, end]).toEqual(
+    [new Date(2026, 10, 30), new Date(2026, 11, 2)].map((day) => day.toISOString()),
+  );
+  search.set({ searchEnd: new Date(2026, 11, 31) });
+  expect(search.values).toMatchObject({
+    searchStart: new Date(2026, 11, 1),
+    searchEnd: new Date(2026, 11, 31),
+  });
+});
+
 test("the To day comes back as it was saved, also where the clocks change on it", () => {
   vi.stubEnv("TZ", "Europe/Oslo");
   const search = new SearchState();
-  search.set({ searchStart: new Date(2026, 2, 29), searchEnd: new Date(2026, 2, 3) });
+  search.set({ searchStart: new Date(2026, 2, 3), searchEnd: new Date(2026, 2, 29) });
   const { queryId, ...query } = search.getFormQuery();
   expect([query.start, query.end]).toEqual(["2026-03-02T23:00:00.000Z", "2026-03-29T22:00:00.000Z"]);
   search.clear();

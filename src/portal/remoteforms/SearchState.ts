@@ -19,8 +19,8 @@ const noSearch = {
   searchQueryId: null as string | null,
   searchTerm: null as string | null,
   searchFieldValues: [] as readonly FieldValueEntry[],
+  /** The first and the last day that count, as they were typed: whoever moves both may have the later one first. */
   searchStart: null as Date | null,
-  /** The last day that counts. */
   searchEnd: null as Date | null,
   searchLimit: null as number | null,
   searchLocked: false,
@@ -57,9 +57,7 @@ export class SearchState {
   @action
   set(changes: Partial<SearchValues>): void {
     const next = { ...this.values, ...changes };
-    const { searchStart, searchEnd, searchTags, searchNTags, searchTemplates } = next;
-    if (searchStart && searchEnd && searchStart > searchEnd)
-      [next.searchStart, next.searchEnd] = [searchEnd, searchStart];
+    const { searchTags, searchNTags, searchTemplates } = next;
     if (changes.searchTags) next.searchNTags = without(searchNTags, searchTags);
     else if (changes.searchNTags) next.searchTags = without(searchTags, searchNTags);
     if (searchTemplates.length !== 1) next.searchFieldValues = [];
@@ -102,13 +100,14 @@ export class SearchState {
 
 /** Queries are compared as texts: their members always stand in this order. */
 function queryOf(search: SearchValues): DocumentQuery {
-  const { searchQueryId, searchStart, searchEnd } = search;
+  const { searchQueryId } = search;
+  const [first, last] = inOrder(search.searchStart, search.searchEnd);
   return {
     queryId: isMongoObjectId(searchQueryId) ? searchQueryId : null,
     search: search.searchTerm?.trim() ?? "",
     fieldValues: search.searchFieldValues.map(fieldValueText),
-    start: searchStart && startOfDay(searchStart).toISOString(),
-    end: searchEnd && startOfDay(addDays(searchEnd, 1)).toISOString(),
+    start: first && startOfDay(first).toISOString(),
+    end: last && startOfDay(addDays(last, 1)).toISOString(),
     limit: search.searchLimit,
     locked: search.searchLocked,
     template: [...search.searchTemplates],
@@ -118,6 +117,10 @@ function queryOf(search: SearchValues): DocumentQuery {
     ntag: [...search.searchNTags],
     formgroup: [...search.searchFormGroups],
   };
+}
+
+function inOrder(start: Date | null, end: Date | null): (Date | null)[] {
+  return start && end && start > end ? [end, start] : [start, end];
 }
 
 function conditionsOf(search: SearchValues): string {

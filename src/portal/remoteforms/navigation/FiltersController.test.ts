@@ -48,6 +48,23 @@ test("Save As makes one new filter, however often it is left without a name", as
   expect([names(), filters.selected?.name]).toEqual([["All", "B", "C", "Mine"], "Mine"]);
 });
 
+test("a new filter is counted by its own search, also when its documents come after its name", async () => {
+  const { browser, clock, last } = withFilters();
+  const { filters, search } = browser;
+  void browser.loader.loadForms();
+  await (await last()).answer(found(1, 2, 3));
+  search.set({ searchTerm: "seam" });
+  filters.onSaveAs();
+  filters.grid.editing.edit?.field.setValue("Mine");
+  filters.grid.editing.complete();
+  const saved = await last("POST userfilter/");
+  expect(saved.body).toMatchObject({ search: "seam", count: null });
+  await saved.answer({ queryId: id(7) });
+  await clock.advance(300);
+  await (await last()).answer(found(1));
+  expect(filters.selected).toMatchObject({ name: "Mine", count: 1 });
+});
+
 test("a filter that is saved again after a lost answer goes out under the same key; another search doesn't", async () => {
   const { browser, last } = withFilters();
   const { filters, search } = browser;

@@ -86,14 +86,15 @@ export class FiltersController {
   /** Adds the search as a filter that is still to be named. One that was left without a name is used again. */
   @action
   onSaveAs(): void {
-    const { model, search } = this.browser;
+    const { model, search, loader } = this.browser;
     const { queryId, ...query } = search.getFormQuery();
     const filter =
       this.#takeUnanswered() ??
       FormFilters.records.find(({ isNew, name }) => isNew && !name) ??
       new FormQuery();
     FormFilters.add(filter);
-    filter.set({ ...query, count: FormsRemote.total ?? null, index: FormFilters.records.length });
+    const count = loader.showsSearch ? FormsRemote.total : null;
+    filter.set({ ...query, count, index: FormFilters.records.length });
     search.set({ searchQueryId: null });
     this.#applied = search.conditions;
     model.set({ prefilterVisible: true });
@@ -113,7 +114,9 @@ export class FiltersController {
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
     if (filter.isNew) this.#unanswered = { filter, conditions: this.#applied };
     if (!(await this.#write(() => FormFilters.save(filter)))) return;
-    if (search.conditions === this.#applied) search.set({ searchQueryId: filter.queryId });
+    if (search.conditions !== this.#applied) return;
+    search.set({ searchQueryId: filter.queryId });
+    this.#takeCount();
   }
 
   async onSelectFilterIcon(filter: FormQuery, icon: string): Promise<void> {
@@ -202,11 +205,9 @@ export class FiltersController {
     if (!FormFilters.records.length) this.browser.model.set({ prefilterVisible: false });
   }
 
-  /** The list's total is the count of the filter that it was loaded for. */
+  /** The list's total is the count of the selected filter, once it shows that filter's documents. */
   #takeCount(): void {
-    const { selected } = this;
-    if (selected && selected.queryId === FormsRemote.lastParams?.queryId)
-      selected.load({ count: FormsRemote.total });
+    if (this.browser.loader.showsSearch) this.selected?.load({ count: FormsRemote.total });
   }
 
   #showIfAny(): void {
