@@ -226,6 +226,11 @@ export class BaseField extends settings(fieldSettings, Component) {
     return !this.isDisabled && !this.isSame(this.value, this.originalValue);
   }
 
+  /** Whether something else was entered than was loaded or saved, also a text that stands for no value. */
+  get isEdited(): boolean {
+    return this.isDirty || Boolean(this.typedText && this.textError(this.typedText));
+  }
+
   /** What the field holds now counts as loaded or saved. */
   commit(): void {
     this.originalValue = this.value;

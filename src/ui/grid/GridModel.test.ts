@@ -155,12 +155,21 @@ test("a refusal marked as cancelled ends the edit and keeps the value", () => {
   expect([source.records[0].name, grid.editing.edit]).toEqual(["a", undefined]);
 });
 
-test("opening and leaving an editor changes nothing", () => {
-  const source = items("a");
-  const grid = gridOf(source);
-  grid.editing.start(source.records[0], grid.columns.shown[0]);
-  grid.editing.complete();
-  expect(source.records[0].isChanged).toBe(false);
+test("opening and leaving an editor changes nothing, also where the old value isn't allowed any more", () => {
+  const source = items("a", "b");
+  const columns = [numberColumn({ dataIndex: "size", editor: { minValue: 5 } })];
+  const grid = gridOf(source, { columns });
+  const [first, second] = source.records;
+  const [column] = grid.columns.shown;
+  grid.editing.start(first, column);
+  expect(grid.editing.start(second, column)).toBe(true);
+  expect(source.records.some(({ isChanged }) => isChanged)).toBe(false);
+
+  grid.editing.edit?.field.enterText("2");
+  expect(grid.editing.start(first, column)).toBe(false);
+  grid.editing.edit?.field.enterText("7");
+  expect(grid.editing.start(first, column)).toBe(true);
+  expect(second.size).toBe(7);
 });
 
 const pasted: [title: string, text: string, expected: unknown[]][] = [

@@ -100,12 +100,14 @@ export class CellEditing<R extends Entity> {
     const { edit } = this;
     if (!edit) return true;
     const { field, change, record } = edit;
-    if (!field.validate()) return false;
-    change.value = field.getValue();
-    if (!field.isDirty) {
+    const isValid = field.validate();
+    // An old value may not be allowed any more: whoever has only looked at it isn't held up.
+    if (!field.isEdited) {
       this.cancel();
       return true;
     }
+    if (!isValid) return false;
+    change.value = field.getValue();
     if (!this.#isRight(change)) {
       if (change.cancel) this.cancel();
       return Boolean(change.cancel);
@@ -152,6 +154,7 @@ export class CellEditing<R extends Entity> {
     const { edit } = this;
     if (!edit) return;
     this.edit = undefined;
+    edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
   }
 
