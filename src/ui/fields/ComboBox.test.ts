@@ -158,10 +158,13 @@ test("a list with a page size goes on page by page; what is looked up is loaded 
   expect([remote.list?.page, remote.list?.hasNextPage]).toEqual([2, false]);
 });
 
-test("Ctrl+A chooses all that the list shows where several can be chosen, and leaves the text alone elsewhere", () => {
+test("Ctrl+A chooses all that the list shows where several can be chosen, and selects the text that is being typed", () => {
   const selectAll = { key: "a", ctrlKey: true } as KeyboardEvent;
   const field = combo({ multiSelect: true, value: ["c"] });
   field.enterText("an");
+  expect([field.keyDown(selectAll), field.value]).toEqual([true, ["c"]]);
+  field.enterText("");
+  field.expand();
   expect([field.keyDown(selectAll), field.value]).toEqual([false, ["c", "b", "a"]]);
   const single = combo();
   single.expand();

@@ -240,7 +240,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else if (this.isTreeCombo && event.key === "End" && !event.shiftKey) list?.goTo(list.rows.length);
     else if (event.key === "Enter" || (event.key === " " && !this.editable)) this.#pickHighlighted();
     else if (this.isSearchKey(event)) list?.goToStart(event.key);
-    else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect) this.pickAll();
+    else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect && !this.typedText)
+      this.pickAll();
     else if (event.key === "Tab") {
       // Of several choices, the list opens at one that the user may have taken back since.
       const isFound = this.typedText ? !this.takesAnyText : !this.multiSelect;

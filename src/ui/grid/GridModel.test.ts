@@ -157,8 +157,7 @@ test("a refusal marked as cancelled ends the edit and keeps the value", () => {
 
 test("opening and leaving an editor changes nothing, also where the old value isn't allowed any more", () => {
   const source = items("a", "b");
-  const columns = [numberColumn({ dataIndex: "size", editor: { minValue: 5 } })];
-  const grid = gridOf(source, { columns });
+  const grid = gridOf(source, { columns: [numberColumn({ dataIndex: "size", editor: { minValue: 5 } })] });
   const [first, second] = source.records;
   const [column] = grid.columns.shown;
   grid.editing.start(first, column);
