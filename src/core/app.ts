@@ -11,7 +11,7 @@ export interface AppEvents {
   logout: [];
   /** The user's data have been read anew: after signing in or out, and at start. */
   userchange: [signedIn: boolean, user: CurrentUser];
-  /** The user has saved new settings, and the device holds them. */
+  /** The device holds new settings of the user or the company. */
   usersettingschange: [];
   /** Another tab has saved new settings of the same user, or of the company. */
   userchangeelsewhere: [user: CurrentUser];

@@ -172,6 +172,17 @@ test("another tenant keeps the way of signing in", async () => {
   expect(events).toEqual(["login"]);
 });
 
+test("roles that were given since the sign-in count from the next renewal on", async () => {
+  const told = vi.fn();
+  app.on("usersettingschange", () => told(Account.getUser()?.roles));
+  storedUser.replace({ ...profile, partnerId: "P1", usesAD: true });
+  const sent = answerRequests({ "account/switch": { body: { ...profile, roles: ["UserAdmin"] } } });
+  await Account.renew();
+  expect(sent[0].body).toEqual({ tenantId: "T1", partnerId: "P1" });
+  expect(told).toHaveBeenCalledExactlyOnceWith(["UserAdmin"]);
+  expect([events, Account.getUser()?.usesAD]).toEqual([[], true]);
+});
+
 test.each([
   ["5.0.10", 1],
   ["5.0.2", 0],

@@ -142,10 +142,17 @@ class Session {
   /** Goes on for another tenant or partner. */
   async switch(tenantId: string, partnerId?: string): Promise<Profile> {
     await this.ensureLogin();
-    const profile = await requestProfile("account/switch", { tenantId, partnerId });
-    storedUser.replace({ ...profile, usesAD: this.getUser()?.usesAD });
+    const profile = await this.#workFor(tenantId, partnerId);
     app.fire("login");
     return profile;
+  }
+
+  /** Takes over what others have changed of the user and the company since the sign-in, such as the admin roles. */
+  async renew(): Promise<void> {
+    await this.ensureLogin();
+    const { tenantId = "", partnerId } = this.getUser() ?? {};
+    await this.#workFor(tenantId, partnerId);
+    app.fire("usersettingschange");
   }
 
   /** A refused sign-out leaves the user signed in. */
@@ -196,6 +203,12 @@ class Session {
         app.fire(session ? "login" : "logout");
       } else if (session) app.fire("userchangeelsewhere", now);
     });
+  }
+
+  async #workFor(tenantId: string, partnerId?: string): Promise<Profile> {
+    const profile = await requestProfile("account/switch", { tenantId, partnerId });
+    storedUser.replace({ ...profile, usesAD: this.getUser()?.usesAD });
+    return profile;
   }
 
   async #enter(profile: Profile): Promise<void> {

@@ -83,6 +83,7 @@ function showAbout(): Promise<void> {
 
 async function refresh(): Promise<void> {
   UI.ghostMsg("Refreshing...");
+  await Account.renew();
   await ResourceService.sync();
   UI.ghostMsg("Refresh done.");
 }
