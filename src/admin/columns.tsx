@@ -3,6 +3,7 @@ import type { ColumnSettings } from "../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../ui/grid/columns/kinds/actionColumn";
 import { checkColumn } from "../ui/grid/columns/kinds/checkColumn";
 import { type IdsColumnSettings, idsColumn } from "../ui/grid/columns/kinds/idsColumn";
+import { textColumn } from "../ui/grid/columns/kinds/textColumn";
 import type { CellChange } from "../ui/grid/editing/CellChange";
 import { UI } from "../ui/UI";
 import { templateNames } from "./names";
@@ -10,6 +11,15 @@ import { templateNames } from "./names";
 // Columns that several of the administrators' grids have.
 
 type Own<R extends Entity> = Partial<IdsColumnSettings<R>>;
+
+export function emailColumn<R extends Entity>(settings: ColumnSettings<R>): ColumnSettings<R> {
+  return textColumn({
+    text: "Email",
+    parse: (text) => text.trim(), // pasted with a blank that nobody sees
+    ...settings,
+    editor: { vtype: "email" },
+  });
+}
 
 export function templatesColumn<R extends Entity>(settings: Own<R>): ColumnSettings<R> {
   return idsColumn({

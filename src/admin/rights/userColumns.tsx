@@ -12,6 +12,7 @@ import { dateColumn } from "../../ui/grid/columns/kinds/dateColumn";
 import { idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { rowNumberColumn } from "../../ui/grid/columns/kinds/rowNumberColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
+import { emailColumn } from "../columns";
 import { roleNames } from "../names";
 import { levelColumn } from "./levelColumn";
 import { adminRoleNames, combinedLevel, labelOf, type Right, rightDetails, rights } from "./rights";
@@ -29,14 +30,13 @@ export function userColumns(recover: (user: ManageUser) => unknown): ColumnSetti
       hidden: true,
       hideable: false,
     }),
-    textColumn({
+    emailColumn({
       text: "Email*",
       dataIndex: "email",
       flex: 3,
       minWidth: 192,
       emptyCellText: "Enter Email...",
       validate: email,
-      editor: { vtype: "email" },
     }),
     textColumn({
       text: "Name*",

@@ -3,6 +3,7 @@ import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
 import { idsColumn } from "../../ui/grid/columns/kinds/idsColumn";
 import { textColumn } from "../../ui/grid/columns/kinds/textColumn";
 import { GridModel } from "../../ui/grid/GridModel";
+import { emailColumn } from "../columns";
 import type { CreateModel } from "./CreateModel";
 
 /** An organization's first users. It ends with one empty row for the next one. */
@@ -16,14 +17,7 @@ export function usersGrid(model: CreateModel): GridModel<CreateTenantUser> {
     columnLines: true,
     newRow: lockUsers ? undefined : { create: () => new CreateTenantUser(), add: (user) => users.add(user) },
     columns: [
-      textColumn({
-        ...size,
-        flex: 3,
-        text: "Email",
-        dataIndex: "email",
-        emptyCellText: "Input email",
-        editor: { xtype: "textfield", vtype: "email" },
-      }),
+      emailColumn({ ...size, flex: 3, dataIndex: "email", emptyCellText: "Input email" }),
       textColumn({
         ...size,
         text: "Name",

@@ -8,6 +8,8 @@ export interface ValidationType {
   text: string;
   /** The characters that can be typed. */
   keys?: RegExp;
+  /** Blanks around the text come from pasting or from a phone's suggestions, and nobody sees them. */
+  isTrimmed?: boolean;
 }
 
 /** By the names that templates use. */
@@ -16,6 +18,7 @@ export const validationTypes: Readonly<Record<string, ValidationType>> = {
     isValid: (text) => regex.email.test(text.trim()),
     text: "This is no e-mail address.",
     keys: /[^\s,;<>()[\]]/,
+    isTrimmed: true,
   },
   url: {
     isValid: (text) => /^(?:https?|ftp):\/\//i.test(text) && URL.canParse(text),

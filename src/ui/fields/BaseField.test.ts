@@ -140,3 +140,12 @@ test.each([
 ])("%j with %s", (settings, value, valid) => {
   expect(textField({ ...settings, value }).isValid()).toBe(valid);
 });
+
+test("an e-mail address counts without the blanks that were typed or pasted around it", () => {
+  const field = textField({ vtype: "email" });
+  field.enterText("ann@x.example ");
+  field.flush();
+  expect(field.value).toBe("ann@x.example");
+  field.paste(" bo@x.example\u00a0");
+  expect(field.value).toBe("bo@x.example");
+});

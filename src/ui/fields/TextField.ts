@@ -1,6 +1,6 @@
 import { withoutNoise } from "../../base/numbers/numberFormat";
 import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
-import { validationTypes } from "../../base/text/validationTypes";
+import { type ValidationType, validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
 import { BaseField } from "./BaseField";
 
@@ -50,12 +50,20 @@ export class TextField extends settings(textSettings, BaseField) {
 
   /** Whether a character may be typed. */
   accepts(character: string): boolean {
-    const mask = this.maskRe ?? (this.vtype ? validationTypes[this.vtype]?.keys : undefined);
+    const mask = this.maskRe ?? this.#validationType?.keys;
     return !mask || mask.test(character);
   }
 
   protected override readValue(given: unknown): unknown {
     return given === undefined || given === null ? "" : String(withoutNoise(given));
+  }
+
+  protected override rawToValue(text: string): unknown {
+    return this.#withoutBlanks(text);
+  }
+
+  protected override readPasted(text: string): unknown {
+    return this.#withoutBlanks(text);
   }
 
   protected override findErrors(): string[] {
@@ -65,6 +73,14 @@ export class TextField extends settings(textSettings, BaseField) {
     return [this.#lengthError(text), this.#patternError(text), this.#typeError(text)].filter(
       (error) => error !== undefined,
     );
+  }
+
+  #withoutBlanks(text: string): string {
+    return this.#validationType?.isTrimmed ? text.trim() : text;
+  }
+
+  get #validationType(): ValidationType | undefined {
+    return this.vtype ? validationTypes[this.vtype] : undefined;
   }
 
   #lengthError(text: string): string | undefined {
@@ -80,7 +96,7 @@ export class TextField extends settings(textSettings, BaseField) {
   }
 
   #typeError(text: string): string | undefined {
-    const type = this.vtype ? validationTypes[this.vtype] : undefined;
+    const type = this.#validationType;
     return !type || type.isValid(text) ? undefined : (this.vtypeText ?? type.text);
   }
 }

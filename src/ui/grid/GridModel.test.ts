@@ -6,6 +6,7 @@ import { TreeCollection } from "../../base/records/TreeCollection";
 import { checkColumn } from "./columns/kinds/checkColumn";
 import { dateColumn } from "./columns/kinds/dateColumn";
 import { numberColumn } from "./columns/kinds/numberColumn";
+import { rowNumberColumn } from "./columns/kinds/rowNumberColumn";
 import { textColumn } from "./columns/kinds/textColumn";
 import { GridModel, type GridSettings } from "./GridModel";
 import { putBackState, readState } from "./GridState";
@@ -293,6 +294,17 @@ test("the empty last row becomes a record when something is typed into it", () =
   grid.editing.change(grid.rows.records[1], grid.columns.shown[0], "b");
   expect(names(grid)).toBe("a,b,");
   expect(source.records.length).toBe(2);
+});
+
+test("the column of row numbers grows with their length", async () => {
+  const source = items("a");
+  const grid = gridOf(source, { columns: [rowNumberColumn()] });
+  const [column] = grid.columns.shown;
+  const end = grid.follow();
+  await expect.poll(() => column.fullWidth).toBe(46);
+  source.loadData(Array.from({ length: 10_000 }, (_, id) => ({ id })));
+  await expect.poll(() => column.fullWidth).toBeGreaterThan(60);
+  end();
 });
 
 test("a grid comes back as it was left", () => {

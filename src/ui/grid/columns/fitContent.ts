@@ -26,12 +26,18 @@ export function fitContent<R extends Entity>(grid: GridModel<R>): () => void {
 }
 
 function contentWidthOf<R extends Entity>(grid: GridModel<R>, column: Column<R>): number {
+  const texts = column.settings.isRowHeader
+    ? [String(grid.rows.records.length)] // it numbers the rows
+    : numbersIn(grid, column);
+  const width = texts.reduce((widest, text) => Math.max(widest, textWidth(text)), 0);
+  return width && Math.ceil(width + AROUND_TEXT);
+}
+
+function numbersIn<R extends Entity>(grid: GridModel<R>, column: Column<R>): string[] {
   const numbers = grid.rows.records.filter((record) => typeof column.value(record) === "number");
   const texts = numbers.map((record) => column.textOf(record));
   const summary = column.settings.summaryType && column.drawSummary(grid.summaryOf(column));
-  if (typeof summary === "string") texts.push(summary);
-  const width = texts.reduce((widest, text) => Math.max(widest, textWidth(text)), 0);
-  return width && Math.ceil(width + AROUND_TEXT);
+  return typeof summary === "string" ? [...texts, summary] : texts;
 }
 
 function textWidth(text: string): number {

@@ -9,6 +9,7 @@ export function rowNumberColumn<R extends Entity>(settings: ColumnSettings<R> = 
     id: "row-number",
     text: "#",
     width: 46,
+    fitsContent: true,
     render: (_value, record, { grid }) => grid.rows.numberOf(record),
     ...settings,
   };
