@@ -90,6 +90,6 @@ function isKnownTo(store: Store, tenant: Tenant, { tagId, tenantId }: Tag): bool
   const isAtTheirs = forms.has("company", [tenant.tenantId]);
   return (
     sharedTags(store, tenant).some((tag) => tag.tagId === tagId) ||
-    forms.by("tag", tagId, { where: [isAtTheirs], limit: 1 }).length > 0
+    forms.hasAny("tag", tagId, { where: [isAtTheirs] })
   );
 }

@@ -6,11 +6,11 @@ import { tenantsOf } from "../session/profileOf.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import { partnershipOf } from "../store/partnerNotes.ts";
 import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
-import { settingFor } from "../templates/restrictionFor.ts";
-import { syncTargets } from "../templates/syncTargets.ts";
+import { mayHaveBegun } from "../templates/syncTargets.ts";
 import type { Form, FormContent, LastWrite } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
@@ -109,14 +109,14 @@ export class FormWriter {
     store.deletedForms.put({ formId });
   }
 
-  /** Partners start documents only where the owner of the template lets them. */
+  /** Partners start documents only where the owner of the template lets them. What was begun before still comes. */
   #mustBeOpen(templateId: string): void {
     const { store, caller } = this.access;
     const template = store.templates.get(templateId);
     if (!template) throw new Refusal(400, "The template of this document is missing.");
     if (template.tenantId === caller.tenantId) return;
-    const isPartner = syncTargets(store, template).some(({ tenantId }) => tenantId === caller.tenantId);
-    if (!isPartner || !settingFor(template, caller.tenant)?.published)
+    const partnership = partnershipOf(store, caller.tenantId, template.tenantId);
+    if (!mayHaveBegun(caller.tenant, template, partnership))
       throw new Refusal(403, "You can't create documents of this template.");
   }
 

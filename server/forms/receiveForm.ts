@@ -15,6 +15,7 @@ import { Succession } from "./Succession.ts";
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
+  recallTemplate(access.store, sent.templateId);
   const known = knownAs(access, sent);
   if (known && !isRepeated(access, known, sent)) throw new Refusal(409);
   if (known) return receiveAgain(writer, known, sent);
@@ -51,6 +52,14 @@ function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: Sent
   return [...new Set(replaceFormIds)]
     .filter((formId) => !hasChanged(formId))
     .flatMap((formId) => store.forms.get(formId) ?? []);
+}
+
+/** With the first document that was begun before its template was deleted, the template comes back, hidden. */
+function recallTemplate({ templates, deletedTemplates }: Store, templateId: string): void {
+  const deleted = deletedTemplates.get(templateId);
+  if (!deleted) return;
+  deletedTemplates.remove(templateId);
+  templates.put(deleted);
 }
 
 function idFor({ store }: FormAccess, { formId }: SentForm): string {

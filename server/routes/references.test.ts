@@ -58,3 +58,48 @@ test("filters go on meaning a tag that gets another name, also those of partners
   await admin.put(`tag/${board.tagId}`, { name: 'Board 3"' });
   expect(await roles[0].read()).toBe(`not $tag:"${board.tagId}" AND a:2`);
 });
+
+/** A published template with a hidden field, which partners may create documents of. */
+async function newTemplate(sharing: object[] = [{ categories: [], shared: true, published: true }]) {
+  const { admin } = examples;
+  const pages = [{ xtype: "page", items: [{ xtype: "textfield", key: "cost" }] }];
+  const sent = { name: "Passing", published: true, pages, keyMap: [{ key: "cost" }], syncSettings: sharing };
+  return (await admin.post("template/", sent)).json.templateId as string;
+}
+
+async function statusOf(client: TestClient, templateId: string) {
+  const all: { templateId: string }[] = (await client.get("template/status/")).json;
+  return all.find((each) => each.templateId === templateId);
+}
+
+test("a template that is withdrawn from a partner stays there, hidden, for its documents, with what was hidden in them", async () => {
+  const { admin, partner } = examples;
+  const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };
+  const sharing = { categories: [], shared: true, published: true, accessRestriction };
+  const [templateId, unused] = [await newTemplate([sharing]), await newTemplate([sharing])];
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "cost", v: 5 }] })).json;
+  await admin.put(`form/${formId}/sync/${clientId}`);
+
+  for (const id of [templateId, unused]) await admin.put(`template/${id}/sync/settings`, []);
+  const kept = { hidden: true, readOnly: true, accessRestriction };
+  expect(await statusOf(partner, templateId)).toMatchObject(kept);
+  expect((await partner.get(`template/${templateId}`)).json).toMatchObject({ ...kept, name: "Passing" });
+  expect((await partner.get(`form/${formId}`)).json.data).toEqual([]);
+  expect(await statusOf(partner, unused)).toBeUndefined();
+  expect((await partner.get(`template/${unused}`)).status).toBe(404);
+  // begun before, and sent only now
+  expect((await partner.post("form/", { templateId: unused })).status).toBe(200);
+  expect(await statusOf(partner, unused)).toMatchObject(kept);
+});
+
+test("a deleted template comes back, hidden, with the first document that was begun before", async () => {
+  const { admin, inspector, partner } = examples;
+  const templateId = await newTemplate();
+  expect((await admin.delete(`template/${templateId}`)).status).toBe(200);
+  expect(await statusOf(admin, templateId)).toBeUndefined();
+  expect((await inspector.post("form/", { templateId })).status).toBe(200);
+  expect(await statusOf(inspector, templateId)).toMatchObject({ hidden: true, published: false });
+  expect(await statusOf(partner, templateId)).toBeUndefined();
+  expect((await admin.delete(`template/${templateId}`)).status).toBe(409);
+});

@@ -24,7 +24,7 @@ import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
 import { viewTemplate } from "../templates/viewTemplate.ts";
-import { visibleTemplates } from "../templates/visibleTemplates.ts";
+import { isVisibleTo, visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
 const templateLimits = { bytes: 32 * MEGABYTE, depth: 128 };
@@ -90,9 +90,17 @@ export function templateRoutes(app: Api, { store }: Server): void {
     const template = designed(request);
     const { templateId } = template;
     mustBeFree(template, request.caller);
-    if (store.forms.first("template", templateId))
+    if (store.forms.hasAny("template", templateId))
       throw new Refusal(409, "There are documents of this template. Unpublish it instead.");
     store.templates.remove(templateId);
+    store.deletedTemplates.put({
+      ...template,
+      published: false,
+      hidden: true,
+      lockedBy: undefined,
+      syncSettings: [],
+      formerSyncSettings: formerSettings(template),
+    });
     return {};
   });
 
@@ -160,8 +168,9 @@ export function templateRoutes(app: Api, { store }: Server): void {
   }
 
   function visible({ caller, params }: ApiRequest): Template {
-    const template = visibleTemplates(store, caller).find((each) => each.templateId === params.templateId);
-    if (!template) throw new Refusal(404, "This template doesn't exist any more.");
+    const template = store.templates.get(params.templateId);
+    if (!template || !isVisibleTo(store, caller)(template))
+      throw new Refusal(404, "This template doesn't exist any more.");
     return template;
   }
 

@@ -78,6 +78,11 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return item;
   }
 
+  /** Whether there is an item: no matter how large it is. */
+  hasAny(key: Key, value: string, range: Range = {}): boolean {
+    return this.database.first(sql`SELECT 1 ${this.found(key, value, range)} LIMIT 1`) !== undefined;
+  }
+
   count(key: Key, value: string, range: Range = {}): number {
     return this.database.first<number>(sql`SELECT count(*) ${this.found(key, value, range)}`) ?? 0;
   }

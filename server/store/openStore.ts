@@ -99,6 +99,8 @@ function declareStore(database: Database, release: () => void) {
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
     templates: open<Template>("templates", "templateId"),
+    /** Devices may still have documents of them to send. */
+    deletedTemplates: table<Template>("deletedTemplates", "templateId", { keys: {} }),
     lists: open<List>("lists", "listId"),
     listChanges: table<ListChange, "list">("listChanges", "changeId", {
       keys: { list: ({ listId }) => listId },

@@ -39,13 +39,29 @@ export function settingFor({ syncSettings }: Template, partner: Tenant): SyncSet
   );
 }
 
-/** What a template remembers of its sharing when its settings change. */
+/**
+ * How a template is shared with a partner, and how it was before. A partner that no longer gets it still has documents of
+ * it: what was hidden there stays hidden.
+ */
+export function settingsAt(template: Template, partner: Tenant): SyncSetting[] {
+  const { syncSettings, formerSyncSettings = [] } = template;
+  const { category, formerCategories = [] } = partner;
+  const settings = [syncSettings, formerSyncSettings].flatMap((known) =>
+    [category, ...formerCategories].map((each) =>
+      settingFor({ ...template, syncSettings: known }, { ...partner, category: each }),
+    ),
+  );
+  return settings.filter((setting) => setting !== undefined);
+}
+
+/** What a template remembers of its sharing when its settings change: whoever could ever create documents still can send them. */
 export function formerSettings({ syncSettings, formerSyncSettings = [] }: Template): SyncSetting[] {
   const all = [...syncSettings.filter(({ shared }) => shared), ...formerSyncSettings];
-  return all.filter(
-    ({ categories }, index) =>
-      index === all.findIndex((latest) => isDeepStrictEqual(latest.categories, categories)),
-  );
+  const alike = ({ categories }: SyncSetting) =>
+    all.filter((other) => isDeepStrictEqual(other.categories, categories));
+  return all
+    .filter((setting) => setting === alike(setting)[0])
+    .map((setting) => ({ ...setting, published: alike(setting).some(({ published }) => published) }));
 }
 
 /** The tags of which a restricted document has one, and those of which it has none. */
@@ -66,17 +82,10 @@ interface IdCondition {
   unwanted: string[];
 }
 
-/** A partner that no longer gets the template still has documents of it, and what was hidden there stays hidden. */
 function restrictionAt(template: Template, tenant: Tenant): AccessRestriction | null | undefined {
-  if (template.tenantId === tenant.tenantId) return template.accessRestriction;
-  const { syncSettings, formerSyncSettings = [] } = template;
-  const { category, formerCategories = [] } = tenant;
-  const settings = [syncSettings, formerSyncSettings].flatMap((known) =>
-    [category, ...formerCategories].map((each) =>
-      settingFor({ ...template, syncSettings: known }, { ...tenant, category: each }),
-    ),
-  );
-  return settings.find((setting) => setting !== undefined)?.accessRestriction;
+  return template.tenantId === tenant.tenantId
+    ? template.accessRestriction
+    : settingsAt(template, tenant)[0]?.accessRestriction;
 }
 
 function withTags(

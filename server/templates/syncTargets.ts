@@ -4,7 +4,7 @@ import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Partnership, Tenant } from "../store/records.ts";
-import { settingFor } from "./restrictionFor.ts";
+import { settingFor, settingsAt } from "./restrictionFor.ts";
 import type { Template } from "./Template.ts";
 
 /** The partners that documents of a template can be shared with. */
@@ -17,8 +17,20 @@ export function syncTargets(store: Store, template: Template): Tenant[] {
 
 /** Whether a company gets another's template: by its category, and by what it was invited to. */
 export function receives(partner: Tenant, template: Template, partnership?: Partnership): boolean {
-  if (!partnership || partnership.connectionDisabled || !settingFor(template, partner)) return false;
-  return partnership.notes[template.tenantId]?.templateIds?.includes(template.templateId) ?? true;
+  return Boolean(
+    !partnership?.connectionDisabled && settingFor(template, partner) && isInvited(template, partnership),
+  );
+}
+
+/** Whether its people can create documents of the template, or could and may not have sent all of them yet. */
+export function mayHaveBegun(partner: Tenant, template: Template, partnership?: Partnership): boolean {
+  return isInvited(template, partnership) && settingsAt(template, partner).some(({ published }) => published);
+}
+
+function isInvited({ tenantId, templateId }: Template, partnership?: Partnership): boolean {
+  return (
+    partnership !== undefined && (partnership.notes[tenantId]?.templateIds?.includes(templateId) ?? true)
+  );
 }
 
 /** Ends a request unless a company's documents of a template may go to this partner. */

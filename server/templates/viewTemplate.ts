@@ -6,20 +6,17 @@ import { restrictionFor, settingFor } from "./restrictionFor.ts";
 import type { Template } from "./Template.ts";
 
 /** A template as it comes to a caller's device. Partners learn nothing of how the owner goes on with documents. */
-export function viewTemplate(
-  store: Store,
-  caller: Caller,
-  { tenantId, partnerPlaces, lastUpload, formerSyncSettings, ...template }: Template,
-) {
-  const accessRestriction = restrictionFor({ tenantId, ...template }, caller);
-  const hasRight = new FormAccess(store, caller).mayCreateFrom({ tenantId, ...template });
-  if (tenantId === caller.tenantId) return { ...template, accessRestriction, readOnly: !hasRight };
+export function viewTemplate(store: Store, caller: Caller, template: Template) {
+  const { tenantId, partnerPlaces, lastUpload, formerSyncSettings, ...shown } = template;
+  const accessRestriction = restrictionFor(template, caller);
+  const hasRight = new FormAccess(store, caller).mayCreateFrom(template);
+  if (tenantId === caller.tenantId) return { ...shown, accessRestriction, readOnly: !hasRight };
 
   const owner = store.tenants.get(tenantId);
   const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
-  const mayCreate = hasRight && settingFor({ tenantId, ...template }, caller.tenant)?.published === true;
+  const mayCreate = hasRight && settingFor(template, caller.tenant)?.published === true;
   return {
-    ...template,
+    ...shown,
     ...partnerPlaces?.[caller.tenantId],
     accessRestriction,
     syncFrom: { clientId: tenantId, name: owner?.name, shortName, codeName },
