@@ -118,6 +118,18 @@ test("unsent work waits unseen for its own account; copies and the state of view
   expect([shown(), Forms.records[0].title]).toEqual([[0, 1, 2], "Unsent"]);
 });
 
+test("who comes back still has the template of an unsent document", async () => {
+  storedUser.replace(user);
+  await start();
+  Templates.records[0].set({ templateId: "T" });
+  Forms.records[0].set({ templateId: "T" });
+  for (const userId of ["U2", "U1"]) {
+    storedUser.replace({ ...user, userId });
+    await viewport.updateUserState(true);
+  }
+  expect(Templates.records).toMatchObject([{ templateId: "T" }]);
+});
+
 test("each sign-in tells the way to what was begun with a partner, and brings it over once the partner is gone", async () => {
   const signIn = (partners: object[]) => {
     storedUser.replace({ ...user, tenants: [{ tenantId: "T1", name: "Ours" }], partners });

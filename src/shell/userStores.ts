@@ -9,6 +9,7 @@ import { sharedCollections } from "../base/records/registry";
 import { counted } from "../base/text/counted";
 import { accountOf, isNewOwner, presentOwner } from "../core/session/presentOwner";
 import { Forms } from "../data/documents/Forms";
+import { neededByForms } from "../data/documents/neededByForms";
 import type { FileRef } from "../data/files/FileRef";
 import { releaseFiles } from "../data/files/releaseFiles";
 import { Lists } from "../data/lists/Lists";
@@ -78,13 +79,18 @@ async function claimUnmarked(store: Collection<Entity>): Promise<void> {
   }
 }
 
-/** Erases the templates and lists that the server can give again, and returns their files. */
+/**
+ * Erases the templates and lists that the server can give again, and returns their files. What unsent documents need
+ * stays with them: the server may have withdrawn it by the time their account comes back.
+ */
 async function eraseCopies(): Promise<FileRef[]> {
-  return (await Promise.all([...eraseCopiesIn(Lists), ...eraseCopiesIn(Templates)])).flat();
+  const needed = neededByForms();
+  const isUnneeded = (record: Entity) => isCopy(record) && !needed.has(record);
+  return (await Promise.all([...eraseIn(Lists, isUnneeded), ...eraseIn(Templates, isUnneeded)])).flat();
 }
 
-function eraseCopiesIn<R extends Entity>(store: Collection<R>): Promise<FileRef[]>[] {
-  return store.records.filter(isCopy).map(async (record) => {
+function eraseIn<R extends Entity>(store: Collection<R>, test: (record: R) => boolean): Promise<FileRef[]>[] {
+  return store.records.filter(test).map(async (record) => {
     await store.erase(record);
     return (record.get("files") as FileRef[] | undefined) ?? [];
   });

@@ -2,6 +2,7 @@ import { loaded } from "../../base/records/records";
 import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { neededByForms } from "../documents/neededByForms";
 import { idOfCopy } from "../heldFor";
 import { Templates } from "../templates/Templates";
 import { List } from "./List";
@@ -49,7 +50,10 @@ export const ListService = {
     Lists.batch(() => {
       for (const list of answer) takeOver(list);
       const answered = new Set(answer.map(({ listId }) => listId));
-      Lists.remove(known.filter(({ listId, dirty }) => !dirty && !answered.has(listId ?? "")));
+      const gone = known.filter(({ listId, dirty }) => !dirty && !answered.has(listId ?? ""));
+      const needed = neededByForms();
+      Lists.remove(gone.filter((list) => !needed.has(list)));
+      for (const list of gone.filter((each) => needed.has(each))) list.set({ hidden: true });
     });
   },
 

@@ -2,9 +2,13 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vi
 import { Account } from "../../core/session/Account";
 import { storedUser } from "../../core/session/storedUser";
 import { UI } from "../../ui/UI";
+import { createForm } from "../documents/createForm";
 import { Forms } from "../documents/Forms";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
+import { List } from "../lists/List";
+import { Lists } from "../lists/Lists";
+import { ResourceService } from "../resources/ResourceService";
 import { connectToServer } from "../testing/connectToServer";
 import { Template } from "./Template";
 import { TemplateService } from "./TemplateService";
@@ -133,6 +137,26 @@ test("what was changed or made here stays, also when it was changed a moment ago
   fetching.mockRestore();
   expect([dirty.name, edited.name]).toEqual(["Mine", "Typed"]);
   expect([Templates.records.includes(own), Templates.records.includes(gone)]).toEqual([true, false]);
+});
+
+test("a template that the server has no more stays, hidden, with its lists while documents here need them", async () => {
+  const [deleted, unpublished] = Templates.records;
+  const list = new List({ listId: "withdrawn", name: "Colours" });
+  Lists.add(list);
+  deleted.set({ lists: [{ key: "_1", listId: "withdrawn", type: "user" }] });
+  const forms = [deleted, unpublished].map((template) => createForm(template));
+  await server.client.order([
+    { method: "DELETE", path: "template/*", status: 200, body: {} },
+    { path: "template/status", times: 2, status: 200, body: [] },
+    { path: "list/sync", times: 2, status: 200, body: [] },
+  ]);
+  await TemplateService.remove(deleted);
+  await ResourceService.syncTemplates();
+  expect(Templates.records).toEqual([deleted, unpublished]);
+  expect([deleted, list]).toMatchObject([{ hidden: true, readOnly: true }, { hidden: true }]);
+  for (const form of forms) await Forms.erase(form);
+  await ResourceService.syncTemplates();
+  expect([Templates.records.length, Lists.records.length]).toEqual([0, 0]);
 });
 
 test("without a list of templates, none is removed", async () => {

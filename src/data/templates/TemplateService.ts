@@ -5,7 +5,7 @@ import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { getMergeTemplates } from "./getMergeTemplates";
-import { removeLocalTemplate } from "./removeLocalTemplate";
+import { dropTemplates, removeLocalTemplate } from "./removeLocalTemplate";
 import { syncTemplates } from "./syncTemplates";
 import type { Template } from "./Template";
 import { TemplateIO } from "./TemplateIO";
@@ -35,7 +35,9 @@ export const TemplateService = {
   async remove(template: Template): Promise<void> {
     await Account.ensureLogin();
     await Request.delete(pathOf(template));
-    await removeLocalTemplate(template);
+    await dropTemplates([template]);
+    if (Templates.records.includes(template))
+      UI.ghostMsg("The template stays on this device, hidden, until its documents are sent.");
   },
 
   /** Offers a template for new documents, or no longer. */

@@ -1,6 +1,15 @@
+import { neededByForms } from "../documents/neededByForms";
 import { FileService } from "../files/FileService";
 import type { Template } from "./Template";
 import { Templates } from "./Templates";
+
+/** Takes templates off this device that the server has no more. Those of documents here stay, hidden, as long as these do. */
+export async function dropTemplates(gone: readonly Template[]): Promise<void> {
+  const needed = neededByForms();
+  for (const template of gone.filter((each) => needed.has(each)))
+    template.set({ published: false, hidden: true, readOnly: true, lockedBy: undefined });
+  await Promise.all(gone.filter((each) => !needed.has(each)).map(removeLocalTemplate));
+}
 
 /** Takes a template off this device, with the files that nothing else here needs. */
 export async function removeLocalTemplate(template: Template): Promise<void> {

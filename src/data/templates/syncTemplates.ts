@@ -12,7 +12,7 @@ import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import { idOfCopy } from "../heldFor";
 import { markTemplatesLoaded } from "./mirrorTemplates";
-import { removeLocalTemplate } from "./removeLocalTemplate";
+import { dropTemplates } from "./removeLocalTemplate";
 import { Template } from "./Template";
 import { Templates } from "./Templates";
 
@@ -77,7 +77,7 @@ async function sync(): Promise<boolean> {
 async function removeOthers(statuses: readonly Status[]): Promise<void> {
   const listed = new Set<string | undefined>(statuses.map(({ templateId }) => templateId));
   const gone = Templates.records.filter((template) => !listed.has(template.templateId) && !isOwn(template));
-  await Promise.all(gone.map(removeLocalTemplate));
+  await dropTemplates(gone);
 }
 
 /** Returns the references to files that the template has no more. */

@@ -1,0 +1,14 @@
+import { Lists } from "../lists/Lists";
+import { Templates } from "../templates/Templates";
+import { Forms } from "./Forms";
+
+/** What this device's documents can't be opened without: their templates, and the lists that these offer. */
+export function neededByForms(): ReadonlySet<unknown> {
+  const used = new Set(Forms.records.map(({ templateId }) => templateId));
+  const templates = Templates.records.filter(({ templateId }) => used.has(templateId));
+  const listIds = new Set<string | undefined>(
+    templates.flatMap(({ lists }) => lists.map(({ listId }) => listId)),
+  );
+  const lists = Lists.records.filter(({ listId }) => listIds.has(listId));
+  return new Set([...templates, ...lists]);
+}
