@@ -345,6 +345,30 @@ test("a cell can hold several values, each with a place of its own in the docume
   expect([stored(), texts("tags")[1]]).toEqual([{ "tbl.1.tags.0._": "b", "tbl.1.tags.1._": "c" }, "b, c"]);
 });
 
+test("where only the list counts, a cell of several values takes its items, also pasted, and keeps older ones", () => {
+  const items = ["Anna", "Bo, junior", "Cleo"].map((t, v) => ({ t, v: `${v}` }));
+  const editor = { xtype: "vexo-tagfield", forceSelection: true, valueField: "v" };
+  const data = { "tbl.0.tags.0._": "9", "tbl.0.tags.0._-display": "Old" };
+  const columns = [{ xtype: "listcol", key: "tags", editor }];
+  const { table, grid, stored, texts } = open({ data, table: { columns, rows: 2, clipboard: true } });
+  const list = table.getFieldEditorByKey("tbl.0.tags") as ComboBox;
+  list.set({ items });
+  const [first, second] = table.source.records;
+  grid.editing.start(first, column(table, "tags"));
+  list.pick(items[1]);
+  list.pick(items[2]);
+  expect([grid.editing.complete(), texts("tags")]).toEqual([true, ["Old, Bo, junior, Cleo", ""]]);
+
+  grid.selection.selectCell?.(second, column(table, "tags"));
+  grid.clipboard.putCellData("Bo, junior, Anna");
+  const pasted = { "tbl.1.tags.0._": "1", "tbl.1.tags.0._-display": "Bo, junior", "tbl.1.tags.1._": "0" };
+  expect([stored(), texts("tags")[1]]).toEqual([expect.objectContaining(pasted), "Bo, junior, Anna"]);
+  grid.clipboard.putCellData("Anna, Nobody");
+  expect(texts("tags")[1]).toBe("Bo, junior, Anna");
+  grid.clipboard.getCellData("raw", true);
+  expect(Object.keys(stored()).filter((key) => key.startsWith("tbl.1"))).toEqual([]);
+});
+
 test("a document that is only read can't be changed, and what was typed last isn't lost", () => {
   const { edit, table } = open({ mode: "disabled", table: { toolbar: true } });
   expect([edit(0, "name", "x"), table.toolbar]).toEqual([false, false]);

@@ -45,6 +45,7 @@ function follow(table: Table, { events }: GridModel<TableRow>): void {
   events.on("beforeedit", () => !table.isDisabled);
   events.on("edit", (change) => {
     const column = columnOf(change);
+    column?.cellChanged(change);
     leaveCell(column?.field);
     if (column) table.validateRow(change.record, [column]);
     table.fire("edit", change);

@@ -6,6 +6,7 @@ import { findSimilar, type ListItem, valueIn } from "../../../../ui/fields/lists
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { CellChange } from "../../../../ui/grid/editing/CellChange";
 import type { TableRow } from "../TableRow";
 import { compareNaturally } from "./compareNaturally";
 import { TableColumn } from "./TableColumn";
@@ -50,6 +51,17 @@ class ListColumn extends TableColumn {
     this.table.fire("itemchange", list, `${this.table.pathOf(row)}${this.dataIndex}`, value);
   }
 
+  /** A field for several values reports to the form itself, also what was pasted, filled in or cut. */
+  override cellChanged({ by, record, originalValue, value }: CellChange<TableRow>): void {
+    const { list } = this;
+    if (by === "editor" || !(list instanceof Tag)) return;
+    list.silently(() => {
+      list.set({ tableRow: record, key: this.key });
+      list.setValue(originalValue);
+    });
+    list.setValue(value);
+  }
+
   protected override get leastWidth(): number {
     return 80;
   }
@@ -64,8 +76,8 @@ class ListColumn extends TableColumn {
       sortValue: textOf,
       copyValue: textOf,
       renderSummary: (summary) => String(summary ?? ""),
-      parse: (text, row) => this.#valueFor(text, row),
-      validate: (value) => (this.#isAllowed(value) ? undefined : "Not in the list"),
+      parse: (text, row) => (this.list instanceof Tag ? this.#tagsFor(text, row) : this.#valueFor(text, row)),
+      validate: (value, row) => (this.#isAllowed(value, row) ? undefined : "Not in the list"),
       prepareEditor: (field, row) => this.#prepare(field as ComboBox, row),
       // A read-only column needs its list, too, to show texts.
       editor: { xtype: "combo", openOnFocus: true, ...this.editor, itemId: this.itemId },
@@ -126,6 +138,25 @@ class ListColumn extends TableColumn {
     return item ? list.itemValue(item) : text;
   }
 
+  /** Several values are read as they are copied: a text for each, with commas between them and maybe also within. */
+  #tagsFor(text: string, row: TableRow): readonly TagRow[] {
+    const { list } = this;
+    const values: unknown[] = [];
+    let parts = text.split(",");
+    while (parts.length > 0) {
+      const ends = parts.map((_, index) => parts.length - index);
+      const textTo = (end: number) => parts.slice(0, end).join(",").trim();
+      const end = ends.find((each) => list.findRecordByDisplay(textTo(each))) ?? 1;
+      if (textTo(end)) values.push(this.#valueFor(textTo(end), row));
+      parts = parts.slice(end);
+    }
+    list.silently(() => {
+      list.setValue([]);
+      list.setValue(values);
+    });
+    return (list as Tag).rows;
+  }
+
   /** A list that is filled by searches knows only what was found last, but the rows know what was found before. */
   #takeItem(text: string): ListItem | undefined {
     const { list, table } = this;
@@ -136,10 +167,19 @@ class ListColumn extends TableColumn {
     return item;
   }
 
-  #isAllowed(value: unknown): boolean {
+  /** Of several values, those that the cell held before may stay. */
+  #isAllowed(value: unknown, row: TableRow): boolean {
     const { list } = this;
-    return isBlank(value) || !list.forceSelection || list.findRecordByValue(value) !== undefined;
+    if (isBlank(value) || !list.forceSelection) return true;
+    const isListed = (each: unknown) => list.findRecordByValue(each) !== undefined;
+    if (!Array.isArray(value)) return isListed(value);
+    const held = new Set(tagsIn(this.read(row)).map((tag) => tag._));
+    return tagsIn(value).every((tag) => held.has(tag._) || isListed(tag._));
   }
+}
+
+function tagsIn(value: unknown): readonly TagRow[] {
+  return Array.isArray(value) ? value : [];
 }
 
 /** After an edit, the field stands for no cell any more. If the edit was cancelled, its changes are taken back. */

@@ -4,6 +4,7 @@ import { BaseField } from "../../../../ui/fields/BaseField";
 import { FormattedText } from "../../../../ui/fields/FormattedText";
 import type { Align, ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
+import type { CellChange } from "../../../../ui/grid/editing/CellChange";
 import type { Table } from "../Table";
 import type { TableRow } from "../TableRow";
 
@@ -91,6 +92,9 @@ export class TableColumn extends settings(columnSettings, Component) {
   changesFor(value: unknown, _row: TableRow): Settings {
     return { [this.dataIndex]: value ?? null };
   }
+
+  /** The user has changed a cell. */
+  cellChanged(_change: CellChange<TableRow>): void {}
 
   /** Rows have come or gone: those from a position on have other places than before. */
   rowsMoved(_from: number): void {}
