@@ -145,6 +145,19 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = ${kind}`);
   }
 
+  /** Who has documents open for editing. */
+  editors(): string[] {
+    return this.database.read<string>(
+      sql`SELECT DISTINCT item ->> 'lockedBy' FROM ${this.keys} AS entry CROSS JOIN forms USING (seq)
+          WHERE entry.key = 'state' AND entry.value = 'locked'`,
+    );
+  }
+
+  /** A condition: a user has the document open for editing. */
+  isLockedBy(userId: string): Sql {
+    return sql`(SELECT item ->> 'lockedBy' FROM forms WHERE forms.seq = found.seq) = ${userId}`;
+  }
+
   /** The templates of the documents that a user was given the right to see, or that lie in these dividers themselves. */
   templatesOpenTo(userId: string, now: number, dividers: readonly string[]): string[] {
     const granted = sql`SELECT seq ${this.found("grantee", userId, { where: [this.isGranted(userId, now)] })}`;

@@ -1,27 +1,34 @@
 import { setImmediate } from "node:timers/promises";
 import type { Store } from "../store/openStore.ts";
 import type { Sql } from "../store/sql.ts";
+import type { Form } from "./Form.ts";
 import type { MarkKind } from "./FormTable.ts";
 
 const PORTION = 20;
 
-/**
- * Takes a tag, a group or an owner off the documents that have it and meet the conditions. Thousands would take
- * seconds, so all but the first portion follow after the answer, taking turns with other requests.
- */
+/** Takes a tag, a group or an owner off the documents that have it and meet the conditions. */
 export function removeMark(store: Store, kind: MarkKind, id: string, where: Sql[] = []): void {
   const others = (ids: string[]) => ids.filter((each) => each !== id);
-  const forms = store.forms.by(kind, id, { where, descending: true, limit: PORTION });
-  for (const form of forms) {
-    const content = { ...form.content, tags: others(form.content.tags) };
-    const ownerId = form.ownerId === id ? undefined : form.ownerId;
-    store.forms.change(form, { content, groupIds: others(form.groupIds), ownerId });
-  }
-  if (forms.length < PORTION) return;
-  store.afterCommit(async () => {
-    await setImmediate();
-    await store.transaction(() => removeMark(store, kind, id, where));
-  });
+  changeInPortions(
+    store,
+    (limit) => store.forms.by(kind, id, { where, descending: true, limit }),
+    ({ content, groupIds, ownerId }) => ({
+      content: { ...content, tags: others(content.tags) },
+      groupIds: others(groupIds),
+      ownerId: ownerId === id ? undefined : ownerId,
+    }),
+  );
+}
+
+/** Unlocks what a user has open who can't give it back any more. */
+export function unlockAllOf(store: Store, userId: string): void {
+  for (const template of store.templates.where(({ lockedBy }) => lockedBy === userId))
+    store.templates.change(template, { lockedBy: undefined });
+  changeInPortions(
+    store,
+    (limit) => store.forms.by("state", "locked", { where: [store.forms.isLockedBy(userId)], limit }),
+    () => ({ lockedBy: undefined }),
+  );
 }
 
 /** Goes on where a stop of the server has kept documents from losing what was deleted. */
@@ -29,4 +36,27 @@ export function removeLostMarks(store: Store): void {
   const present = { tag: store.tags, group: store.formGroups, owner: store.users };
   for (const kind of ["tag", "group", "owner"] as const)
     for (const id of store.forms.marksOf(kind)) if (id && !present[kind].get(id)) removeMark(store, kind, id);
+  const editors = [
+    ...store.forms.editors(),
+    ...store.templates.all().flatMap(({ lockedBy }) => lockedBy ?? []),
+  ];
+  for (const userId of new Set(editors)) if (!store.users.get(userId)) unlockAllOf(store, userId);
+}
+
+/**
+ * Changes documents until `next` finds no more. Thousands would take seconds, so all but the first portion follow
+ * after the answer, taking turns with other requests.
+ */
+function changeInPortions(
+  store: Store,
+  next: (limit: number) => Form[],
+  changesOf: (form: Form) => Partial<Form>,
+): void {
+  const forms = next(PORTION);
+  for (const form of forms) store.forms.change(form, changesOf(form));
+  if (forms.length < PORTION) return;
+  store.afterCommit(async () => {
+    await setImmediate();
+    await store.transaction(() => changeInPortions(store, next, changesOf));
+  });
 }

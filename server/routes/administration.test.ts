@@ -43,6 +43,25 @@ test("a deleted tag is on no document at once, and leaves the last of many after
   await expect.poll(tagged).toBe(0);
 });
 
+test("what a user has open is free for others once the user is deleted for good", async () => {
+  const { admin, server } = examples;
+  const users: { userId: string; email: string }[] = (await admin.get("users/")).json;
+  const { userId = "" } = users.find(({ email }) => email.startsWith("analyst@")) ?? {};
+  await admin.put(`users/${userId}`, { view: "All", edit: "All", roles: ["TemplateDesign"] });
+  const { templateId, lastChange } = (await admin.post("template/", { name: "Open" })).json;
+  await admin.post(`template/publish/${templateId}`);
+  const analyst = await TestClient.signedIn(server.address, "analyst@vexo.example");
+  for (let count = 0; count < 25; count++) {
+    const { formId } = (await admin.post("form/", { templateId })).json;
+    expect((await analyst.get(`form/${formId}?applyLock=true`)).status).toBe(200);
+  }
+  expect((await analyst.post(`template/lock/${templateId}?lastChange=${lastChange}`)).status).toBe(200);
+  await admin.delete(`users/${userId}`);
+  const locked = async () => (await admin.get(`form/?template=${templateId}`)).text.split(userId).length - 1;
+  await expect.poll(locked).toBe(0);
+  expect((await admin.get(`template/lock/${templateId}`)).json).toBe("");
+});
+
 test("a tag with dividers isn't for users of other dividers", async () => {
   const { admin, server } = examples;
   const { userId } = (await admin.get("users/")).json.find(({ email }: { email: string }) =>

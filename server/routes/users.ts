@@ -1,7 +1,7 @@
 import type { Static } from "typebox";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
-import { removeMark } from "../forms/removeMark.ts";
+import { removeMark, unlockAllOf } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
@@ -92,6 +92,7 @@ export function userRoutes(app: Api, server: Server): void {
     store.tags.dropFrom("authorizations", user.userId);
     store.workflows.dropFrom("userIds", user.userId);
     removeMark(store, "owner", user.userId);
+    unlockAllOf(store, user.userId);
     return {};
   });
 
