@@ -3,7 +3,6 @@ import { itemDetails, itemValue, type Offer, type OfferedItem } from "../../src/
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { DataEntry } from "../forms/Form.ts";
 import type { List } from "../lists/List.ts";
@@ -23,12 +22,10 @@ export class Choices {
   ) {
     this.takesAnyText = component !== undefined && !component.forceSelection;
     const offered = withNested(offer.items).filter((choice) => isOffered(choice, component));
-    const byValue = groupBy(offered, itemValue);
     for (const nameOf of [textOf, itemValue, translationOf])
       for (const choice of offered) {
         const name = String(nameOf(choice) ?? "");
-        const [first] = byValue.get(itemValue(choice)) ?? [];
-        if (!this.#byName.has(name)) this.#byName.set(name, first);
+        if (!this.#byName.has(name)) this.#byName.set(name, choice);
       }
     for (const [name, choice] of this.#byName) {
       const isTaken = this.#similar.has(plain(name)) && this.#similar.get(plain(name)) !== choice;

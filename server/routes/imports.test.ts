@@ -131,7 +131,7 @@ test("an import stores what a field takes when it is typed, and names the rest",
 
 test("a field whose list is a data view takes the value of the row that is named", async () => {
   const { admin } = examples;
-  await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Ana");
+  await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Zoë");
   const [{ defaultTemplateId: templateId }] = (await admin.get("import/info/")).json;
   const projection = { templateProjections: [{ templateId, keys: { name: "inspector", order: "order" } }] };
   const { dataViewId: listId } = (await admin.post("dataviews/", { name: "Inspectors", projection })).json;
@@ -144,11 +144,12 @@ test("a field whose list is a data view takes the value of the row that is named
     ],
     lists,
   );
-  expect(await imported("order;who\nDV-1;im-2001\nDV-2;IM-2009", id)).toEqual([
-    "1 document created.",
-    'Line 3 was left out: "IM-2009" doesn\'t fit "who".',
+  expect(await imported("order;who\nDV-1;im-2001\nDV-2;im-2002\nDV-3;IM-2009", id)).toEqual([
+    "2 documents created.",
+    'Line 4 was left out: "IM-2009" doesn\'t fit "who".',
   ]);
-  expect(await valuesOf("DV-1")).toEqual({ order: "DV-1", who: "Zoë", "who-display": "IM-2001" });
+  for (const [order, named] of Object.entries({ "DV-1": "IM-2001", "DV-2": "IM-2002" }))
+    expect(await valuesOf(order)).toEqual({ order, who: "Zoë", "who-display": named });
 });
 
 test("a pattern that takes ages ends the import, not the server", async () => {

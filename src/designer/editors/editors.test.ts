@@ -193,6 +193,7 @@ test("what a default value brings with it follows the value, unless it was enter
   const items = [
     { id: "1", t: "Lotus", v: "LOT", f: "VN", cf: { city: "Da Nang" } },
     { id: "2", t: "7", v: "NOR", cf: { city: "Bergen" } },
+    { id: "3", t: "Fjord", v: "NOR", f: "NO", cf: { city: "Oslo" } },
   ];
   Lists.loadData([{ id: "l", listId: "l", valueField: true, customFields: [{ name: "city" }], items }]);
   onTestFinished(() => Lists.reset());
@@ -215,6 +216,8 @@ test("what a default value brings with it follows the value, unless it was enter
   const note = { "s-note": "Ours" };
   expect(enter("s", "NOR")).toEqual({ s: "NOR", "s-city": "Bergen", "s-display": "7", ...note });
   expect(enter("s-display", "Nordvik")).toMatchObject({ s: "NOR", "s-display": "Nordvik" });
+  const fjord = { s: "NOR", "s-city": "Oslo", "s-display": "Fjord", "s-filter": "NO" };
+  expect(enter("s-display", "Fjord")).toEqual({ ...fjord, ...note });
   expect(enter("s", "Unlisted")).toEqual({ s: "Unlisted", ...note });
   expect(enter("s", "NOR")).toHaveProperty("s-display");
   grid.selection.select(grid.rows.records.find(({ k }) => k === "s")!);

@@ -9,6 +9,7 @@ import { showsFile, takesValue } from "../controls/kinds";
 import { MeasurementTable } from "../controls/measurements/MeasurementTable";
 import { Repeatable } from "../controls/rows/Repeatable";
 import type { Row } from "./FieldFinder";
+import { readItem } from "./lists/storedItems";
 import type { OpenForm } from "./OpenForm";
 
 /** Shows one key's data again at other places of the form. */
@@ -24,7 +25,7 @@ export class Repeaters extends Sources {
   /** Shows a written value at the key's targets. */
   show(dataKey: string, value: unknown): void {
     if (this.#targets.size === 0) return;
-    for (const target of this.#targetsOf(dataKey)) this.#showAt(target, value);
+    for (const target of this.#targetsOf(dataKey)) this.#showAt(target, dataKey, value);
   }
 
   /** A target can have the source's new last row already: it keeps an empty one where the source has none. */
@@ -69,8 +70,10 @@ export class Repeaters extends Sources {
     for (const [source, targets] of this.#targets) {
       if (!source.startsWith(rows)) continue;
       for (const target of targets) {
-        for (const key of this.form.fields.keysOf(target, moved))
-          this.#showAt(key, this.#shownAt(keyInRow(key, source)));
+        for (const key of this.form.fields.keysOf(target, moved)) {
+          const sourceKey = keyInRow(key, source);
+          this.#showAt(key, sourceKey, this.#shownAt(sourceKey));
+        }
       }
     }
   }
@@ -90,10 +93,10 @@ export class Repeaters extends Sources {
     });
   }
 
-  #showAt(target: string, value: unknown): void {
+  #showAt(target: string, source: string, value: unknown): void {
     const component = this.form.fields.getField(target);
     const row = component ? undefined : this.form.fields.getRow(target);
-    if (component) this.#showIn(component, value);
+    if (component) this.#showIn(component, readItem(this.form, component, source, value));
     if (!row) return;
 
     const { container, position } = row;
@@ -103,7 +106,9 @@ export class Repeaters extends Sources {
     }
     const missing = position + 1 - container.rowCount;
     if (missing > 0) container.insertRows(container.rowCount, missing);
-    container.silently(() => container.setCellValue(target, value));
+    const list = container.getFieldEditorByKey(target);
+    const shown = list ? readItem(this.form, list, source, value) : value;
+    container.silently(() => container.setCellValue(target, shown));
   }
 
   #showIn(component: Component, value: unknown): void {

@@ -74,7 +74,9 @@ const ownEvents: FormEvents = {
 
 const comboEvents: Handlers<ComboBox> = {
   focus: (form, combo) => form.lists.onComboFocus(combo),
-  itemchange: (form, combo) => form.lists.onItemChange(combo, combo.dataKey, combo.value),
+  itemchange(form, combo) {
+    if (!combo.get("isCustomValue")) form.lists.onItemChange(combo, combo.dataKey, combo.value);
+  },
   advancedSearchClicked: (form, combo) => form.lists.onAdvancedSearchClicked(combo),
 };
 

@@ -6,7 +6,16 @@ import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
 import { type LookupEvents, LookupField } from "./LookupField";
 import { comboSettings } from "./lists/comboSettings";
-import { allOf, childrenOf, findItem, findSimilar, type ListItem, valueIn } from "./lists/items";
+import {
+  allOf,
+  childrenOf,
+  findItem,
+  findSimilar,
+  type ItemTest,
+  type ListItem,
+  likenessTo,
+  valueIn,
+} from "./lists/items";
 import { OpenList } from "./lists/OpenList";
 import { OpenTree } from "./lists/OpenTree";
 import { scrollToField } from "./scrollToField";
@@ -15,7 +24,7 @@ interface ComboEvents extends LookupEvents {
   /** False leaves the choice as it is. */
   beforeselect: [item: ListItem];
   select: [item: ListItem];
-  /** With another filter, the value is that of another item. */
+  /** The value has stayed, and stands for another item. */
   itemchange: [];
   /** Among several choices, the user has taken one back. */
   deselect: [item: ListItem];
@@ -25,6 +34,11 @@ interface ComboEvents extends LookupEvents {
   initValueUpdate: [];
   /** The user has chosen among the rows of a data view. */
   dataViewListValueUpdate: [value: unknown];
+}
+
+interface Choice {
+  value: unknown;
+  item?: ListItem;
 }
 
 /** Picks from a list. */
@@ -40,8 +54,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #question: { text: string } | undefined;
   /** What was typed where only the list counts, before the list was there. */
   #earlyText: string | undefined;
-  /** The item that the value has stood for since a filter changed, until one offers another item in its place. */
-  #item: ListItem | undefined;
+  /** What the field held when typing began, by its texts: a letter too many and its removal change nothing. */
+  #typedOver: ReadonlyMap<string, Choice> | undefined;
+  /** The item that the value stood for when it was loaded or saved. */
+  #originalItem: ListItem | undefined;
   #isTyping = false;
   /** The field has just got the focus, and its list is about to open. */
   #isArriving = false;
@@ -85,23 +101,39 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.chosenIn(this.value);
   }
 
-  /** Where several items have the value, it is the first that is preferred: those that are offered, if nothing else is said. */
-  findRecordByValue(value: unknown, isPreferred?: (item: ListItem) => boolean): ListItem | undefined {
+  /** The item that a value of this field stands for: the one that was chosen, else one that is offered. */
+  itemOf(value: unknown): ListItem | undefined {
+    const { chosenItem } = this;
+    const isOwn = chosenItem !== undefined && this.itemValue(chosenItem) === value;
+    return isOwn ? this.inList(chosenItem) : this.findRecordByValue(value);
+  }
+
+  /** The list's own item for one that was given or chosen, also after the list has been loaded anew. */
+  inList(item: ListItem): ListItem {
+    return this.findRecordByValue(this.itemValue(item), ...likenessTo(item, this.displayField)) ?? item;
+  }
+
+  /** Where several items have the value, the wishes decide, and then what is offered. */
+  findRecordByValue(value: unknown, ...wishes: readonly ItemTest[]): ListItem | undefined {
     if (isBlank(value)) return undefined;
-    const find = (one: unknown) => this.#find(this.valueField || this.displayField, one, isPreferred);
+    const name = this.valueField || this.displayField;
+    const find = (one: unknown) =>
+      findItem(this.allItems, name, one, ...wishes, (item) => this.isOffered(item));
     // Formulas give numbers where lists have texts.
     return find(value) ?? (typeof value === "number" ? find(String(value)) : undefined);
   }
 
+  /** The item of exactly this text, if it can be chosen now. */
   findRecordByDisplay(text: string): ListItem | undefined {
-    return this.#find(this.displayField, text);
+    const item = findItem(this.allItems, this.displayField, text, this.#isWanted);
+    return item && this.#isWanted(item) ? item : undefined;
   }
 
   /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
   findSimilar(text: string): ListItem | undefined {
     if (!this.forceSelection) return undefined;
-    const isWanted = (item: ListItem) => this.isOffered(item) && this.isChoosable(item);
-    return findSimilar(this.allItems, this.displayField, text, isWanted);
+    const { ownItem } = this;
+    return findSimilar(this.allItems, this.displayField, text, this.#isWanted, (item) => item === ownItem);
   }
 
   /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */
@@ -116,12 +148,19 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** The text for a value: its item's, else the one that it came with, else the value itself. */
   textOf(value: unknown): string {
-    const item = this.findRecordByValue(value);
+    const item = this.itemOf(value);
     return item ? this.itemText(item) : (this.#texts.get(value) ?? String(value ?? ""));
   }
 
   isChosen(item: ListItem): boolean {
-    return this.chosen.includes(this.itemValue(item));
+    const value = this.itemValue(item);
+    return this.chosen.includes(value) && (this.itemOf(value) ?? item) === item;
+  }
+
+  /** The item that a typed text stands for rather than others that read alike: the one that the text replaces. */
+  get ownItem(): ListItem | undefined {
+    if (this.multiSelect) return undefined;
+    return this.#typedOver ? [...this.#typedOver.values()][0]?.item : this.itemOf(this.value);
   }
 
   /** Whether the user can choose an item, or only look at what lies under it. */
@@ -145,6 +184,21 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (!picked.length) return;
     this.forgetText();
     this.setValue(this.valueWith([...this.chosen, ...picked.map((item) => this.itemValue(item))]));
+  }
+
+  override get isDirty(): boolean {
+    const original = this.#originalItem && this.inList(this.#originalItem);
+    return super.isDirty || (!this.isDisabled && original !== undefined && !this.isChosen(original));
+  }
+
+  override commit(): void {
+    super.commit();
+    this.#originalItem = this.multiSelect ? undefined : this.itemOf(this.value);
+  }
+
+  override reset(toInitial = false): void {
+    super.reset(toInitial);
+    if (this.#originalItem && !toInitial) this.#take(this.#originalItem);
   }
 
   /** Shows another page of the list. What is looked up elsewhere comes page by page. */
@@ -191,6 +245,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** One change: the open list would be searched for the old text, too. */
   override enterText(text: string): void {
     runInAction(() => {
+      this.#typedOver ??= new Map(
+        this.chosen.map((value) => [this.#shownText(value), { value, item: this.itemOf(value) }]),
+      );
       this.#isTyping = true;
       super.enterText(text);
       if (this.typedText === text) this.#follow(text);
@@ -293,37 +350,35 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   protected readChoice(given: unknown): unknown {
     if (typeof given !== "object" || given === null) return given;
     const item = given as ListItem;
-    const value = this.itemValue(item);
-    this.#texts.set(value, this.itemText(item));
-    return value;
+    this.#texts.set(this.itemValue(item), this.itemText(item));
+    return this.#take(item);
   }
 
   protected override valueToRaw(value: unknown): string {
-    const text = this.chosenIn(value)
-      .map((one) => this.textOf(one))
+    return this.chosenIn(value)
+      .map((one) => this.#shownText(one))
       .join(this.delimiter);
-    return this.multiline ? text : text.replace(regex.newline, "");
   }
 
   /** A text of the list stands for its item. Another one is a value of its own, or leaves the choice as it is. */
   protected override rawToValue(text: string): unknown {
     if (!text) return this.valueWith([]);
-    if (!this.multiSelect) return this.#valueForText(text) ?? this.value;
-    const texts = text.split(this.delimiter.trim()).map((part) => part.trim());
-    const values = texts.filter(Boolean).map((part) => this.#valueForText(part));
-    return this.valueWith([...new Set(values.filter((value) => value !== undefined))]);
+    const texts = this.multiSelect ? text.split(this.delimiter.trim()).map((part) => part.trim()) : [text];
+    const choices = texts.filter(Boolean).flatMap((part) => this.#choiceFor(part) ?? []);
+    if (!this.multiSelect && !choices.length) return this.value;
+    return this.valueWith([...new Set(choices.map(({ value, item }) => (item ? this.#take(item) : value)))]);
   }
 
   /** Where items have values of their own, only the texts of items stand for any. */
   protected override readPasted(text: string): unknown {
     const item = this.findRecordByDisplay(text) ?? this.findSimilar(text);
-    if (item) return this.itemValue(item);
+    if (item) return this.#take(item);
     const storesTexts = !this.valueField || this.valueField === this.displayField;
     return storesTexts && !this.forceSelection ? text : undefined;
   }
 
   protected override textError(text: string): string | undefined {
-    if (text !== this.#earlyText || !text || this.#valueForText(text) !== undefined) return undefined;
+    if (text !== this.#earlyText || !text || this.#choiceFor(text)) return undefined;
     return this.isListLoading ? "The list is still loading." : "Not in the list";
   }
 
@@ -332,27 +387,40 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       super.write(name, value);
       return;
     }
-    const before = this.filterValue;
-    const former = this.#item ?? this.findRecordByValue(this.value);
+    const isAtStart = value === this.filterValue || Boolean(this.inherited("isOpening"));
+    const item = isAtStart ? undefined : this.itemOf(this.value);
+    if (item) this.chosenItem = item; // until a filter offers another one in its place
     super.write(name, value);
-    const isAtStart = value === before || Boolean(this.inherited("isOpening"));
     this.#selectOnlyItem(isAtStart);
-    const item = this.findRecordByValue(this.value);
-    const isOther = item !== undefined && this.isOffered(item) && !(former && this.isOffered(former));
-    this.#item = isOther ? item : former;
-    if (isOther && !isAtStart) this.fire("itemchange");
+    const other = item && !this.isOffered(item) && this.findRecordByValue(this.value);
+    if (other && this.isOffered(other)) this.#take(other);
   }
 
+  /** A value that is given later stands for what the list offers then. */
   protected override valueChanged(): void {
-    this.#item = undefined;
+    const { chosenItem } = this;
+    if (chosenItem && !this.chosen.includes(this.itemValue(chosenItem))) this.chosenItem = undefined;
   }
 
-  #find(
-    name: string,
-    value: unknown,
-    isPreferred = (item: ListItem) => this.isOffered(item),
-  ): ListItem | undefined {
-    return findItem(this.allItems, name, value, isPreferred);
+  protected override forgetText(): void {
+    super.forgetText();
+    this.#typedOver = undefined;
+  }
+
+  readonly #isWanted = (item: ListItem) => this.isOffered(item) && this.isChoosable(item);
+
+  /** Returns the value of an item, which stands for this item from now on. */
+  #take(item: ListItem): unknown {
+    const value = this.itemValue(item);
+    const former = value === this.value ? this.itemOf(value) : undefined;
+    this.chosenItem = item;
+    if (former && this.isReady && this.itemOf(value) !== former) this.fire("itemchange");
+    return value;
+  }
+
+  #shownText(value: unknown): string {
+    const text = this.textOf(value);
+    return this.multiline ? text : text.replace(regex.newline, "");
   }
 
   /** What has been typed meanwhile goes on narrowing the list. */
@@ -369,22 +437,24 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   #choose(item: ListItem): void {
-    const value = this.itemValue(item);
-    const others = this.chosen.filter((other) => other !== value);
     const isTakenBack = this.multiSelect && this.isChosen(item);
-    const kept = this.multiSelect ? others : [];
+    const others = this.multiSelect ? this.chosen.filter((other) => other !== this.itemValue(item)) : [];
     if (this.list) this.list.isChosenByKeys = false;
     this.forgetText();
-    this.setValue(this.valueWith(isTakenBack ? kept : [...kept, value]));
+    if (this.multiSelect) this.setValue(this.valueWith(others));
+    if (!isTakenBack) this.setValue(this.valueWith([...others, this.#take(item)]));
     if (!this.multiSelect || this.collapseOnSelect) this.collapse();
     this.fire(isTakenBack ? "deselect" : "select", item);
   }
 
-  #valueForText(text: string): unknown {
-    const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text));
-    if (item && this.isChoosable(item)) return this.itemValue(item);
-    const chosen = this.chosen.find((value) => this.textOf(value) === text); // the list may not have it any more
-    return chosen ?? (this.forceSelection ? undefined : text);
+  /** What a text stands for: what it replaces, if that reads the same, else an item that is offered, else itself. */
+  #choiceFor(text: string): Choice | undefined {
+    const former = this.#typedOver?.get(text);
+    const item = former
+      ? former.item
+      : (this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text)));
+    if (item) return { value: this.itemValue(item), item };
+    return former ?? (this.forceSelection ? undefined : { value: text });
   }
 
   /** The text stays in the field, and becomes a value only if the list turns out to have it. */
@@ -416,7 +486,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (isBlank(filterValue) || this.allowBlank || keepsValue) return;
     const select = () => {
       const [item, ...more] = this.offeredItems;
-      if (this.filterValue === filterValue && item && !more.length) this.setValue(this.itemValue(item));
+      if (this.filterValue === filterValue && item && !more.length) this.setValue(this.#take(item));
     };
     if (this.isListLoading) when(() => !this.isListLoading, select, { signal: this.ended });
     else select();

@@ -35,14 +35,20 @@ export class Tag extends settings(tagSettings, TagField) {
 
   /** Takes rows as documents hold them, and whatever else a tag field takes. */
   protected override readValue(given: unknown): unknown {
-    const list = Array.isArray(given) ? given : [];
-    const isRows = list.some((row) => isObject(row) && "_" in row);
-    if (!isRows) return this.valueWith(super.readValue(given) as readonly unknown[]);
-    return (list as readonly TagRow[]).map((row) => {
+    const list: readonly unknown[] = Array.isArray(given) ? given : isBlank(given) ? [] : [given];
+    return list.map((choice): TagRow => {
+      const row = isObject(choice) && "_" in choice ? choice : { _: choice };
       const value = this.readChoice(row._);
       const text = row["_-display"] ?? this.#rowOf(value)["_-display"];
       return text === undefined ? { _: value } : { _: value, "_-display": text };
     });
+  }
+
+  /** A row knows by its text which item it stands for. */
+  override itemOf(value: unknown): ListItem | undefined {
+    const text = this.rows.find(({ _ }) => _ === value)?.["_-display"];
+    if (text === undefined) return super.itemOf(value);
+    return this.findRecordByValue(value, (item) => this.#storedText(item) === text);
   }
 
   override textOf(value: unknown): string {
@@ -72,7 +78,7 @@ export class Tag extends settings(tagSettings, TagField) {
   #rowOf(value: unknown): TagRow {
     const known = this.rows.find((row) => row._ === value);
     const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
-    const item = hasOwnText && !known ? this.findRecordByValue(value) : undefined;
+    const item = hasOwnText && !known ? this.itemOf(value) : undefined;
     if (known || !item) return known ?? { _: value };
     return { _: value, "_-display": this.#storedText(item) };
   }

@@ -3,9 +3,16 @@ import { detailEnds, joinDetails } from "../../../base/templates/fieldValues";
 import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { dataKeysIn, itemsOfRows } from "../../../base/templates/itemsOfRows";
 import type { ListBinding } from "../../../base/templates/KeyMapRow";
-import { builtInOffer, itemDetails, itemValue, type Offer } from "../../../base/templates/listOffers";
+import {
+  builtInOffer,
+  itemDetails,
+  itemValue,
+  type Offer,
+  type OfferedItem,
+} from "../../../base/templates/listOffers";
 import { withNested } from "../../../base/templates/translateItems";
 import { removeKeyIndices } from "../../../base/text/strings";
+import { firstWanted } from "../../../base/values/firstWanted";
 import { isBlank } from "../../../base/values/isEmpty";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
@@ -32,13 +39,14 @@ export function followingDetails(
 
   for (const key of new Set([...old.keys(), ...present.keys()])) {
     const [was, is] = [old.get(key), present.get(key)];
+    const wasEntered = (end: string) => (entered.get(key + end) ?? null) !== (stored.get(key + end) ?? null);
+    const own = [...(is?.details ?? [])].filter(([end]) => wasEntered(end));
     const isSame = is && (was?.v ?? null) === is.v;
-    if (isSame) continue;
-    const [former, details] = [was, is].map((value) => detailsOf(key, value?.v, template));
-    for (const end of new Set([...(was?.details.keys() ?? []), ...former.keys(), ...details.keys()])) {
-      const wasEntered = (entered.get(key + end) ?? null) !== (stored.get(key + end) ?? null);
-      if (!wasEntered) following.set(key + end, details.get(end) ?? null);
-    }
+    if (isSame && !own.length) continue;
+    const former = detailsOf(key, was?.v, template, was?.details);
+    const details = detailsOf(key, is?.v, template, own);
+    for (const end of new Set([...(was?.details.keys() ?? []), ...former.keys(), ...details.keys()]))
+      if (!wasEntered(end)) following.set(key + end, details.get(end) ?? null);
   }
   return following;
 }
@@ -49,8 +57,8 @@ export function isTextOfList(dataKey: string, text: string, template: Template):
   return item !== undefined && itemValue(item) === text;
 }
 
-function detailsOf(dataKey: string, value: unknown, template: Template): ReadonlyMap<string, unknown> {
-  const { item, offer, binding } = chosenIn(dataKey, value, template) ?? {};
+function detailsOf(...given: Parameters<typeof chosenIn>): ReadonlyMap<string, unknown> {
+  const { item, offer, binding } = chosenIn(...given) ?? {};
   if (!item) return new Map();
   return itemDetails(item, {
     text: Boolean(offer?.storesTexts),
@@ -58,8 +66,13 @@ function detailsOf(dataKey: string, value: unknown, template: Template): Readonl
   });
 }
 
-/** What the list of a field has for a value, if the field stores details at all. */
-function chosenIn(dataKey: string, value: unknown, { keyMap, pages }: Template) {
+/** What the list of a field has for a value, if the field stores details at all. Of several items they tell which is meant. */
+function chosenIn(
+  dataKey: string,
+  value: unknown,
+  { keyMap, pages }: Template,
+  details: Iterable<[end: string, value: unknown]> = [],
+) {
   const schemaKey = removeKeyIndices(dataKey);
   const binding = keyMap.find(({ key }) => key === schemaKey)?.listReference;
   const hasDetails = keyMap.some(({ key }) => key === `${schemaKey}-display`);
@@ -68,8 +81,11 @@ function chosenIn(dataKey: string, value: unknown, { keyMap, pages }: Template) 
   const settings: Settings = { ...component, ...component?.editor };
   const offer = offerOf(binding, settings);
   const found = withNested(offer?.items ?? []).filter((item) => String(itemValue(item)) === String(value));
-  const offered = found.find(({ f }) => isBlank(settings.filterValue) || f === settings.filterValue);
-  return { item: offered ?? found[0], offer, binding };
+  const wishes = Array.from(details, ([end, detail]) => (item: OfferedItem) => {
+    return itemDetails(item, { text: true, customFields: true }).get(end) === detail;
+  });
+  const isOffered = ({ f }: OfferedItem) => isBlank(settings.filterValue) || f === settings.filterValue;
+  return { item: firstWanted(found, [...wishes, isOffered]), offer, binding };
 }
 
 function offerOf({ type, listId }: ListBinding, settings: Settings): Offer | undefined {

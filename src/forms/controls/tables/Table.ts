@@ -306,6 +306,9 @@ export class Table extends settings(tableSettings, Component) {
     const changed = names.filter((name) => this.#leaves.has(name));
     const saved = changed.filter((name) => this.#leaves.get(name)?.isSaved);
     if (changed.length) this.fire("change", row, saved, changed);
+    const details = names.filter((name) => !this.#leaves.has(name));
+    for (const column of new Set(details.map((name) => this.#leaves.get(name.split("-")[0]))))
+      if (column && !changed.includes(column.dataIndex)) column.detailsChanged(row);
   }
 
   #rowsMoved(from: number): void {

@@ -1,7 +1,7 @@
 import type { Component } from "../../../ui/Component";
-import { ComboBox } from "../../../ui/fields/ComboBox";
 import type { TagRow } from "../../../ui/fields/Tag";
 import type { TagField } from "../../../ui/fields/TagField";
+import { readItem } from "../lists/storedItems";
 import type { OpenForm } from "../OpenForm";
 
 /** Gives a field its value: the document's, else the template's own. */
@@ -13,7 +13,7 @@ export function prepareField(form: OpenForm, field: Component): void {
   const stored = form.document.getValue(sourceKey);
   const value = stored ?? field.initialSettings.value;
   if (value === null || value === undefined) hideEmpty(form, field);
-  else field.set({ value: withItsText(form, field, sourceKey, value) });
+  else field.set({ value: readItem(form, field, sourceKey, value) });
 }
 
 /** While a document is only looked at, some components are there only when they hold something. */
@@ -33,15 +33,6 @@ export function prepareTags(form: OpenForm, field: TagField): void {
   const bringsTexts = field.get("isLookup") || form.isReadOnly;
   const hasTexts = !field.get("translated") && rows.some((row) => row["_-display"] !== undefined);
   field.set({ value: bringsTexts && hasTexts ? rows.map((row) => tagWithItsText(field, row)) : rows });
-}
-
-/** A value brings its text with it, for a list that isn't there or doesn't hold it any more. */
-function withItsText(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
-  if (!(field instanceof ComboBox)) return value;
-  const { valueField, displayField } = field;
-  if (!valueField || valueField === displayField) return value;
-  const text = form.document.getValue(`${dataKey}-display`);
-  return text === null ? value : { [valueField]: value, [displayField]: text };
 }
 
 function readRows({ document }: OpenForm, dataKey: string): TagRow[] {

@@ -16,7 +16,7 @@ import type { ListItem } from "../../../ui/fields/lists/items";
 import { UI } from "../../../ui/UI";
 import type { OpenForm } from "../OpenForm";
 import { checkDataKeys, dataKeysOf, itemsOfDocument } from "./dataListItems";
-import { writeItem } from "./writeItem";
+import { writeItem } from "./storedItems";
 
 const builtInLists = new Map<string, readonly ListItem[]>();
 
@@ -91,7 +91,11 @@ export class ComboLists {
   /** The value has stayed, and what is stored beside it follows the item that it stands for now. */
   onItemChange(combo: ComboBox, dataKey = "", value?: unknown): void {
     const isStored = !isBlank(value) && this.form.document.getValue(dataKey) === value;
-    if (isStored && !this.form.isReadOnly) this.writeSubKeys(combo, dataKey, value);
+    if (!isStored || this.form.isReadOnly) return;
+    this.form.changes.during(() => {
+      this.writeSubKeys(combo, dataKey, value);
+      this.form.repeaters.show(dataKey, value);
+    });
   }
 
   /** Lets the user choose from the rows of the data view itself. */
@@ -109,10 +113,11 @@ export class ComboLists {
       selectionKey,
     });
     if (!rows || combo.isDestroyed) return;
-    if (combo.get("isLookup")) combo.set({ items: this.#itemsOf(combo, rows) });
+    const items = itemsOfRows(rows, dataKeysOf(combo), this.customFieldsOf(combo));
+    if (combo.get("isLookup")) combo.set({ items });
     const chosen = rows.map((row) => row[selectionKey]);
     const kept = before.filter((value) => chosen.includes(value));
-    combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : chosen[0]);
+    combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : (items[0] ?? null));
     combo.fire("dataViewListValueUpdate", combo.getValue());
   }
 

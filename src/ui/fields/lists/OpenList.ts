@@ -25,6 +25,8 @@ export interface ListOwner {
   isOffered(item: ListItem): boolean;
   readonly itemText: (item: ListItem) => string;
   isChosen(item: ListItem): boolean;
+  /** The item that a typed text stands for rather than others that read alike. */
+  readonly ownItem?: ListItem;
   /** Whether the list opens at an item when nothing in it is chosen. */
   isStart?(item: ListItem): boolean;
   /** Whether an item of a tree can be chosen, or only opened. */
@@ -141,8 +143,10 @@ export class OpenList {
 
   /** The item whose whole text was typed, else the first. */
   protected bestOf(items: readonly ListItem[]): ListItem | undefined {
-    const same = this.query ? findByText(items, this.query, this.field.itemText) : undefined;
-    return same ?? items[0];
+    const { ownItem, itemText } = this.field;
+    const best = (this.query ? findByText(items, this.query, itemText) : undefined) ?? items[0];
+    const isOwn = ownItem && best && itemText(ownItem) === itemText(best) && items.includes(ownItem);
+    return isOwn ? ownItem : best;
   }
 
   protected get matcher(): (item: ListItem) => boolean {

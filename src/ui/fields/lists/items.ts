@@ -1,5 +1,7 @@
 import { Entity } from "../../../base/records/Entity";
+import { itemDetails } from "../../../base/templates/listOffers";
 import { searchable } from "../../../base/text/searchFor";
+import { firstWanted } from "../../../base/values/firstWanted";
 import { groupBy } from "../../../base/values/groupBy";
 
 /** What a list field offers: plain data, or a record. */
@@ -14,6 +16,8 @@ export interface ItemStore {
 }
 
 const noItems: readonly ListItem[] = [];
+
+export type ItemTest = (item: ListItem) => boolean;
 
 export function valueIn(item: ListItem, name: string): unknown {
   return item instanceof Entity ? item.get(name) : item[name];
@@ -47,20 +51,28 @@ const byValue: Kept<ReadonlyMap<unknown, readonly ListItem[]>> = new WeakMap();
 const byPlainText: Kept<ReadonlyMap<string, readonly ListItem[]>> = new WeakMap();
 
 /**
- * The item that holds a value, also among children. Of several it is the first that is offered, if any: lists that are
- * narrowed by a filter can number the items of each part anew.
+ * The item that holds a value, also among children. The parts of a list can number their items anew: of several with the
+ * value, it is the first that the wishes leave.
  */
 export function findItem(
   items: readonly ListItem[],
   name: string,
   value: unknown,
-  isOffered: (item: ListItem) => boolean = () => true,
+  ...wishes: readonly ItemTest[]
 ): ListItem | undefined {
   const found =
     items[0] instanceof Entity
       ? allOf(items).filter((item) => Object.is(valueIn(item, name), value))
       : (keptIndex(byValue, items, name, indexByValue).get(value) ?? []);
-  return found.length > 1 ? (found.find(isOffered) ?? found[0]) : found[0];
+  return firstWanted(found, wishes);
+}
+
+/** Wishes for an item like this one: the same, or one of which documents store the same. */
+export function likenessTo(wanted: ListItem, displayField: string): ItemTest[] {
+  const isAlike = ([end, value]: [string, unknown]) => {
+    return (item: ListItem) => detailsOf(item, displayField).get(end) === value;
+  };
+  return [(item) => item === wanted, ...Array.from(detailsOf(wanted, displayField), isAlike)];
 }
 
 /**
@@ -71,12 +83,19 @@ export function findSimilar(
   items: readonly ListItem[],
   name: string,
   text: string,
-  isWanted: (item: ListItem) => boolean = () => true,
+  isWanted: ItemTest = () => true,
+  ...wishes: readonly ItemTest[]
 ): ListItem | undefined {
   const plain = plainText(text);
   const found = keptIndex(byPlainText, items, name, indexByPlainText).get(plain)?.filter(isWanted) ?? [];
   const texts = new Set(found.map((item) => valueIn(item, name)));
-  return plain && texts.size === 1 ? found[0] : undefined;
+  return plain && texts.size === 1 ? firstWanted(found, wishes) : undefined;
+}
+
+/** What documents store beside an item's value. */
+export function detailsOf(item: ListItem, displayField: string): ReadonlyMap<string, unknown> {
+  const [t, ot, f, cf] = [displayField, "ot", "f", "cf"].map((name) => valueIn(item, name));
+  return itemDetails({ t, ot, f, cf }, { text: true, customFields: true });
 }
 
 /**

@@ -1,8 +1,9 @@
 import { isBlank } from "../../../../base/values/isEmpty";
+import { isObject } from "../../../../base/values/isObject";
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { findSimilar, type ListItem, valueIn } from "../../../../ui/fields/lists/items";
+import { detailsOf, findItem, findSimilar, type ListItem, valueIn } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -28,27 +29,42 @@ class ListColumn extends TableColumn {
   /** What a cell shows for its value. */
   getDisplayValue(value: unknown, row?: TableRow): string {
     if (isBlank(value)) return "";
-    if (!Array.isArray(value)) return this.#textOf(value, row?.get(this.#textMember), row);
+    if (!Array.isArray(value)) return this.#textOf(value, row?.get(`${this.dataIndex}-display`), row);
     return value.map((tag: TagRow) => this.#textOf(tag._, tag["_-display"], row)).join(", ");
   }
 
-  override changesFor(value: unknown, row: TableRow): Settings {
+  /** Takes a value, or the item that is meant by it. */
+  override changesFor(given: unknown, row: TableRow): Settings {
+    const former = Object.keys(row.getData()).filter((name) => this.#isDetail(name));
+    const changes = { ...super.changesFor(given, row), ...Object.fromEntries(former.map((name) => [name])) };
+    if (isBlank(given) || Array.isArray(given)) return changes;
+
+    const { list } = this;
     this.#offerFor(row);
-    const text = isBlank(value) || Array.isArray(value) ? undefined : this.list.textOf(value);
-    return { ...super.changesFor(value, row), [this.#textMember]: text === value ? undefined : text };
+    const isEdited = list.get("tableRow") === row;
+    const item = isObject(given) ? given : isEdited ? list.itemOf(given) : list.findRecordByValue(given);
+    if (!list.get("tableRow")) list.set({ chosenItem: item }); // the form asks the field what belongs to the value
+    if (!item) return changes;
+    const value = isObject(given) ? list.itemValue(item) : given;
+    const details = Array.from(detailsOf(item, list.displayField), ([end, detail]) => [
+      this.dataIndex + end,
+      detail === value ? undefined : detail,
+    ]);
+    return { ...changes, [this.dataIndex]: value, ...Object.fromEntries(details) };
   }
 
   /** The value has stayed, but the row may offer another item for it now: what is stored beside it follows. */
   override filterChanged(row: TableRow): void {
     const value = this.read(row);
-    if (isBlank(value) || Array.isArray(value)) return;
-    const { list } = this;
-    if (list.get("tableRow")) return; // it offers what the edited row does
-    const changes = this.changesFor(value, row);
-    const item = isBlank(list.filterValue) ? undefined : list.findRecordByValue(value);
-    if (!item || !list.isOffered(item)) return;
-    row.set(changes);
-    this.table.fire("itemchange", list, `${this.table.pathOf(row)}${this.dataIndex}`, value);
+    if (isBlank(value) || Array.isArray(value) || this.list.get("tableRow")) return; // it offers what the edited row does
+    if (this.list.isInPart(this.#itemIn(row), this.#filterFor(row))) return;
+    this.#offerFor(row);
+    const item = this.list.findRecordByValue(value);
+    if (item && this.list.isOffered(item)) row.set(this.changesFor(item, row));
+  }
+
+  override detailsChanged(row: TableRow): void {
+    this.table.fire("itemchange", this.list, `${this.table.pathOf(row)}${this.dataIndex}`, this.read(row));
   }
 
   /** A field for several values reports to the form itself, also what was pasted, filled in or cut. */
@@ -96,8 +112,23 @@ class ListColumn extends TableColumn {
     return item ? list.itemText(item) : String(isBlank(stored) ? value : stored);
   }
 
-  get #textMember(): string {
-    return `${this.dataIndex}-display`;
+  /** The item of a row's value. */
+  #itemIn(row: TableRow): ListItem {
+    const { list, dataIndex } = this;
+    const { displayField, valueField = displayField } = list;
+    const value = this.read(row);
+    const details = Object.entries(row.getData()).filter(([name]) => this.#isDetail(name));
+    const {
+      display = value,
+      filter: f,
+      ...cf
+    } = Object.fromEntries(details.map(([name, detail]) => [name.slice(dataIndex.length + 1), detail]));
+    return list.inList({ [displayField]: display, f, cf, [valueField]: value });
+  }
+
+  /** The row holds what the document does: beside the value what tells its item from others. */
+  #isDetail(name: string): boolean {
+    return name.startsWith(`${this.dataIndex}-`) && !this.table.columnOf(name);
   }
 
   /** During an edit the field stands for its cell: its list may depend on the row, and on the rules there. */
@@ -106,11 +137,8 @@ class ListColumn extends TableColumn {
     list.silently(() => {
       list.set({ tableRow: row, key: this.key });
       this.#narrow(row);
+      if (!isBlank(value) && !Array.isArray(value)) list.setValue(this.#itemIn(row));
     });
-    const { valueField, displayField } = list;
-    if (isBlank(value) || Array.isArray(value) || !valueField || valueField === displayField) return;
-    const item = { [valueField]: value, [displayField]: this.getDisplayValue(value, row) };
-    list.silently(() => list.setValue(item));
   }
 
   /** Outside an edit, the field stands for whatever row is read or written. */
@@ -127,15 +155,25 @@ class ListColumn extends TableColumn {
     return (row && this.table.rules.settingOf(row, this, "filterValue")) ?? this.editor.filterValue;
   }
 
-  /** A pasted text stands for its item, else for itself. */
+  /**
+   * A pasted text stands for the cell's own item, if it reads like that, else for another. What the row doesn't offer yet
+   * counts, too: the cell that narrows the list may be pasted with it.
+   */
   #valueFor(text: string, row: TableRow): unknown {
     const { list } = this;
-    this.#offerFor(row);
-    const item =
-      list.findRecordByDisplay(text) ??
-      findSimilar(list.allItems, list.displayField, text) ??
-      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined);
-    return item ? list.itemValue(item) : text;
+    const value = this.read(row);
+    if (!isBlank(value) && !Array.isArray(value) && this.getDisplayValue(value, row) === text)
+      return this.#itemIn(row);
+    const { allItems, displayField } = list;
+    const isChoosable = (item: ListItem) => list.isChoosable(item);
+    const isOffered = (item: ListItem) => list.isInPart(item, this.#filterFor(row));
+    const same = findItem(allItems, displayField, text, isChoosable, isOffered);
+    if (same && isChoosable(same)) return same;
+    return (
+      findSimilar(allItems, displayField, text, isChoosable, isOffered) ??
+      (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined) ??
+      text
+    );
   }
 
   /** Several values are read as they are copied: a text for each, with commas between them and maybe also within. */
@@ -146,7 +184,7 @@ class ListColumn extends TableColumn {
     while (parts.length > 0) {
       const ends = parts.map((_, index) => parts.length - index);
       const textTo = (end: number) => parts.slice(0, end).join(",").trim();
-      const end = ends.find((each) => list.findRecordByDisplay(textTo(each))) ?? 1;
+      const end = ends.find((each) => findItem(list.allItems, list.displayField, textTo(each))) ?? 1;
       if (textTo(end)) values.push(this.#valueFor(textTo(end), row));
       parts = parts.slice(end);
     }
@@ -170,7 +208,7 @@ class ListColumn extends TableColumn {
   /** Of several values, those that the cell held before may stay. */
   #isAllowed(value: unknown, row: TableRow): boolean {
     const { list } = this;
-    if (isBlank(value) || !list.forceSelection) return true;
+    if (isBlank(value) || isObject(value) || !list.forceSelection) return true;
     const isListed = (each: unknown) => list.findRecordByValue(each) !== undefined;
     if (!Array.isArray(value)) return isListed(value);
     const held = new Set(tagsIn(this.read(row)).map((tag) => tag._));

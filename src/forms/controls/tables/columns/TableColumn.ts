@@ -99,6 +99,9 @@ export class TableColumn extends settings(columnSettings, Component) {
   /** Rows have come or gone: those from a position on have other places than before. */
   rowsMoved(_from: number): void {}
 
+  /** What a row holds beside the value of its cell is another than before, and the value has stayed. */
+  detailsChanged(_row: TableRow): void {}
+
   /** A rule narrows the list of a row's cell in another way than before. */
   filterChanged(_row: TableRow): void {}
 

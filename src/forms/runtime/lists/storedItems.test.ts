@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../../base/dates/clock";
+import type { ComboBox } from "../../../ui/fields/ComboBox";
+import "../../../ui/fields/TreeCombo";
+import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
+import type { Table } from "../../controls/tables/Table";
+import type { TableRow } from "../../controls/tables/TableRow";
+import { openTestForm } from "../testing/openTestForm";
+
+const clock = new ManualClock();
+beforeEach(() => setClock(clock));
+afterEach(() => setClock());
+
+const towns = [
+  { t: "Boston", v: "1", f: "US" },
+  { t: "Other", v: "2", f: "US", cf: { zone: "west" } },
+  { t: "Berlin", v: "1", f: "DE" },
+  { t: "Other", v: "2", f: "DE", cf: { zone: "east" } },
+  { t: "Paris", v: "3", f: "FR" },
+];
+const berlin = { town: "1", "town-display": "Berlin", "town-filter": "DE" };
+const otherInGermany = { town: "2", "town-display": "Other", "town-filter": "DE", "town-zone": "east" };
+const gone = { town: "9", "town-display": "Bonn", "town-filter": "DE", "town-zone": "east" };
+const list = { store: { records: towns }, valueField: "v", saveFilterValue: true, saveCustomFields: true };
+
+function open(
+  data: Record<string, unknown>,
+  { settings = {}, others = [] as { xtype: string }[], template = {} } = {},
+) {
+  const opened = openTestForm([{ xtype: "combo", key: "town", ...list, ...settings }, ...others], {
+    data,
+    template,
+  });
+  const stored = () => {
+    opened.form.values.flush();
+    return Object.fromEntries(opened.document.data.map(({ k, v }) => [k, v]));
+  };
+  return { ...opened, stored, town: opened.find<ComboBox>("town") };
+}
+
+async function type(field: ComboBox, ...texts: string[]) {
+  field.enter();
+  for (const text of texts) {
+    field.enterText(text);
+    await clock.advance(400);
+  }
+  field.keyDown({ key: "Tab" } as KeyboardEvent);
+  field.leave();
+}
+
+test.each([berlin, otherInGermany, gone])(
+  "a letter too many and its removal leave %o as it is, where any text can be typed and where only the list counts",
+  async (data) => {
+    for (const forceSelection of [false, true]) {
+      const { town, stored } = open(data, { settings: { forceSelection } });
+      const text = data["town-display"];
+      expect(town.text).toBe(text);
+      await type(town, `${text}x`, text.slice(0, -2), text);
+      expect([town.text, stored()]).toEqual([text, data]);
+    }
+  },
+);
+
+test("of items with one value, the document gets the one that is picked or typed", async () => {
+  const { town, stored } = open({});
+  town.pick(towns[2]);
+  expect([stored(), town.text, towns.filter((item) => town.isChosen(item))]).toEqual([
+    berlin,
+    "Berlin",
+    [towns[2]],
+  ]);
+  town.pick(towns[0]);
+  expect([stored()["town-display"], town.text]).toEqual(["Boston", "Boston"]);
+  await type(town, "Berlin");
+  expect([stored(), town.text]).toEqual([berlin, "Berlin"]);
+  town.paste("Boston");
+  expect(stored()["town-filter"]).toBe("US");
+  town.setValue("3");
+  stored();
+  town.setValue("1"); // as a formula gives it: the first that is offered
+  expect(stored()["town-display"]).toBe("Boston");
+});
+
+test("an item that is half typed is the one that the field holds, where others read alike", async () => {
+  const sleeve = (t: string, v: string) => ({ t, v, items: [{ t: "Seam open", v: `${v}1` }] });
+  const records = [sleeve("Left sleeve", "L"), sleeve("Right sleeve", "R")];
+  const settings = { xtype: "vexo-treecombo", forceSelection: true, store: { records } };
+  const data = { town: "R1", "town-display": "Seam open" };
+  const { town, stored } = open(data, { settings });
+  await type(town, "Seam ope");
+  await type(town, "seam open");
+  expect(stored()).toEqual(data);
+});
+
+test("a text stands for no item that the field doesn't offer", async () => {
+  const { town, stored } = open(berlin, { settings: { forceSelection: true, filterValue: "DE" } });
+  await type(town, "Boston");
+  await type(town, "Paris");
+  expect([stored(), town.paste("Paris")]).toEqual([berlin, false]);
+});
+
+test("what shows a choice elsewhere shows the same item", () => {
+  const { town, find } = open(berlin, {
+    others: [
+      { xtype: "combo", key: "copy", ...list },
+      { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "copy", editor: list }] },
+    ] as never,
+    template: { repeaters: [{ from: "town", to: ["copy"] }] },
+  });
+  expect(find<ComboBox>("copy").text).toBe("Berlin");
+  town.pick(towns[0]);
+  expect(find<ComboBox>("copy").text).toBe("Boston");
+});
+
+test("cells keep their items apart, whichever way they come", async () => {
+  const columns = [{ xtype: "listcol", key: "town", editor: list }];
+  const cell = (row: number, data: object) =>
+    Object.fromEntries(Object.entries(data).map(([key, value]) => [`t.${row}.${key}`, value]));
+  const data = { ...cell(0, otherInGermany), ...cell(1, gone) };
+  const { find, stored } = open(data, {
+    others: [{ xtype: "table", key: "t", clipboard: true, rows: 3, columns }] as never,
+  });
+  const { grid, source } = find<Table>("t");
+  const edit = async (row: number, ...texts: string[]) => {
+    grid.editing.start(source.records[row], grid.columns.shown[0]);
+    await type(grid.editing.edit?.field as ComboBox, ...texts);
+    grid.editing.complete();
+  };
+  await edit(0, "Othe", "Other");
+  await edit(1, "Bon", "Bonn");
+  expect(stored()).toEqual(data);
+
+  await edit(2, "Boston");
+  await edit(2, "Berlin");
+  expect(stored()).toEqual({ ...data, ...cell(2, berlin) });
+  (grid.selection as CellSelection<TableRow>).selectCell?.(source.records[2], grid.columns.shown[0]);
+  grid.clipboard.putCellData("Boston");
+  expect(stored()).toMatchObject(cell(2, { town: "1", "town-display": "Boston", "town-filter": "US" }));
+  grid.clipboard.putCellData("Berlin");
+  expect(stored()).toEqual({ ...data, ...cell(2, berlin) });
+});
