@@ -171,6 +171,20 @@ test("a refused value says why, and comes back into view, if scrolled away, befo
   await expect.element(page.getByRole("status")).toHaveTextContent("Required");
 });
 
+test("a cut text and a cut header are whole in their tips, before what else these say", async () => {
+  const [title, name] = ["A header that is longer than its column", "A name that is longer than its column"];
+  const grid = itemGrid(2);
+  grid.setColumns([textColumn<Item>({ dataIndex: "name", text: title, tooltip: "As ordered", width: 120 })]);
+  grid.rows.records[0].set({ name });
+  show(grid);
+  await page.getByText(title).hover();
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent(`${title} As ordered`);
+  await page.getByText(name).hover();
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent(name);
+  await page.getByText("Item 1").hover();
+  await expect.element(page.getByRole("tooltip")).not.toBeInTheDocument();
+});
+
 test("a changed record redraws its own row and no other", async () => {
   const drawn: number[] = [];
   const grid = itemGrid(5);

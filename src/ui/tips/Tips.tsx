@@ -5,7 +5,7 @@ import { FloatingPanel } from "../panels/FloatingPanel";
 import "./tip.css";
 import { tip } from "./tip";
 
-/** Shows the tip of what is pointed at: any element with `data-tip` (a text) or `data-tip-markup`. */
+/** Shows the tip of what is pointed at: any element with `data-tip` (a text) or `data-tip-markup`, and cut texts of tables. */
 export const Tips = observer(() => {
   useEffect(() => tip.watch(document), []);
   const { target, content } = tip;

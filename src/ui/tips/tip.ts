@@ -2,12 +2,17 @@ import { action, computed, observable, observableRef } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { clamp } from "../../base/numbers/clamp";
 import { windowStack } from "../windows/WindowStack";
+import { cutTextAt, wholeText } from "./cutText";
 
+const TIPPED = "[data-tip], [data-tip-markup]";
 const DELAY = 400;
 /** How long a tapped tip stays, in milliseconds: it may cover what is tapped next, but has to be read. */
 const tappedFor = { least: 700, perCharacter: 70, most: 7000 };
 
-/** The one tip of the page: what it belongs to, and what it says there at this moment. */
+/**
+ * The one tip of the page: what it belongs to, and what it says there at this moment. Where a table shows only the
+ * beginning of a text, it says the whole.
+ */
 class Tip {
   @observableRef accessor target: Element | undefined;
   @observable accessor changes = 0;
@@ -20,9 +25,12 @@ class Tip {
 
   @computed get content(): { value: string; isMarkup: boolean } | undefined {
     void this.changes;
-    const markup = this.target?.getAttribute("data-tip-markup");
-    const value = markup || this.target?.getAttribute("data-tip");
-    return value ? { value, isMarkup: Boolean(markup) } : undefined;
+    const { target } = this;
+    const tipped = target?.closest(TIPPED);
+    const markup = tipped?.getAttribute("data-tip-markup");
+    if (markup) return { value: markup, isMarkup: true };
+    const texts = [target && wholeText(target), tipped?.getAttribute("data-tip")].filter(Boolean);
+    return texts.length ? { value: [...new Set(texts)].join("\n"), isMarkup: false } : undefined;
   }
 
   /** Follows what the user points at, taps or reaches by keyboard. Returns the function that ends this. */
@@ -51,8 +59,9 @@ class Tip {
   }
 
   #point({ target, pointerType }: PointerEvent): void {
-    const element = withTip(target);
-    if (pointerType === "touch" || element === this.#pointed) return;
+    if (pointerType === "touch") return;
+    const element = (target instanceof Element && cutTextAt(target)) || withTip(target);
+    if (element === this.#pointed) return;
     this.#pointed = element;
     this.hide();
     if (element) this.#delay.start(() => this.#show(element), DELAY);
@@ -65,8 +74,11 @@ class Tip {
 
   /** A tap shows the tip for a moment. */
   #tap({ target, pointerType }: PointerEvent): void {
-    const element = withTip(target);
-    if (pointerType !== "touch" || !element) return;
+    if (pointerType !== "touch") return;
+    const cutText = target instanceof Element ? cutTextAt(target) : undefined;
+    // A tap on what is there to be pressed asks for no tip.
+    const element = cutText && getComputedStyle(cutText).cursor !== "pointer" ? cutText : withTip(target);
+    if (!element) return;
     this.#showUnlessOpened(element, 50, () => {
       const { least, perCharacter, most } = tappedFor;
       const reading = (this.content?.value.length ?? 0) * perCharacter;
@@ -101,7 +113,10 @@ class Tip {
   #show(element: Element): void {
     if (!element.isConnected) return;
     this.target = element;
-    this.#observer?.observe(element, { attributes: true, attributeFilter: ["data-tip", "data-tip-markup"] });
+    this.#observer?.observe(element.closest(TIPPED) ?? element, {
+      attributes: true,
+      attributeFilter: ["data-tip", "data-tip-markup"],
+    });
   }
 
   @action
@@ -111,7 +126,7 @@ class Tip {
 }
 
 function withTip(target: EventTarget | null): Element | undefined {
-  return (target instanceof Element && target.closest("[data-tip], [data-tip-markup]")) || undefined;
+  return (target instanceof Element && target.closest(TIPPED)) || undefined;
 }
 
 export const tip = new Tip();
