@@ -35,7 +35,7 @@ class Memory implements Storage<Tag> {
   erase = (tag: Tag) => this.write("erase", tag, {});
 
   private async write(kind: string, tag: Tag, answer: object): Promise<void> {
-    const sent = tag.snapshot();
+    const sent = tag.handOver(tag.toStored());
     this.log.push(`${kind} ${tag.name}`);
     await this.gate;
     if (this.refuses) throw new Error("refused");

@@ -74,6 +74,8 @@ export class Collection<R extends Entity> extends RecordList<R> {
   readonly #unsent: UnsentRecords<R> | undefined;
   /** Loads under way whose results are still wanted. */
   readonly #loads = new Set<Load<R>>();
+  /** Ids of records whose deletion is under way. */
+  readonly #erasing = new Set<string>();
   #writingPaused = 0;
 
   constructor(Class: RecordClass<R>, options: CollectionOptions<R> = {}) {
@@ -105,7 +107,12 @@ export class Collection<R extends Entity> extends RecordList<R> {
   async load({ add = false, afterWrites, ...request }: LoadOptions = {}): Promise<readonly R[]> {
     if (!this.storage) return this.list;
     const created = this.#writes.busyRecords.filter((record) => record.isNew);
-    const load: Load<R> = { add, erased: new Set(), created: new Set(created), changed: new Map() };
+    const load: Load<R> = {
+      add,
+      erased: new Set(this.#erasing),
+      created: new Set(created),
+      changed: new Map(),
+    };
     if (!add) this.#dropReplacingLoads(); // their results come too late
     this.#loads.add(load);
     this.lastParams = request.params;
@@ -262,9 +269,15 @@ export class Collection<R extends Entity> extends RecordList<R> {
     });
   }
 
-  #erase(record: R): Promise<void> {
+  async #erase(record: R): Promise<void> {
+    const id = record.getId() ?? "";
     this.#noteErased([record]);
-    return this.#writes.erase(record);
+    this.#erasing.add(id); // a list that is asked for meanwhile may still have it
+    try {
+      await this.#writes.erase(record);
+    } finally {
+      this.#erasing.delete(id);
+    }
   }
 
   #noteErased(records: readonly R[]): void {

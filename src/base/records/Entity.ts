@@ -1,5 +1,5 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
-import { applyChange } from "../values/applyChange";
+import { applyChange, changedSince } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
@@ -213,13 +213,28 @@ export class Entity {
     else this.#readFirst(data);
   }
 
-  /** What is handed to a storage now: `commit` takes it when the storage has it. */
-  snapshot(): Snapshot {
-    return { revision: this.#unsaved.revision, values: { ...this.#values } };
+  /**
+   * To be called with what a storage is given now. It stays a change until `commit`, also when the value is set back to
+   * what was saved before: an answer may come late, or get lost after the storage has taken it.
+   */
+  handOver(stored: Readonly<Values>): Snapshot {
+    const snapshot = this.#snapshot();
+    this.#unsaved.hand(snapshot, stored);
+    return snapshot;
+  }
+
+  /** The storage has refused what it was given: what reads as before is no change any more. */
+  handBack(snapshot: Snapshot): void {
+    runInAction(() => {
+      this.#unsaved.takeBack(snapshot);
+      const names = this.#unsaved.names.filter((name) => this.#isBackAtSaved(name));
+      for (const name of names) this.#unsaved.forget(name);
+      if (names.length) this.#changed(names, "reject");
+    });
   }
 
   /** The present state, or the one of a snapshot, counts as saved. */
-  commit(snapshot: Snapshot = this.snapshot()): void {
+  commit(snapshot = this.#snapshot()): void {
     const wasNew = this.#isNew;
     runInAction(() => {
       this.#isNew = false;
@@ -272,7 +287,10 @@ export class Entity {
     const now = this.toStored(names);
     const before = this.#written(names, (name) => this.#unsaved.savedValue(name));
     for (const name of names) if (this.#ownedField(name)) before[name] = this.#rowsBefore(name);
-    const held = (name: string) => (isSameData(before[name], now[name]) ? null : (before[name] ?? null));
+    const held = (name: string) => {
+      const base = changedSince(before[name], this.#unsaved.handedOf(name), now[name]);
+      return isSameData(base, now[name]) ? null : (base ?? null);
+    };
     return Object.fromEntries(Object.keys({ ...now, ...before }).map((name) => [name, held(name)]));
   }
 
@@ -312,6 +330,10 @@ export class Entity {
 
   releasedBy(holder: RecordHolder): void {
     this.#holders = this.#holders.filter((other) => other !== holder);
+  }
+
+  #snapshot(): Snapshot {
+    return { revision: this.#unsaved.revision, values: { ...this.#values } };
   }
 
   #written(names: readonly string[], heldIn: (name: string) => unknown): Values {

@@ -1,4 +1,4 @@
-import { type RequestOptions, sendForJson } from "../transfer/http";
+import { mayHaveArrived, type RequestOptions, sendForJson } from "../transfer/http";
 import { isObject } from "../values/isObject";
 import type { Entity } from "./Entity";
 import type { ReadAnswer, ReadRequest, Storage } from "./Storage";
@@ -93,12 +93,12 @@ export class RestStorage<R extends Entity> implements Storage<R> {
   }
 
   async #write(record: R, options: RequestOptions, stored: Row): Promise<void> {
-    const sent = record.snapshot();
+    const sent = record.handOver(stored);
     const jsonData = this.settings.body?.(stored, record) ?? stored;
-    const answer = await this.#send({
-      ...options,
-      jsonData,
-      accepts: (body) => this.#isStored(record, body),
+    const accepts = (body: unknown) => this.#isStored(record, body);
+    const answer = await this.#send({ ...options, jsonData, accepts }).catch((error) => {
+      if (!mayHaveArrived(error)) record.handBack(sent);
+      throw error;
     });
     record.commit(sent);
     if (isObject(answer)) record.load(answer);

@@ -1,3 +1,6 @@
+import { copyDeep } from "../values/copyDeep";
+import { isSameData } from "../values/isSameData";
+
 type Values = Record<string, unknown>;
 
 /** What a record held when it was handed to a storage. */
@@ -9,6 +12,8 @@ export interface Snapshot {
 interface Change {
   saved: unknown;
   revision: number;
+  /** What a storage was given of it, and may have, although no answer says so. */
+  handed?: Map<Snapshot, unknown>;
 }
 
 /** Which values of a record differ from what was last loaded or saved, and how. */
@@ -42,8 +47,28 @@ export class UnsavedChanges {
     else this.#changes.set(name, { saved: this.values[name], revision: this.revision });
   }
 
+  /** A value that reads as before is no change any more, unless a storage was given another one. */
   forget(name: string): void {
-    this.#changes?.delete(name);
+    if (!this.#changes?.get(name)?.handed?.size) this.#changes?.delete(name);
+  }
+
+  /** Notes what a storage is given of the changes: `stored` has it by name. */
+  hand(snapshot: Snapshot, stored: Readonly<Values>): void {
+    for (const [name, change] of this.#changes ?? []) {
+      change.handed ??= new Map();
+      const isNew = ![...change.handed.values()].some((value) => isSameData(value, stored[name]));
+      if (isNew) change.handed.set(snapshot, copyDeep(stored[name]));
+    }
+  }
+
+  /** The storage has refused what it was given. */
+  takeBack(snapshot: Snapshot): void {
+    for (const { handed } of this.#changes?.values() ?? []) handed?.delete(snapshot);
+  }
+
+  /** What storages were given of a value since it was last saved. */
+  handedOf(name: string): unknown[] {
+    return [...(this.#changes?.get(name)?.handed?.values() ?? [])];
   }
 
   /** Takes over a newly loaded value as the saved one of a changed field. */
@@ -57,7 +82,10 @@ export class UnsavedChanges {
     const changes = [...(this.#changes ?? [])];
     const saved = changes.filter(([, change]) => change.revision <= snapshot.revision).map(([name]) => name);
     for (const name of saved) this.#changes?.delete(name);
-    for (const [name, change] of this.#changes ?? []) change.saved = snapshot.values[name];
+    for (const [name, change] of this.#changes ?? []) {
+      change.saved = snapshot.values[name];
+      change.handed = undefined;
+    }
     return saved;
   }
 

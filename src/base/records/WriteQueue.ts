@@ -1,3 +1,4 @@
+import { mayHaveArrived } from "../transfer/http";
 import type { Entity } from "./Entity";
 import type { Storage } from "./Storage";
 
@@ -10,6 +11,8 @@ export class WriteQueue<R extends Entity> {
   readonly #last = new Map<R, Promise<void>>();
   /** Saves that have yet to begin. */
   readonly #waiting = new Map<R, Promise<void>>();
+  /** New records that the storage may have, although no answer says so. */
+  readonly #perhapsCreated = new WeakSet<R>();
 
   constructor(readonly storage: Storage<R> | undefined) {}
 
@@ -38,11 +41,15 @@ export class WriteQueue<R extends Entity> {
     return saving;
   }
 
-  /** A record that the storage never got needs no deletion; one on its way there is deleted when it has arrived. */
+  /**
+   * A record that the storage never got needs no deletion; one on its way there is deleted when it has arrived. Where the
+   * answer was lost, creating it again tells what to delete: that makes nothing twice.
+   */
   erase(record: R): Promise<void> {
     this.#waiting.delete(record); // whatever is saved from now on comes after the deletion
     return this.#inTurn(record, async () => {
-      if (record.isNew) return;
+      if (record.isNew && !this.#perhapsCreated.has(record)) return;
+      if (record.isNew) await this.#create(record);
       await this.storage?.erase(record);
       record.markErased();
     });
@@ -50,8 +57,18 @@ export class WriteQueue<R extends Entity> {
 
   async #write(record: R): Promise<void> {
     if (!this.storage) record.commit();
-    else if (record.isNew) await this.storage.create(record);
+    else if (record.isNew) await this.#create(record);
     else await this.storage.update(record);
+  }
+
+  async #create(record: R): Promise<void> {
+    this.#perhapsCreated.add(record);
+    try {
+      await this.storage?.create(record);
+    } catch (error) {
+      if (!mayHaveArrived(error)) this.#perhapsCreated.delete(record);
+      throw error;
+    }
   }
 
   #inTurn(record: R, work: () => Promise<void>): Promise<void> {

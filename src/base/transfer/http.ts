@@ -79,6 +79,12 @@ export class RequestError extends Error {
   }
 }
 
+/** Whether the server may have carried out a request that failed. Only its own refusal says that it hasn't. */
+export function mayHaveArrived(error: unknown): boolean {
+  if (!(error instanceof RequestError)) return true;
+  return error.status < 400 || error.status === 408 || error.status >= 500;
+}
+
 /** What the application adds to every request, and who is notified of every failed one. */
 export interface RequestHooks {
   before?(options: RequestOptions, headers: Headers): void;

@@ -25,6 +25,25 @@ export function applyChanges<T extends object>(stored: object, sent: T, changedF
   return { ...present, ...Object.fromEntries(changed) } as T;
 }
 
+/**
+ * The state that a change is to be told from when states between may have been stored, too. Whatever one of them lacks
+ * counts as added, and whatever one of them has alone as removed.
+ */
+export function changedSince(before: unknown, between: readonly unknown[], after: unknown): unknown {
+  if (between.length === 0) return before;
+  const states = [before, ...between].map(entriesOf);
+  const last = entriesOf(after);
+  if (!last || !states.every((state) => state !== undefined))
+    return [before, ...between].find((state) => !isSameData(state, after)) ?? before;
+  const keys = new Set(states.flatMap((state) => [...state.keys()]));
+  return [...keys]
+    .filter((key) => !last.has(key) || states.every((state) => state.has(key)))
+    .map((key) => {
+      const held = states.flatMap((state) => (state.has(key) ? [state.get(key)] : []));
+      return held.find((entry) => !isSameData(entry, last.get(key))) ?? held[0];
+    });
+}
+
 /** What differs between two states of a record, as it was before. */
 export function changesBetween(before: object, after: object): ChangedFrom {
   const [old, next] = [before, after] as ChangedFrom[];
