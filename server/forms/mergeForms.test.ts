@@ -63,6 +63,21 @@ test("rows of several documents follow one another, single values come from the 
   ]);
 });
 
+test("a field of several choices takes each item once, also where rows become one", () => {
+  const rules = [{ operation: Const.MERGE_RULES_SUM, operationKey: "t.qty", primaryKeys: ["t.code"] }];
+  const sources = [
+    { "tags.1._": "y", "tags.0._": "x", "t.0.code": "A", "t.0.tags.0._": "a", "t.0.tags.1._": "b" },
+    { "tags.0._": "y", "tags.0._-display": "Y", "tags.1._": "z", "t.0.code": "A", "t.0.tags.0._": "c" },
+    { "t.0.code": "B", "t.0.tags.0._": "c" },
+  ];
+  const keys = ["tags._", "tags._-display", "t.code", "t.tags._"];
+  expect(Object.fromEntries(merge(sources, { rules }, keys))).toEqual({
+    ...{ "tags.0._": "x", "tags.1._": "y", "tags.2._": "z" },
+    ...{ "t.0.code": "A", "t.0.tags.0._": "a", "t.0.tags.1._": "c", "t.0.tags.2._": "b" },
+    ...{ "t.1.code": "B", "t.1.tags.0._": "c" },
+  });
+});
+
 test("rules add up, join, and leave conflicts to the user", () => {
   const { MERGE_RULES_JOIN, MERGE_RULES_SUM, MERGE_RULES_WRITE_CONFLICT } = Const;
   const sources = [

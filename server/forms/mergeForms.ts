@@ -74,7 +74,8 @@ export function mergeForms({
   }));
   const joined = joinRows(values, media, rules);
   const pictures = withMedia(chosenMedia(joined.media, rules));
-  return { data: [...withDetails(combine(joined.values, rules)), ...pictures.notes], files: pictures.files };
+  const combined = combine(withEachChoiceOnce(joined.values), rules);
+  return { data: [...withDetails(combined), ...pictures.notes], files: pictures.files };
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
@@ -146,6 +147,16 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
     media = media.map((each) => ({ ...each, key: moved(each.key) }));
   }
   return { values, media };
+}
+
+/** A field of several choices has a row for each: those of all sources follow one another, and none comes twice. */
+function withEachChoiceOnce(values: FieldValue[]): FieldValue[] {
+  const placeOf = ({ k }: FieldValue) => /^(.+)\.(\d+)\._$/.exec(k) ?? [];
+  return [...groupBy(values, (value) => placeOf(value)[1])].flatMap(([field, all]) => {
+    if (field === undefined) return all;
+    const inOrder = all.sort((one, other) => Number(placeOf(one)[2]) - Number(placeOf(other)[2]));
+    return unique(inOrder).map((value, row) => ({ ...value, k: `${field}.${row}._` }));
+  });
 }
 
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */

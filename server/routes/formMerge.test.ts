@@ -91,11 +91,15 @@ test("neither another company's template nor its relations can be used", async (
   expect((await admin.post("form/merge/", { formIds: [shared.formId], templateId })).status).toBe(400);
 });
 
-test("a new document starts with the chosen set, and keeps no text of an item that is replaced", async () => {
+test("a new document starts with the chosen set, but for the rows and texts that others take the place of", async () => {
   const { admin } = examples;
   const [{ formId, templateId }] = (await admin.get("form/?search=open seam")).json.forms;
   const template = (await admin.get(`template/${templateId}`)).json;
-  const set = (place: string) => ({ name: "Silk", data: [{ k: "place", v: place }] });
+  const checks = [
+    { k: "findings.0.defect", v: "Fire exit" },
+    { k: "findings.1.note", v: "3" },
+  ];
+  const set = (place: string) => ({ name: "Silk", data: [{ k: "place", v: place }, ...checks] });
   await admin.put(`template/${templateId}`, { ...template, defaultData: [set("first"), set("second")] });
   const map = [{ sourceKey: "supplier", targetKey: "supplier" }];
   await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });
@@ -105,5 +109,15 @@ test("a new document starts with the chosen set, and keeps no text of an item th
   };
   const place = { k: "place", v: "second" };
   expect(await make()).toContainEqual({ k: "supplier-display", v: "Lotus Garment Works" });
-  expect(await make({ k: "supplier", v: "NOR" })).toEqual([place, { k: "supplier", v: "NOR" }]);
+  expect(await make({ k: "supplier", v: "NOR" })).toEqual([place, ...checks, { k: "supplier", v: "NOR" }]);
+
+  map.push({ sourceKey: "findings.defect", targetKey: "findings.defect" });
+  await admin.put(`template/${templateId}/merge/settings`, { action: 4, target: 1, map, rules: [] });
+  const rows = (await make()).filter(({ k }: { k: string }) => k.startsWith("findings"));
+  expect(rows.map(({ k, v }: { k: string; v: unknown }) => [k, v])).toEqual([
+    ["findings.0.defect", "S1"],
+    ["findings.0.defect-display", "Open seam"],
+    ["findings.1.defect", "T2"],
+    ["findings.1.defect-display", "Missing label"],
+  ]);
 });

@@ -77,7 +77,8 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const endOf = detailEnds(target.keyMap);
-    const data = withEntries(withEntries(defaults, merged, endOf), { data: prefillData, files: [] }, endOf);
+    const taken = withEntries(withoutRowsOf(merged, defaults), merged, endOf);
+    const data = withEntries(taken, { data: prefillData, files: [] }, endOf);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
@@ -166,6 +167,16 @@ function defaultsFor(
   const name = chosenName ?? source.data.find((entry) => entry.k === defaultDataSetKey)?.v;
   const only = defaultData.length === 1 ? defaultData[0] : undefined;
   return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
+}
+
+/** Default rows give way to merged ones: mixed, they would make rows that nobody has entered. */
+function withoutRowsOf(
+  { data, files }: Pick<FormContent, "data" | "files">,
+  defaults: DataEntry[],
+): DataEntry[] {
+  const partOf = (key: string) => /^[^.]+(?=\.\d+\.)/.exec(key)?.[0];
+  const merged = new Set([...data.map(({ k }) => partOf(k)), ...files.map(({ key }) => partOf(key))]);
+  return defaults.filter(({ k }) => !partOf(k) || !merged.has(partOf(k)));
 }
 
 /** Entries with the new ones in the place of what had their keys, and of the details of what has changed. */
