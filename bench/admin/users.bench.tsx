@@ -107,7 +107,7 @@ test("a workflow's key picker with 500 templates of 1,000 fields", async () => {
     type: "string",
   }));
   Templates.loadData(Array.from({ length: 500 }, (_, n) => ({ id: `${n}`, templateId: `t${n}`, keyMap })));
-  const { Class } = new WorkflowGrid(workflowTypes.emails, new WorkflowOptions()).settings.source;
+  const { Class } = new WorkflowGrid(workflowTypes.emails, "client", new WorkflowOptions()).settings.source;
   const workflow = new Class({ targetType: "client" });
   await compare("List the keys of all templates", {
     "a set of them": () => {

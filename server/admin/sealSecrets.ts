@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { Refusal } from "../http/Refusal.ts";
 import type { Vault } from "../session/Vault.ts";
 import type { Workflow } from "../store/records.ts";
 
@@ -35,8 +36,15 @@ export class SecretMasks {
     if (!entry) return entry;
     const isMask = entry.endsWith(STARS) || /^\*+$/.test(entry);
     const kept = [entry, isMask ? String(before) : ""].find((mask) => this.#known.has(mask));
+    if (kept !== entry && this.#isChangedMask(entry))
+      throw new Refusal(400, "A stored password can only be replaced as a whole.");
     const mask = kept ?? randomBytes(4).toString("hex") + STARS;
     this.secrets[mask] = this.#known.get(mask) ?? this.vault.seal(entry);
     return mask;
+  }
+
+  /** A sign was added to a mask, or deleted: what is meant can't be told, and the mask must not become the secret. */
+  #isChangedMask(entry: string): boolean {
+    return [...this.#known.keys()].some((mask) => entry.includes(mask.slice(0, -STARS.length)));
   }
 }

@@ -211,6 +211,8 @@ test("a workflow's secrets come back masked, and a mask means the stored one whe
     headers: [json.headers[1], expect.stringMatching(/^\w+\*{5}$/)],
     credentials: json.credentials,
   });
+  for (const changed of [`${json.headers[1]}x`, json.headers[1].slice(0, -1)])
+    expect((await admin.put(`task/http/${json.taskId}`, { headers: [changed] })).status).toBe(400);
   expect((await admin.get("task/http/?targetType=client")).json).toHaveLength(1);
   expect((await admin.get("task/http/?targetType=template")).json).toEqual([]);
 });

@@ -10,56 +10,38 @@ import type { WorkflowOptions } from "./WorkflowOptions";
 import { workflowColumns } from "./workflowColumns";
 import type { WorkflowType } from "./workflowTypes";
 
-/** The workflows of one type, for one kind of target at a time. */
+/** The workflows of one type, for one kind of target. */
 export class WorkflowGrid extends RecordGrid<Workflow> {
-  /** Whose workflows it holds, or is loading. */
-  #target: TargetType | undefined;
-
   constructor(
     readonly type: WorkflowType,
-    readonly options: WorkflowOptions,
+    readonly target: TargetType,
+    options: WorkflowOptions,
   ) {
     const Class = type.Class as RecordClass as RecordClass<Workflow>;
+    const columns = workflowColumns(target, options);
     super({
       source: new Collection<Workflow>(Class, { storage: type.Class.storage(), writesAtOnce: true }),
-      columns: [],
+      columns: [rowNumberColumn(), columns.target, ...type.columns.map((name) => columns[name])],
       emptyText: "No available workflows.",
       isForeign: (workflow) => workflow.syncInjectOriginId,
     });
     this.events.on("beforeedit", mayChangeTarget);
     this.events.on("edit", checkHeaders);
+    const first = this.columns.shown.find((column) => column.isSortable);
+    if (first) this.sort(first, "ASC");
   }
 
-  /** Loads the workflows of a kind of target, unless it has them. After a failure, the grid is empty. */
-  async show(targetType: TargetType): Promise<void> {
-    this.selection.clear();
-    if (targetType === this.#target) return;
-    this.#target = targetType;
-    this.#takeColumns(targetType);
-    const { source } = this.settings;
-    source.reset(); // also drops the answer of a load that is still under way
-    try {
-      await source.load({ params: { targetType }, afterWrites: true });
-    } catch (error) {
-      if (this.#target === targetType) this.#target = undefined;
-      reportFailure(error);
-    }
+  /** Loads the workflows. What was typed here and hasn't been sent stays. */
+  async load(): Promise<void> {
+    const params = { targetType: this.target };
+    await this.settings.source.load({ params, afterWrites: true }).catch(reportFailure);
   }
 
   /** Adds a workflow and opens its first cell. */
-  async addFor(targetType: TargetType): Promise<void> {
-    const workflow = new this.settings.source.Class({
-      targetType,
-      targetId: targetType === "client" ? "ALL" : "",
-    });
-    await this.addEmpty(workflow);
-  }
-
-  #takeColumns(target: TargetType): void {
-    const columns = workflowColumns(target, this.options);
-    this.setColumns([rowNumberColumn(), columns.target, ...this.type.columns.map((name) => columns[name])]);
-    const first = this.columns.shown.find((column) => column.isSortable);
-    if (first && !this.rows.sorters.length) this.sort(first, "ASC");
+  async addWorkflow(): Promise<void> {
+    const { target, settings } = this;
+    const targetId = target === "client" ? "ALL" : "";
+    await this.addEmpty(new settings.source.Class({ targetType: target, targetId }));
   }
 }
 

@@ -14,8 +14,10 @@ import { type TypeName, workflowTypes } from "./workflowTypes";
 /** Administrators say what the server does when something happens to a document. Every change is sent at once. */
 export class WorkflowsController extends ViewController {
   readonly #options = new WorkflowOptions();
-  /** Each type keeps its rows and their order while the window is open. */
-  readonly #grids = new Map<TypeName, WorkflowGrid>();
+  /** One for each type and kind of target: what is half typed in one stays while others are shown. */
+  readonly #grids = new Map<string, WorkflowGrid>();
+  /** The one that each type has shown last. */
+  readonly #shown = new Map<TypeName, WorkflowGrid>();
   @observable accessor target: TargetType = "template";
   @observable accessor type: TypeName = "notifications";
 
@@ -35,8 +37,10 @@ export class WorkflowsController extends ViewController {
   }
 
   get grid(): WorkflowGrid {
-    const grid = this.#grids.get(this.type) ?? new WorkflowGrid(workflowTypes[this.type], this.#options);
-    this.#grids.set(this.type, grid);
+    const { type, target } = this;
+    const key = `${type} ${target}`;
+    const grid = this.#grids.get(key) ?? new WorkflowGrid(workflowTypes[type], target, this.#options);
+    this.#grids.set(key, grid);
     return grid;
   }
 
@@ -45,14 +49,19 @@ export class WorkflowsController extends ViewController {
     return selected !== undefined && !selected.syncInjectOriginId;
   }
 
+  /** Loads what the type shows, unless it has shown the same last. */
   @action
   show({ target = this.target, type = this.type }: { target?: TargetType; type?: TypeName }): void {
     this.target = target;
     this.type = type;
-    void this.grid.show(target);
+    const { grid } = this;
+    const { isLoaded, isLoading } = grid.settings.source;
+    grid.selection.clear();
+    if (this.#shown.get(type) !== grid || !(isLoaded || isLoading)) void grid.load();
+    this.#shown.set(type, grid);
   }
 
-  addWorkflow = () => this.grid.addFor(this.target);
+  addWorkflow = () => this.grid.addWorkflow();
 
   removeWorkflow = async () => {
     if (!this.grid.selected) return UI.ghostMsg("Select Workflow.");

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { sendUnsent } from "../../base/records/UnsentRecords";
 import { Templates } from "../../data/templates/Templates";
 import { button } from "../../ui/testing/button";
 import { drawScreen } from "../../ui/testing/draw";
@@ -63,6 +64,32 @@ test("a new workflow is sent once it has a trigger; tags have triggers of their 
   await expect
     .poll(() => writes)
     .toEqual([expect.stringMatching(/^POST task.notification.*"ALL".*"triggers":\[1\]/)]);
+});
+
+test("what is half typed, or found no server, stays in the grid while others are shown", async () => {
+  const failing = ["POST task/notification/"];
+  const writes = await open(failing);
+  await button("Add Workflow").click();
+  await page.getByRole("option", { name: "Audit" }).click();
+  await leave();
+  await button("Global").click();
+  await button("Add Workflow").click();
+  await page.getByRole("option", { name: "Edit" }).click();
+  await leave();
+  await expect.poll(() => writes).toHaveLength(1);
+  await button("Templates").click();
+  await expect.element(page.getByText("Select trigger")).toBeVisible();
+  await button("Emails").click();
+  await button("Global").click();
+  await button("Notifications").click();
+  await expect.poll(() => cell(1, "triggers").element().textContent).toBe("Edit");
+
+  await button("Close").click();
+  await button("No").click();
+  failing.pop();
+  sendUnsent();
+  await expect.poll(() => writes).toHaveLength(2);
+  await expect.poll(() => document.querySelector(".dirty")).toBeNull();
 });
 
 test("a type loads once for a target; after a failed load its grid is empty, and loads again", async () => {

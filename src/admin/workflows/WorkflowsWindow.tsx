@@ -59,7 +59,7 @@ const Choices = observer(({ workflows }: Props) => (
 ));
 
 const WorkflowsOfType = observer(({ workflows }: Props) => {
-  const { grid, type, isBusy } = workflows;
+  const { grid, type, target, isBusy } = workflows;
   const { title } = grid.type;
   return (
     <>
@@ -70,7 +70,7 @@ const WorkflowsOfType = observer(({ workflows }: Props) => {
         <IconButton glyph="xmark" label="Close" onClick={() => workflows.close()} />
       </header>
       <div className="workflow-list">
-        <Grid key={type} grid={grid} label={title} />
+        <Grid key={`${type} ${target}`} grid={grid} label={title} />
         <footer className="window-foot">
           <Button glyph="trash-can" disabled={!workflows.mayDelete} onClick={workflows.removeWorkflow}>
             Delete Workflow

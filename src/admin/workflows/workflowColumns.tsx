@@ -239,7 +239,7 @@ function serverColumns() {
     password: line("password", "Password", {
       emptyCellText: "Input password",
       toText: masked,
-      editor: hiddenInput,
+      editor: { holdsMask: true, ...hiddenInput },
     }),
   };
 }

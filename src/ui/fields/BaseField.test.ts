@@ -149,3 +149,17 @@ test("an e-mail address counts without the blanks that were typed or pasted arou
   field.paste(" bo@x.example\u00a0");
   expect(field.value).toBe("bo@x.example");
 });
+
+test.each([
+  ["a sign is added", "a1b2*****x", "x"],
+  ["a sign is inserted", "a1bx2*****", "x"],
+  ["a sign is deleted", "a1b2****", ""],
+  ["all is replaced", "new", "new"],
+])("the mask of a stored password never becomes one: %s", (_, typed, expected) => {
+  const field = textField({ holdsMask: true, value: "a1b2*****" });
+  field.enterText(typed);
+  expect(field.text).toBe(expected);
+  field.enterText(`${expected}word`);
+  field.flush();
+  expect(field.value).toBe(`${expected}word`);
+});

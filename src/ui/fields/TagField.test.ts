@@ -56,6 +56,18 @@ test("a typed text that names an item is taken on leaving where only the list co
   expect(separated.value).toEqual(["a@vexo.example", "b@vexo.example"]);
 });
 
+test("hidden texts may be equal, and each can be taken away by itself", () => {
+  const field = create("tagfield", { createNewOnEnter: true, masksTags: true });
+  field.enter();
+  for (const text of ["vexo", "secret", "vexo"]) {
+    field.enterText(text);
+    press(field, "Enter");
+  }
+  expect(field.value).toEqual(["vexo", "secret", "vexo"]);
+  field.removeTag(0);
+  expect(field.value).toEqual(["secret", "vexo"]);
+});
+
 test("Backspace takes the last tag away, a new filter those that it doesn't offer, a new list none", () => {
   const field = tag({ value: ["r", "g", "x"], forceSelection: true });
   press(field, "Backspace");

@@ -12,7 +12,7 @@ const tagSettings = {
   createNewOnBlur: false,
   /** What separates several tags that are typed at once. */
   typedSeparator: optional<RegExp>(),
-  /** The tags hide their texts, as a password does. */
+  /** The tags hide their texts, as a password does. Equal ones are meant: a domain can be called like its user. */
   masksTags: false,
   triggerOnClick: true,
   /** Draws what a tag holds; its text when not given. */
@@ -34,9 +34,9 @@ export class TagField extends settings(tagSettings, ComboBox) {
   }
 
   /** The user takes a tag away. */
-  removeTag(value: unknown): void {
+  removeTag(place: number): void {
     if (this.isReadOnly || this.isDisabled) return;
-    this.setValue(this.valueWith(this.chosen.filter((other) => other !== value)));
+    this.setValue(this.valueWith(this.chosen.filter((_, index) => index !== place)));
   }
 
   override textOf(value: unknown): string {
@@ -57,7 +57,7 @@ export class TagField extends settings(tagSettings, ComboBox) {
 
   override keyDown(event: KeyboardEvent): boolean {
     const { key } = event;
-    if (key === "Backspace" && !this.text && this.chosen.length) this.removeTag(this.chosen.at(-1));
+    if (key === "Backspace" && !this.text && this.chosen.length) this.removeTag(this.chosen.length - 1);
     const isOpenChoice = this.isExpanded && this.list?.highlighted;
     if (key === "Enter" && this.createNewOnEnter && this.text && !isOpenChoice) {
       this.#addTyped();
@@ -99,7 +99,8 @@ export class TagField extends settings(tagSettings, ComboBox) {
       .map((text) => this.#valueFor(text))
       .filter((value) => value !== undefined);
     if (!values.length) return;
-    this.setValue(this.valueWith([...new Set([...this.chosen, ...values])]));
+    const chosen = [...this.chosen, ...values];
+    this.setValue(this.valueWith(this.masksTags ? chosen : [...new Set(chosen)]));
     this.collapse();
   }
 

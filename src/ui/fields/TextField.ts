@@ -19,6 +19,8 @@ const textSettings = {
   /** False: the value is only picked, not typed. */
   editable: true,
   selectOnFocus: false,
+  /** The value is the mask of a stored secret: the first thing typed takes its whole place. */
+  holdsMask: false,
 
   minLength: 0,
   maxLength: optional<number>(),
@@ -46,6 +48,11 @@ export class TextField extends settings(textSettings, BaseField) {
   /** What a field that grows in width makes room for. */
   get widestText(): string {
     return this.text;
+  }
+
+  override enterText(text: string): void {
+    const isUntouched = this.holdsMask && this.text === this.originalValue;
+    super.enterText(isUntouched ? typedInto(this.text, text) : text);
   }
 
   /** Whether a character may be typed. */
@@ -106,6 +113,16 @@ class SearchField extends settings(
   { checkChangeBuffer: 700, clearable: true, enableAutocapitalize: false, inputType: "search" as const },
   TextField,
 ) {}
+
+/** What was typed into a text; nothing when a part of it was deleted. */
+function typedInto(before: string, after: string): string {
+  const room = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < room && before[start] === after[start]) start += 1;
+  let end = 0;
+  while (end < room - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
+  return after.slice(start, after.length - end);
+}
 
 const patterns = new Map<string, RegExp | undefined>();
 

@@ -34,8 +34,13 @@ drawComponents(TagField, (field) => {
         field.triggerOnClick && !field.isExpanded && !field.isTypedInCell && field.onTriggerClick()
       }
     >
-      {field.chosen.slice(0, field.maxTags).map((value) => (
-        <TagView key={String(value)} field={field} value={value} />
+      {field.chosen.slice(0, field.maxTags).map((value, place, chosen) => (
+        <TagView
+          key={`${value} ${chosen.indexOf(value) === place ? "" : place}`}
+          field={field}
+          value={value}
+          place={place}
+        />
       ))}
       {field.chosen.length > field.maxTags && (
         <span className="tag">+{field.chosen.length - field.maxTags}</span>
@@ -69,7 +74,7 @@ function inputOf(field: ComboBox) {
   );
 }
 
-function TagView({ field, value }: { field: TagField; value: unknown }) {
+function TagView({ field, value, place }: { field: TagField; value: unknown; place: number }) {
   const text = field.textOf(value);
   return (
     <span className="tag">
@@ -82,7 +87,7 @@ function TagView({ field, value }: { field: TagField; value: unknown }) {
           onMouseDown={(event) => event.preventDefault()}
           onClick={(event) => {
             event.stopPropagation();
-            field.removeTag(value);
+            field.removeTag(place);
           }}
         >
           {glyphOf("xmark")}
