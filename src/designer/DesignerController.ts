@@ -227,8 +227,8 @@ export class DesignerController extends ViewController<{ template: Template }> {
   }
 
   #keepTyped(): void {
-    this.editor.inspector.editing.complete();
-    this.properties.sheet.grid.editing.complete();
+    this.editor.inspector.editing.flush();
+    this.properties.sheet.grid.editing.flush();
   }
 
   /** A changed template stays locked until it is uploaded. */

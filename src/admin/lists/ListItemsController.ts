@@ -57,7 +57,11 @@ export class ListItemsController extends ViewController<List> {
       (layout) => this.grid.setColumns(itemColumns(layout, this)),
       { signal: this.ended },
     );
-    whenPageHides(() => this.savePending(), { first: true, until: this.ended });
+    const keepTyped = () => {
+      this.grid.editing.flush();
+      this.#saveWaiting();
+    };
+    whenPageHides(keepTyped, { first: true, until: this.ended });
     this.whenEnded(() => this.savePending());
   }
 
@@ -142,6 +146,10 @@ export class ListItemsController extends ViewController<List> {
   /** Saves at once what is being typed, and what waits for the pause. */
   savePending(): void {
     this.grid.editing.complete();
+    this.#saveWaiting();
+  }
+
+  #saveWaiting(): void {
     if (this.#saving.isPending) this.#saveList();
   }
 

@@ -57,7 +57,7 @@ test("a value that comes back from where it was reported doesn't take what was t
   expect([field.text, field.value]).toEqual(["Bye", "Bye"]);
 });
 
-test("a typed change locks the field when it is left, any other value at once", async () => {
+test("a right value locks the field when it is left, or at once where nobody is in it", async () => {
   const typed = textField({ lockOnChange: true });
   typed.enter();
   typed.enterText("Hel");
@@ -70,6 +70,17 @@ test("a typed change locks the field when it is left, any other value at once", 
   typed.enterText("Hello");
   typed.leave();
   expect(typed.readOnly).toBe(true);
+
+  const refused = textField({ lockOnChange: true, minLength: 3 });
+  refused.enter();
+  refused.enterText("He");
+  refused.leave();
+  expect([refused.readOnly, textField({ lockOnChange: true, minLength: 3, value: "He" }).readOnly]).toEqual([
+    false,
+    false,
+  ]);
+  refused.setValue("Hello");
+  expect(refused.readOnly).toBe(true);
 
   const set = textField({ lockOnChange: true });
   set.set({ value: "A" });

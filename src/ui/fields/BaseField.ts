@@ -47,7 +47,7 @@ const fieldSettings = {
 
   /** How long typing must pause before it counts as a change, in milliseconds. */
   checkChangeBuffer: 300,
-  /** Read-only from the first change on that leaves it with a value. */
+  /** Read-only from the first change on that leaves it with a right value. What the user changes counts on leaving. */
   lockOnChange: false,
   /** Shows a button that empties the field while it holds something. */
   clearable: false,
@@ -86,7 +86,10 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** What the field held when it was last loaded or saved. */
   originalValue: unknown;
   readonly #pause = new Delay();
-  #changedByTyping = false;
+  /** What the user has begun to type over. */
+  #typedOver: { text: string; value: unknown } | undefined;
+  /** The value was entered, and not only proposed or loaded. */
+  #isEntered = false;
 
   override init(): void {
     const value = this.readValue(this.value);
@@ -94,7 +97,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.initialValue = value;
     this.originalValue = value;
     super.init();
-    if (this.lockOnChange && value && !this.isEmpty) this.setLasting("readOnly", true);
+    if (value) this.#lockIfRight();
   }
 
   getValue(): unknown {
@@ -110,7 +113,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (differs || !(this.hasFocus || this.#pause.isPending)) this.forgetText();
     if (!differs) return;
     this.#change(value);
-    if (this.lockOnChange && !this.isEmpty) this.setLasting("readOnly", true);
+    if (!this.hasFocus) this.#lockIfRight();
   }
 
   /** What the input shows. */
@@ -121,6 +124,7 @@ export class BaseField extends settings(fieldSettings, Component) {
   /** Takes the text as the user types it. It counts as a change after a pause, or when the field is left. */
   enterText(text: string): void {
     if (this.isReadOnly || this.isDisabled) return;
+    if (this.typedText === undefined) this.#typedOver = { text: this.text, value: this.value };
     this.typedText = text;
     this.#pause.start(() => this.#takeText(), this.checkChangeBuffer);
   }
@@ -131,9 +135,7 @@ export class BaseField extends settings(fieldSettings, Component) {
 
   #takeText(): void {
     this.#pause.cancel();
-    const before = this.value;
-    this.#change(this.rawToValue(this.typedText ?? ""));
-    this.#changedByTyping ||= before !== this.value;
+    this.#change(this.readTyped());
   }
 
   /** Takes a text from a spreadsheet. False, and the value stays, when it stands for none of this field's. */
@@ -157,7 +159,7 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.flush();
     this.hasFocus = false;
     if (this.typedText !== undefined && !this.textError(this.typedText)) this.forgetText();
-    if (this.lockOnChange && this.#changedByTyping && !this.isEmpty) this.setLasting("readOnly", true);
+    if (this.#isEntered) this.#lockIfRight();
     if (this.validateOnFocusLeave) this.validate();
     this.fire("blur");
   }
@@ -264,6 +266,22 @@ export class BaseField extends settings(fieldSettings, Component) {
     this.leave();
   }
 
+  /** Gives the field a value that the user has yet to accept or to replace. */
+  protected propose(value: unknown): void {
+    this.setValue(value);
+    this.#isEntered = false;
+  }
+
+  /** What was typed has been taken back: the text is the one that was there before. */
+  protected get isTypedBack(): boolean {
+    return this.typedText !== undefined && this.typedText === this.#typedOver?.text;
+  }
+
+  /** What the typed text stands for. */
+  protected readTyped(): unknown {
+    return this.isTypedBack ? this.#typedOver?.value : this.rawToValue(this.typedText ?? "");
+  }
+
   /** Called before listeners are notified of a new value. */
   protected valueChanged(): void {}
 
@@ -307,10 +325,15 @@ export class BaseField extends settings(fieldSettings, Component) {
     else super.write(name, value);
   }
 
+  #lockIfRight(): void {
+    if (this.lockOnChange && !this.isEmpty && this.isValid()) this.setLasting("readOnly", true);
+  }
+
   #change(value: unknown): void {
     const before = this.value;
     if (this.isSame(value, before)) return;
     super.write("value", value);
+    this.#isEntered = true;
     this.valueChanged();
     if (this.validateOnChange || this.activeErrors.length) this.showErrors(this.getErrors());
     this.fire("change", value, before);

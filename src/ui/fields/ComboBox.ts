@@ -1,6 +1,5 @@
 import { runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
-import { regex } from "../../base/text/strings";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
@@ -269,7 +268,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     if (isEnough) {
       if (this.query) this.#lookUp(text);
       this.expand();
-      this.list?.search(this.query ? "" : text, this.autoSelect);
+      this.list?.search(this.query ? "" : text, this.#highlightsBest);
     }
     if (!isEnough || !(this.list?.rows.length || this.isListLoading)) this.collapse();
   }
@@ -360,6 +359,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       .join(this.delimiter);
   }
 
+  /** Each part of what was typed back stands for the item that it stood for. */
+  protected override readTyped(): unknown {
+    return this.rawToValue(this.typedText ?? "");
+  }
+
   /** A text of the list stands for its item. Another one is a value of its own, or leaves the choice as it is. */
   protected override rawToValue(text: string): unknown {
     if (!text) return this.valueWith([]);
@@ -419,8 +423,12 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   #shownText(value: unknown): string {
-    const text = this.textOf(value);
-    return this.multiline ? text : text.replace(regex.newline, "");
+    return super.valueToRaw(this.textOf(value));
+  }
+
+  /** Enter and Tab take the best match, unless nothing is typed any more that could be meant by it. */
+  get #highlightsBest(): boolean {
+    return this.autoSelect && !this.isTypedBack;
   }
 
   /** What has been typed meanwhile goes on narrowing the list. */
@@ -463,7 +471,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const check = () => {
       if (this.typedText !== text) return;
       if (!this.textError(text)) this.setValue(this.rawToValue(text));
-      if (this.hasFocus) this.list?.search(this.queryIn(text), this.autoSelect);
+      if (this.hasFocus) this.list?.search(this.queryIn(text), this.#highlightsBest);
       else this.validate();
     };
     when(() => !this.isListLoading, check, { signal: this.ended });
@@ -501,7 +509,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
       const items = await this.query?.(text, page);
       if (this.#question !== question || this.isDestroyed) return;
       this.set({ items });
-      this.list?.search("", this.autoSelect);
+      this.list?.search("", this.#highlightsBest);
       this.list?.goToPage(page);
     } finally {
       if (this.#question === question) this.set({ isLoading: false });

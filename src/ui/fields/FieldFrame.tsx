@@ -1,4 +1,4 @@
-import type { CSSProperties, ReactNode } from "react";
+import type { CSSProperties, FocusEvent, ReactNode } from "react";
 import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { glyphOf } from "../icons";
@@ -71,8 +71,24 @@ export function inputProps(field: BaseField) {
     "aria-invalid": activeErrors.length > 0 || undefined,
     "aria-describedby": activeErrors.length && msgTarget === "under" ? `${field.id}-error` : undefined,
     "aria-label": field.fieldLabel ? undefined : (field.ariaLabel ?? field.emptyText),
+    ...followFocus(field),
+  };
+}
+
+/**
+ * Tells a field that the focus has come to the element that gets these attributes, or has left it. Another window or
+ * app that comes to the front blurs the active element, too, but it stays active: the user comes back to it.
+ */
+export function followFocus(field: BaseField) {
+  return {
     onFocus: () => field.enter(),
-    onBlur: () => field.leave(),
+    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      if (currentTarget.contains(relatedTarget)) return;
+      const isActive = () => currentTarget.contains(document.activeElement);
+      if (!isActive()) return field.leave();
+      // Meanwhile the page may give the focus to something else, and no event says so.
+      window.addEventListener("focus", () => isActive() || field.leave(), { once: true });
+    },
   };
 }
 

@@ -73,6 +73,11 @@ export class TextField extends settings(textSettings, BaseField) {
     return this.#withoutBlanks(text);
   }
 
+  /** As an input shows it, and hands it back: its line breaks are plain, and a single line has none. */
+  protected override valueToRaw(value: unknown): string {
+    return super.valueToRaw(value).replace(/\r\n?|\n/g, this.multiline ? "\n" : "");
+  }
+
   protected override findErrors(): string[] {
     const errors = super.findErrors();
     if (errors.length || this.isEmpty) return errors;

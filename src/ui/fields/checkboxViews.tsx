@@ -2,7 +2,7 @@ import type { CSSProperties } from "react";
 import { ComponentView, drawComponents } from "../components/ComponentView";
 import { Checkbox, Radio, TriCheckbox } from "./Checkbox";
 import { CheckboxGroup, RadioGroup } from "./CheckboxGroup";
-import { fieldFrame, inputProps } from "./FieldFrame";
+import { fieldFrame, followFocus, inputProps } from "./FieldFrame";
 
 drawComponents(Checkbox, (field) => drawBox(field));
 drawComponents(TriCheckbox, (field) => drawBox(field, field.indeterminate));
@@ -16,10 +16,7 @@ drawComponents(CheckboxGroup, (group) =>
       aria-label={group.fieldLabel}
       className="box-group"
       style={columnsOf(group)}
-      onFocus={() => group.enter()}
-      onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) group.leave();
-      }}
+      {...followFocus(group)}
     >
       {group.children.map((box) => (
         <ComponentView key={box.id} component={box} />

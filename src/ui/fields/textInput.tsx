@@ -81,6 +81,7 @@ function textProps(field: TextField) {
  * once: drawn later, it would drop the selection, and what is typed would be added to it.
  */
 function enterInput(field: TextField, input: Input): void {
+  if (field.hasFocus) return; // the user is back from another window or app, and goes on typing
   const { value } = input;
   field.enter();
   const isReplaced = field.text !== value;

@@ -76,8 +76,15 @@ export class TranslationsController extends ViewController<{ template: Template 
     this.grid.source.events.on("update", (_row, fields) => {
       for (const field of fields) this.#unsaved.add(languageOf(field));
     });
-    this.whenEnded(() => this.#saveNow());
-    whenPageHides(() => this.#saveNow(), { first: true, until: this.ended });
+    this.whenEnded(() => {
+      grid.editing.complete();
+      this.#saveWaiting();
+    });
+    const keepTyped = () => {
+      grid.editing.flush();
+      this.#saveWaiting();
+    };
+    whenPageHides(keepTyped, { first: true, until: this.ended });
   }
 
   /** A language that is unticked loses its texts. */
@@ -113,8 +120,7 @@ export class TranslationsController extends ViewController<{ template: Template 
     this.#saving.start(() => this.#saveList(), PAUSE);
   }
 
-  #saveNow(): void {
-    this.grid.editing.complete();
+  #saveWaiting(): void {
     if (this.#saving.isPending) this.#saveList();
   }
 

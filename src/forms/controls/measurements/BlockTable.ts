@@ -251,7 +251,7 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** What is typed into a cell counts from now on. */
   override flush(): void {
-    for (const grid of this.surface.grids) grid.editing.complete();
+    for (const grid of this.surface.grids) grid.editing.flush();
     this.#tools?.flush();
     this.#tellNow();
   }

@@ -341,6 +341,10 @@ test("a cell can hold several values, each with a place of its own in the docume
   grid.editing.cancel();
   expect([stored(), texts("tags")[1]]).toEqual([data, "Anna, b"]);
   choose();
+  table.flush();
+  grid.editing.cancel();
+  expect([stored(), texts("tags")[1]]).toEqual([data, "Anna, b"]);
+  choose();
   grid.editing.complete();
   expect([stored(), texts("tags")[1]]).toEqual([{ "tbl.1.tags.0._": "b", "tbl.1.tags.1._": "c" }, "b, c"]);
 });
@@ -367,6 +371,24 @@ test("where only the list counts, a cell of several values takes its items, also
   expect(texts("tags")[1]).toBe("Bo, junior, Anna");
   grid.clipboard.getCellData("raw", true);
   expect(Object.keys(stored()).filter((key) => key.startsWith("tbl.1"))).toEqual([]);
+});
+
+test("a hidden page has stored what was typed so far, and Escape still takes it back", () => {
+  const data = { "tbl.0.name": "Ann", "tbl.0.list": "9", "tbl.0.list-display": "Gone" };
+  const editor = { items: [{ t: "Bo", v: "1" }], valueField: "v" };
+  const columns = [
+    { xtype: "gridcol", key: "name" },
+    { xtype: "listcol", key: "list", editor },
+  ];
+  const { table, grid, stored } = open({ data, table: { columns } });
+  for (const key of ["name", "list"]) {
+    grid.editing.start(table.source.records[0], column(table, key));
+    grid.editing.edit?.field.enterText("Bo");
+    table.flush();
+    expect(stored()).not.toEqual(data);
+    grid.editing.cancel();
+    expect(stored()).toEqual(data);
+  }
 });
 
 test("a document that is only read can't be changed, and what was typed last isn't lost", () => {

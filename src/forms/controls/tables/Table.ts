@@ -264,7 +264,7 @@ export class Table extends settings(tableSettings, Component) {
 
   /** What is typed into a cell counts from now on. */
   override flush(): void {
-    this.#grid?.editing.complete();
+    this.#grid?.editing.flush();
     for (const column of this.leafColumns) column.flush();
   }
 

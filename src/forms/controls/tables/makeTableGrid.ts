@@ -40,13 +40,13 @@ function nameOfGroup({ columns, rows }: GridModel<TableRow>, row: TableRow): str
   return column?.textOf(row).replace(/^\d+\|/, "") || "(blank)";
 }
 
-function follow(table: Table, { events }: GridModel<TableRow>): void {
+function follow(table: Table, { events, editing }: GridModel<TableRow>): void {
   const columnOf = ({ column }: { column: { id: string } }) => table.columnOf(column.id);
   events.on("beforeedit", () => !table.isDisabled);
   events.on("edit", (change) => {
     const column = columnOf(change);
     column?.cellChanged(change);
-    leaveCell(column?.field);
+    if (!editing.edit) leaveCell(column?.field);
     if (column) table.validateRow(change.record, [column]);
     table.fire("edit", change);
   });

@@ -15,6 +15,8 @@ import type { EditorSettings } from "./EditorSettings";
 export interface Edit<R extends Entity> extends Cell<R> {
   readonly field: BaseField;
   readonly change: CellChange<R>;
+  /** The cell holds a part of what is being typed. */
+  isWritten?: boolean;
 }
 
 /**
@@ -94,6 +96,16 @@ export class CellEditing<R extends Entity> {
     return field;
   }
 
+  /** Writes what has been typed so far, if it is right. The edit goes on, and cancelling it takes that back. */
+  flush(): void {
+    const { edit } = this;
+    if (!edit) return;
+    const { field, record, column } = edit;
+    field.flush();
+    if (!field.isValid() || !(field.isDirty || edit.isWritten)) return;
+    if (this.change(record, column, field.getValue(), "editor")) edit.isWritten = true;
+  }
+
   /** Writes what was typed. False when it is refused: the editor stays open, then. */
   @action
   complete(): boolean {
@@ -153,6 +165,7 @@ export class CellEditing<R extends Entity> {
   cancel(): void {
     const { edit } = this;
     if (!edit) return;
+    if (edit.isWritten) this.#takeBack(edit);
     this.edit = undefined;
     edit.field.showErrors([]);
     this.grid.events.fire("canceledit", edit.change);
@@ -200,6 +213,14 @@ export class CellEditing<R extends Entity> {
       if (row.kind === "record" && this.goTo(row.record, columns.shown[place % width])) return true;
     }
     return false;
+  }
+
+  /** The cell gets back what it held, whether or not that would be right today. */
+  #takeBack({ record, column, field, change }: Edit<R>): void {
+    field.reset(); // a list's value also stands for its item again
+    const back = new CellChange(this.grid, record, column, "editor");
+    back.value = change.originalValue;
+    this.#write(record, [back]);
   }
 
   /** Completes the edit, or cancels it when that is refused. */

@@ -89,7 +89,8 @@ export const Grid = observer(function Grid<R extends Entity>({
         if (target === currentTarget && target.matches(":focus-visible")) grid.focus.enter();
       }}
       onBlur={({ target, currentTarget }) => {
-        if (target === currentTarget) grid.editing.forgetPick();
+        // It stays active when another window comes to the front.
+        if (target === currentTarget && target !== document.activeElement) grid.editing.forgetPick();
       }}
       onKeyDown={({ target, currentTarget, nativeEvent }) => {
         if (target === currentTarget) handleKey(grid, nativeEvent);

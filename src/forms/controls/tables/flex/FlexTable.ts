@@ -125,7 +125,7 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   /** What is typed into a cell counts from now on. */
   override flush(): void {
-    this.#completeEdit();
+    for (const { editing } of this.surface.grids) editing.flush();
   }
 
   protected override write(name: string, value: unknown): void {
