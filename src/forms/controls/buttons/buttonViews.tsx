@@ -18,7 +18,7 @@ import "./buttons.css";
 
 drawComponents(FormButton, (button) => draw(button));
 
-drawComponents(ActionButton, (button) => draw(button, { pressed: button.pressed }));
+drawComponents(ActionButton, (button) => (button.isIdle ? null : draw(button, { pressed: button.pressed })));
 
 drawComponents(AttachmentButton, (button) =>
   draw(button, {
@@ -44,12 +44,14 @@ drawComponents(ColorButton, (button) => (
   </>
 ));
 
-drawComponents(PhotoButton, (button) => (
-  <>
-    {draw(button, { pressed: button.pressed, files: button.takesFiles ? filesFor(button) : undefined })}
-    {button.isPicking && button.element && <PhotoPicker button={button} at={button.element} />}
-  </>
-));
+drawComponents(PhotoButton, (button) =>
+  button.isIdle ? null : (
+    <>
+      {draw(button, { pressed: button.pressed, files: button.takesFiles ? filesFor(button) : undefined })}
+      {button.isPicking && button.element && <PhotoPicker button={button} at={button.element} />}
+    </>
+  ),
+);
 
 interface Drawing {
   className?: string;

@@ -39,15 +39,15 @@ test("one mode locks the other buttons of the rows; buttons go with the rows, an
     return made;
   };
   const [add, move, remove] = open("enabled");
-  expect([add, move, remove].map(({ hidden }) => hidden)).toEqual([false, true, true]);
+  expect([add, move, remove].map(({ isIdle }) => isIdle)).toEqual([false, true, true]);
   add.press();
   move.press();
-  expect([add, move, remove].map(({ hidden, isInert, pressed }) => [hidden, isInert, pressed])).toEqual([
+  expect([add, move, remove].map(({ isIdle, isInert, pressed }) => [isIdle, isInert, pressed])).toEqual([
     [false, true, undefined],
     [false, false, true],
     [false, true, false],
   ]);
-  expect(open("disabled").map(({ hidden }) => hidden)).toEqual([true, true, true]);
+  expect(open("disabled").map(({ isIdle }) => isIdle)).toEqual([true, true, true]);
 });
 
 test("links work in a document that is only read, what writes doesn't", () => {

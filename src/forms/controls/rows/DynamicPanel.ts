@@ -46,6 +46,14 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     this.#hideWhileEmpty();
   }
 
+  get mayChangeRows(): boolean {
+    return !this.isReadOnly;
+  }
+
+  get rowCount(): number {
+    return this.children.length;
+  }
+
   /** The photo or drawing field that every row has; with it the panel is an album. */
   get photoPattern(): Readonly<Settings> | undefined {
     return this.getFirstFieldByXType(photoTypes);
@@ -91,14 +99,12 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
     button.on("destroy", () => {
       this.#buttons = this.#buttons.filter((other) => other !== button);
     });
+    button.set({ holder: this });
     const { action } = button;
-    // A rule can lock the panel later.
-    const press = (work: () => unknown) =>
-      button.on("click", () => void (this.isReadOnly || work()), this.ended);
-    if (this.isReadOnly) button.set({ readOnly: true });
-    else if (button instanceof PhotoButton) this.#relayPhotos(button);
-    else if (action === "move" || action === "remove") press(() => this.toggle(action));
-    else press(() => this.addChild());
+    if (button instanceof PhotoButton) this.#relayPhotos(button);
+    else if (action === "move" || action === "remove")
+      button.on("click", () => this.toggle(action), this.ended);
+    else button.on("click", () => void this.addChild(), this.ended);
     this.#updateButton(button);
   }
 
@@ -137,8 +143,6 @@ export class DynamicPanel extends settings(panelSettings, Repeatable) {
       disabled: mode !== undefined && mode !== button.action,
       pressed: isToggle ? mode === button.action : undefined,
     });
-    if (button.readOnly) button.set({ hidden: true });
-    else if (button.get("hideEmpty")) button.set({ hidden: this.children.length === 0 });
   }
 
   #rowsChanged(): void {

@@ -116,10 +116,9 @@ test("buttons of the form show what can be done with the rows", () => {
   };
   const add = button("addbutton");
   const remove = button("removebutton", { hideEmpty: true });
-  expect(remove.hidden).toBe(true);
-  add.set({ hidden: true }); // by a rule
-  add.fire("click");
-  expect([panel.children.length, remove.hidden, add.hidden]).toEqual([1, false, true]);
+  expect([remove.isIdle, add.isIdle]).toEqual([true, false]);
+  add.press();
+  expect([panel.children.length, remove.isIdle]).toEqual([1, false]);
   remove.fire("click");
   expect([panel.mode, add.disabled, remove.disabled, remove.get("pressed")]).toEqual([
     "remove",

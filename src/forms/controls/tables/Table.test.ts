@@ -196,7 +196,7 @@ test("rules style, lock and hide single cells and rows, also in a row of other p
   expect([ruled.grid.rows.records, mayEdit("qty")]).toEqual([[first, second], true]);
 });
 
-test("buttons elsewhere on the page add and remove rows, as long as the rows are the table's own", async () => {
+test("buttons elsewhere on the page add and remove rows, as long as these are the table's own and no rule locks it", () => {
   const button = (xtype: string) => ({ xtype, itemId: `_${xtype}`, destination: "tbl", hideEmpty: true });
   const others = [
     button("addbutton"),
@@ -213,14 +213,22 @@ test("buttons elsewhere on the page add and remove rows, as long as the rows are
   add.press();
   expect(table.rowCount).toBe(2);
   table.deleteRows(0, 2);
-  expect([add.hidden, remove.hidden]).toEqual([true, true]);
+  expect([add.isIdle, remove.isIdle]).toEqual([true, true]);
+
+  const conditionalStyles = [{ rule: "{tbl.0.name}", fields: ["tbl"], config: { readOnly: true } }];
+  const ruled = press({ template: { conditionalStyles }, data: names("locked") });
+  ruled.add.press();
+  expect([ruled.add.isIdle, ruled.table.rowCount]).toEqual([true, 1]);
+  ruled.form.values.setValue("tbl.0.name", "", true);
+  ruled.add.press();
+  expect([ruled.add.isIdle, ruled.table.rowCount]).toEqual([false, 2]);
 
   const repeaters = [
     { from: "copy.name", to: ["tbl.name"] },
     { from: "copy", to: ["tbl"] },
   ];
   const repeated = press({ template: { repeaters }, data: { "copy.0.name": "a" } });
-  expect([repeated.table.isRepeated, repeated.cells("name"), repeated.add.hidden]).toEqual([
+  expect([repeated.table.isRepeated, repeated.cells("name"), repeated.add.isIdle]).toEqual([
     true,
     ["a"],
     true,

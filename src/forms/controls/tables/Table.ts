@@ -81,7 +81,6 @@ export class Table extends settings(tableSettings, Component) {
   #columns: readonly TableColumn[] = [];
   #leaves: ReadonlyMap<string, TableColumn> = new Map();
   #grid: GridModel<TableRow> | undefined;
-  #buttons: ActionButton[] = [];
   #wasValid = true;
 
   override init(): void {
@@ -107,6 +106,10 @@ export class Table extends settings(tableSettings, Component) {
 
   get rowCount(): number {
     return this.source.records.length;
+  }
+
+  get mayChangeRows(): boolean {
+    return !this.isReadOnly && !this.isRepeated;
   }
 
   indexOf(record: unknown): number {
@@ -242,19 +245,9 @@ export class Table extends settings(tableSettings, Component) {
 
   /** Lets a button elsewhere on the page add or remove rows. */
   registerButton(button: ActionButton): void {
-    this.#buttons.push(button);
-    if (this.isReadOnly || this.isRepeated) button.set({ readOnly: true });
-    else if (button.action === "add") button.on("click", () => this.addRows(), this.ended);
+    button.set({ holder: this });
+    if (button.action === "add") button.on("click", () => this.addRows(), this.ended);
     else if (button.action === "remove") button.on("click", () => void this.removeRows(), this.ended);
-    this.updateButtons();
-  }
-
-  /** Hides the buttons that can't do anything now. */
-  updateButtons(): void {
-    for (const button of this.#buttons) {
-      if (button.readOnly) button.set({ hidden: true });
-      else if (button.get("hideEmpty")) button.set({ hidden: this.rowCount === 0 });
-    }
   }
 
   /** Ends the edit of a cell from which something was picked. The keyboard stays in the table. */
@@ -313,7 +306,6 @@ export class Table extends settings(tableSettings, Component) {
 
   #rowsMoved(from: number): void {
     for (const column of this.#leaves.values()) column.rowsMoved(from);
-    this.updateButtons();
   }
 
   /** Nobody can fill what the rules or rights hide. */
