@@ -6,6 +6,7 @@ import fastifyWebsocket from "@fastify/websocket";
 import Fastify from "fastify";
 import { customPageFrame } from "../src/base/page/customPageFrame.ts";
 import { openFileStore } from "./files/openFileStore.ts";
+import { resumeFollowing } from "./forms/followOrigins.ts";
 import { removeLostMarks } from "./forms/removeMark.ts";
 import { answerErrors } from "./http/answerErrors.ts";
 import { readJson } from "./http/readJson.ts";
@@ -55,7 +56,10 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   const { port, dataFolder, webFolder, publicAddress, testMode, log = console.log } = options;
   const files = openFileStore(join(dataFolder, "files"), store);
   const howToSignIn = await store.transaction(() => prepareExamples(store, files, options));
-  await store.transaction(() => removeLostMarks(store));
+  await store.transaction(() => {
+    removeLostMarks(store);
+    resumeFollowing(store);
+  });
 
   const app = Fastify({
     routerOptions: { ignoreTrailingSlash: true, maxParamLength: 200 },

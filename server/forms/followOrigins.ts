@@ -5,14 +5,17 @@ import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
 import { doInPortions } from "../store/inPortions.ts";
+import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom } from "../store/partnerNotes.ts";
+import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 import { type Descent, type Standing, standingOf } from "./Descent.ts";
 import type { Form, FormContent } from "./Form.ts";
+import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
-import type { FormWriter } from "./FormWriter.ts";
+import { FormWriter } from "./FormWriter.ts";
 import { keyMapper, mergeForms } from "./mergeForms.ts";
 import { mix, RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
@@ -21,31 +24,63 @@ import { movedRow, takeChanges } from "./takeChanges.ts";
 /** So many follow before the answer: whoever has sent the change sees them changed. */
 const MOST_AT_ONCE = 5;
 
+/** A document that has changed, and that others have still to follow: kept until they have, whatever stops the server. */
+export interface OriginChange extends Owned {
+  changeId: string;
+  formId: string;
+  /** Whose edit it was. */
+  userId: string;
+}
+
 /**
  * Takes a changed document's values over into those that were made from it, as far as their relation says so, and from
  * these on into others.
  */
 export function updateFollowers(writer: FormWriter, { formId }: Form): void {
-  const { store } = writer.access;
-  const idsOf = (originId: string) =>
-    store.descents.by("origin", originId).map(({ relationshipId }) => relationshipId);
-  const seen = new Set(idsOf(formId));
-  // A set goes on to the ids that are added meanwhile, and takes each of them once: documents can follow in a circle.
-  const waiting = seen.values();
+  follow(writer, noteChange(writer, formId), MOST_AT_ONCE);
+}
 
-  function follow(relationshipId: string): void {
-    const followerId = store.descents.get(relationshipId)?.formId;
-    const follower = followerId && store.forms.get(followerId);
-    if (follower && catchUp(writer, follower) !== follower)
-      for (const id of idsOf(follower.formId)) seen.add(id);
+/** Goes on where a stop of the server has kept documents from following others. */
+export function resumeFollowing(store: Store): void {
+  for (const change of store.originChanges.all()) {
+    const [user, tenant] = [store.users.get(change.userId), store.tenants.get(change.tenantId)];
+    if (user && tenant)
+      follow(new FormWriter(new FormAccess(store, Caller.of(store, user, tenant))), [change], 0);
+    else store.originChanges.remove(change.changeId);
   }
+}
 
-  for (let count = 0; count < MOST_AT_ONCE; count++) {
+function follow(writer: FormWriter, changes: OriginChange[], mostAtOnce: number): void {
+  const { store } = writer.access;
+  const waiting = followersOf(store, changes);
+  const update = (followerId: string) => {
+    const follower = store.forms.get(followerId);
+    if (follower && catchUp(writer, follower) !== follower) changes.push(...noteChange(writer, followerId));
+  };
+  for (let count = 0; count < mostAtOnce; count++) {
     const { value, done } = waiting.next();
     if (done) return;
-    follow(value);
+    update(value);
   }
-  store.afterCommit(() => doInPortions(store, waiting, follow));
+  store.afterCommit(() => doInPortions(store, waiting, update));
+}
+
+/** The documents that follow the changed ones, and those that are added to these meanwhile. */
+function* followersOf(store: Store, changes: readonly OriginChange[]): Generator<string, void> {
+  const seen = new Set<string>(); // documents can follow in a circle
+  for (const { changeId, formId } of changes) {
+    for (const descent of store.descents.each("origin", formId)) {
+      if (descent.formId && !seen.has(descent.relationshipId)) yield descent.formId;
+      seen.add(descent.relationshipId);
+    }
+    store.originChanges.remove(changeId);
+  }
+}
+
+function noteChange({ access: { store, caller } }: FormWriter, formId: string): OriginChange[] {
+  if (!store.descents.hasAny("origin", formId)) return [];
+  const { userId, tenantId } = caller;
+  return [store.originChanges.put({ changeId: newId(), formId, userId, tenantId })];
 }
 
 /**

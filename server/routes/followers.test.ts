@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { startTestServer, TestClient } from "../testing/TestClient.ts";
 
 type Values = Record<string, unknown>;
 
@@ -161,4 +161,18 @@ test("what somebody can't see in the origin doesn't reach them through the docum
   ]);
   await restrict(targetTemplate);
   expect(await follow()).toEqual([{ lot: 2, price: 5 }, { lot: 2 }]);
+});
+
+test("whoever waits when the server stops right after an edit follows once it runs again", async () => {
+  const origin = await create({ lot: 1 });
+  const made = await Promise.all(Array.from({ length: 30 }, () => makeFrom(origin)));
+  const followers = made.map(({ forms: [{ formId }] }) => formId);
+  await edit(origin, { lot: 2 });
+  await examples.server.stop();
+
+  const server = await startTestServer(examples.server.dataFolder);
+  onTestFinished(() => server.stop());
+  const admin = await TestClient.signedIn(server.address);
+  const lots = () => Promise.all(followers.map(async (formId) => (await valuesOf(formId, admin)).lot));
+  await expect.poll(lots).toEqual(followers.map(() => 2));
 });

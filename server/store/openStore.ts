@@ -6,6 +6,7 @@ import type { StoredFile } from "../files/StoredFile.ts";
 import type { Descent } from "../forms/Descent.ts";
 import type { Attachment, FormVersion } from "../forms/Form.ts";
 import { FormTable } from "../forms/FormTable.ts";
+import type { OriginChange } from "../forms/followOrigins.ts";
 import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
 import type { Report, ReportAccess } from "../reports/Report.ts";
@@ -96,6 +97,7 @@ function declareStore(database: Database, release: () => void) {
     descents: table<Descent, "form" | "origin">("descents", "relationshipId", {
       keys: { form: ({ formId }) => formId, origin: ({ originIds }) => originIds },
     }),
+    originChanges: open<OriginChange>("originChanges", "changeId"),
     /** Attachments of documents that exist only on a device so far. */
     waitingAttachments: table<Attachment>("waitingAttachments", "fileId", { keys: {} }),
     templates: open<Template>("templates", "templateId"),
