@@ -1,4 +1,5 @@
 import type { Static } from "typebox";
+import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
@@ -198,6 +199,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
     const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
     mustOwnParts(caller, content, old);
+    const fault = schemaFault(content.keyMap);
+    if (fault) throw new Refusal(400, fault);
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];

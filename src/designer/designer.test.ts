@@ -4,8 +4,10 @@ import { app } from "../core/app";
 import { DataViewLists } from "../data/dataViews/DataViewLists";
 import { FileService } from "../data/files/FileService";
 import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
+import { formController } from "../forms/runtime/FormController";
 import { RowLoad } from "../ui/grid/drag/RowDrop";
 import type { Hit } from "../ui/grid/GridEvents";
+import { UI } from "../ui/UI";
 import type { FormEditorNode } from "./page/FormEditorNode";
 import { ListSelectorController } from "./pickers/ListSelectorController";
 import type { Choice } from "./pickers/PickerController";
@@ -211,6 +213,19 @@ test("components are copied, converted and removed", async () => {
   editor.setConfigAllFields("allowBlank", false);
   expect(items()[1]).toMatchObject({ xtype: "multilinecombo", key: "b", allowBlank: false });
   expect(template.pages[0]).not.toHaveProperty("allowBlank");
+});
+
+test("a key that is pasted twice is named at once, and all is well when one of them is gone", async () => {
+  const { editor, select, designer } = openDesigner([pageOf([text("a")])]);
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  select("_a");
+  editor.copyNodes();
+  editor.pasteNodes({ keepIdentity: true });
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Invalid Data Schema", expect.stringContaining("twice: a"));
+  editor.select([designer.tree.nodes[1]]);
+  await editor.removeNodes();
+  expect(formController.current?.calculationEngine.isValid()).toBe(true);
+  expect(alert).toHaveBeenCalledOnce();
 });
 
 test("a picture that is moved to another page by pasting and deleting keeps its file", async () => {

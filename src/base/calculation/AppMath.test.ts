@@ -195,7 +195,7 @@ it("refuses a schema with a key that occurs twice", () => {
   engine.init([{ key: "tbl.photo", type: "file" }]);
   expect(engine.getDataFieldType("tbl.12.photo")).toBe("file");
 
-  const twice = [1, 2].map(() => ({ key: "a", type: "string" }));
-  expect(() => engine.init(twice)).toThrow("Duplicate data-field found in schema.");
+  const twice = [1, 2].map(() => ({ key: "a", name: "Order", type: "string" }));
+  expect(() => engine.init(twice)).toThrow("Duplicate data-field found in schema. There twice: a (Order)");
   expect(engine.isValid()).toBe(false);
 });

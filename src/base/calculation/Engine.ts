@@ -1,3 +1,4 @@
+import { schemaFault } from "../templates/schemaFault";
 import { removeKeyIndices } from "../text/strings";
 
 interface DataField {
@@ -12,9 +13,9 @@ export class Engine {
   /** Builds the schema. A key that occurs twice leaves it empty and raises an error. */
   init(keyMap: readonly DataField[]): void {
     this.schemaMap = null;
-    const schema = new Map(keyMap.map((field) => [field.key, field]));
-    if (schema.size < keyMap.length) throw new Error("Duplicate data-field found in schema.");
-    this.schemaMap = schema;
+    const fault = schemaFault(keyMap);
+    if (fault) throw new Error(fault);
+    this.schemaMap = new Map(keyMap.map((field) => [field.key, field]));
   }
 
   isValid(): boolean {

@@ -213,6 +213,17 @@ test("a lock that the user may not take over stays", async () => {
   expect(ghostMsg).toHaveBeenLastCalledWith("Locked by another administrator.");
 });
 
+test("a template with a key that is there twice stays on the device", async () => {
+  const items = [1, 2].map((id) => ({ xtype: "textfield", itemId: `_${id}`, key: "a" }));
+  const template = new Template({ phantom: true, pages: [{ xtype: "page", items }] });
+  const alert = vi.spyOn(UI, "alert").mockResolvedValue();
+  expect(await requestsDuring(() => TemplateService.upload(template))).toEqual([]);
+  expect(alert).toHaveBeenCalledExactlyOnceWith("Invalid Data Schema", expect.stringContaining("twice: a"));
+  expect(template.phantom).toBe(true);
+  const { keyMap } = template; // as an older version of the page sends it
+  expect((await server.client.post("template/", { keyMap })).status).toBe(400);
+});
+
 test("an upload whose answer was lost is repeated; the same user's work on another device isn't undone", async () => {
   const [here] = Templates.records;
   const { templateId } = here;

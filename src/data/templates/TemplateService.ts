@@ -1,4 +1,6 @@
 import { TaskRunner } from "../../base/events/TaskRunner";
+import { schemaFault } from "../../base/templates/schemaFault";
+import { html } from "../../base/text/html";
 import { RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
@@ -102,6 +104,9 @@ function pathOf({ templateId = "" }: Pick<Template, "templateId">, action = ""):
  */
 async function uploadTemplate(template: Template): Promise<void> {
   template.updateProperties();
+  const fault = schemaFault(template.keyMap);
+  if (fault) return void UI.alert("Invalid Data Schema", html`${fault}`);
+
   await Account.ensureLogin();
   await FileIO.upload(template);
 

@@ -105,7 +105,7 @@ export class FormEditorController {
   switchComponents(xtype: string): void {
     const nodes = this.#selectedOrTell("Selected components first.");
     const convert = (node: FormEditorNode) => node.switchType(NodeSelector.selectNodeType(node, xtype));
-    this.designer.changePage(() => nodes.filter(convert).length > 0);
+    this.designer.changePage(() => nodes.filter(convert).length > 0, { schema: true });
   }
 
   async removeNodes(): Promise<void> {
@@ -114,10 +114,11 @@ export class FormEditorController {
       "WARNING: Existing data in uploaded documents will be hidden unless you assign the data key to another component.";
     if (nodes.length === 0 || !(await UI.confirmWarning("Delete component(s)?", warning))) return;
     const { canvas, template, tree } = this.designer;
-    this.designer.changePage(() => {
+    const remove = () => {
       canvas.design.removeNodes(nodes, template);
       this.select([tree.root]);
-    });
+    };
+    this.designer.changePage(remove, { schema: true });
   }
 
   copyNodes(): void {
@@ -147,10 +148,11 @@ export class FormEditorController {
       canvas.design.updatePosition(node);
       return [node];
     };
-    this.designer.changePage(() => {
+    const pasteAll = () => {
       const pasted = clipboard.nodes.flatMap(paste);
       return pasted.length > 0 && this.select(pasted);
-    });
+    };
+    this.designer.changePage(pasteAll, { schema: true });
   }
 
   #listen(): void {
