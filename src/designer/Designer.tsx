@@ -8,6 +8,9 @@ import type { PropertiesController } from "./properties/PropertiesController";
 import { FormEditor } from "./structure/FormEditor";
 import "./designer.css";
 
+/** Where the canvas is no narrower, its bar is whole: the user can always leave. */
+const LEAST_CANVAS = 280;
+
 /** The structure of a page, the page as a living form, and the properties of what is selected. */
 export default view(DesignerController, ({ editor, canvas, properties }) => (
   <div className="formdesigner">
@@ -16,6 +19,7 @@ export default view(DesignerController, ({ editor, canvas, properties }) => (
       side="left"
       label="Template Structure"
       collapsible
+      leastRest={LEAST_CANVAS}
       panel={<FormEditor editor={editor} />}
     >
       <Split
@@ -23,6 +27,7 @@ export default view(DesignerController, ({ editor, canvas, properties }) => (
         side="right"
         label="Properties"
         collapsible
+        leastRest={LEAST_CANVAS}
         panel={<Properties properties={properties} />}
       >
         <FormPanel.Draw controller={canvas} />

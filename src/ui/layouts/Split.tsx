@@ -21,7 +21,10 @@ interface SplitProps {
   label: string;
   /** It can be put away. */
   collapsible?: boolean;
-  /** The width that the other part keeps. Where that leaves too little for the panel, the panel takes its place. */
+  /**
+   * The width that the other part keeps. Where that leaves too little for the panel, the panel takes its place; one
+   * that can be put away covers most of it.
+   */
   leastRest?: number;
   /** The part that takes what is left. */
   children: ReactNode;
@@ -38,11 +41,14 @@ const arrows: Record<Side, [open: Icon, collapsed: Icon]> = {
 
 /** Two parts with a bar between them that can be dragged. Splits within splits make a whole border layout. */
 export const Split = observer((props: SplitProps) => {
-  const { region, panel, side, label, collapsible, leastRest = LEAST_REST, children } = props;
+  const { region, panel, side, label, collapsible, children } = props;
   const [whole, setWhole] = useState<HTMLElement | null>(null);
   const width = useWidth(whole);
   const isAcross = side === "left" || side === "right";
   const isFirst = side === "left" || side === "top";
+  const isNarrow = width > 0 && width < (props.leastRest ?? 0) + region.min;
+  const isAlone = isNarrow && !collapsible;
+  const leastRest = isNarrow ? LEAST_REST : (props.leastRest ?? LEAST_REST);
   const room = () => {
     const { clientWidth = 0, clientHeight = 0 } = whole ?? {};
     return (isAcross ? clientWidth : clientHeight) - leastRest;
@@ -64,7 +70,6 @@ export const Split = observer((props: SplitProps) => {
   };
 
   const length = region.collapsed ? 0 : region.size;
-  const isAlone = Boolean(props.leastRest && width) && width < leastRest + region.min;
   const panelWidth = isAlone
     ? { width: "100%" }
     : { width: length, maxWidth: `calc(100% - ${leastRest + LINE}px)` };
