@@ -109,4 +109,28 @@ test("name, photo and number format count without a new sign-in; a failed photo 
   await delay.fill("1,50");
   await delay.blur();
   await expect.poll(() => delay.inputValue()).toBe("1,5");
+  await press(page, "Close");
+  await press(page, "Yes");
+  await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
+});
+
+test.each([
+  [/User menu/, "My Settings", "Name"],
+  ["Administration", "Account Settings", "Organization"],
+])("%s > %s asks before it gives up changes", async (menu, entry, label) => {
+  const dialogs = page.getByRole("dialog");
+  await press(page, menu);
+  await choose(entry);
+  await page.getByLabel(label).fill("Half typed");
+  await press(page, "Close");
+  await press(page, "No");
+  expect(await page.getByLabel(label).inputValue()).toBe("Half typed");
+  await press(page, "Save");
+  await expect.poll(() => dialogs.count()).toBe(0);
+
+  await press(page, menu);
+  await choose(entry);
+  await expect.poll(() => page.getByLabel(label).inputValue()).toBe("Half typed");
+  await press(page, "Close");
+  await expect.poll(() => dialogs.count()).toBe(0);
 });

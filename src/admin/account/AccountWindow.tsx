@@ -10,6 +10,7 @@ import { Field, FormOfFields } from "../../ui/fields/Field";
 import { FieldForm } from "../../ui/fields/FieldForm";
 import { pageSize } from "../../ui/pageSize";
 import { type AnyController, ViewController, view } from "../../ui/screens";
+import { UI } from "../../ui/UI";
 import { Window } from "../../ui/windows/Window";
 import "./account.css";
 
@@ -44,13 +45,18 @@ class AccountController extends ViewController {
     return this.#profiles.records[0];
   }
 
+  override async mayClose(): Promise<boolean> {
+    this.form.flush();
+    return !this.clientProfile?.isChanged || UI.confirmDiscard();
+  }
+
   save = async () => {
     if (!this.form.validate() || !(await this.attempt(() => this.#profiles.saveAll()))) return;
     if (Account.getUser()?.tenantId === this.clientProfile?.clientId) {
       storedUser.change({ tenantName: this.clientProfile?.name });
       app.fire("usersettingschange");
     }
-    await this.close();
+    this.end();
   };
 }
 

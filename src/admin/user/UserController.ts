@@ -12,6 +12,7 @@ import { ManageUser } from "../../data/users/ManageUser";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { FieldForm } from "../../ui/fields/FieldForm";
 import { type AnyController, ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
 import { UserModel } from "./UserModel";
 
 const keptOnDevice = [
@@ -41,11 +42,15 @@ export class UserController extends ViewController {
     });
   }
 
+  override async mayClose(): Promise<boolean> {
+    this.form.flush();
+    return !this.settings?.isEdited || UI.confirmDiscard();
+  }
+
   save = async () => {
     const user = this.settings?.user;
     if (!user || !this.form.validate()) return;
-    if (await this.attempt(() => savePhoto(user).then(() => saveData(user)), this.savingText))
-      await this.close();
+    if (await this.attempt(() => savePhoto(user).then(() => saveData(user)), this.savingText)) this.end();
   };
 
   async #load(): Promise<void> {

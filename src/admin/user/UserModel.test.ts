@@ -14,7 +14,7 @@ test.each([
 ])("a delay of %s minutes shows as %s times %s, and is saved as %s", (stored, delay, unit, saved) => {
   const model = modelOf({ notificationReminderDelay: stored });
   expect([model.delay, model.delayUnit, model.user.notificationReminderDelay]).toEqual([delay, unit, saved]);
-  expect(model.user.isChanged).toBe(stored !== saved);
+  expect([model.user.isChanged, model.isEdited]).toEqual([stored !== saved, false]);
 });
 
 test("what is chosen goes into the record", () => {
@@ -26,6 +26,7 @@ test("what is chosen goes into the record", () => {
     thousandSeparator: ",",
     notificationReminderDelay: 2880,
   });
+  expect(model.isEdited).toBe(true);
   model.delay = null;
   expect(model.user.notificationReminderDelay).toBe(0);
 });

@@ -19,10 +19,21 @@ export class UserModel {
   @observable accessor #delay: number | null = null;
   @observable accessor #delayUnit = HOUR;
 
+  /** What the reminder's delay was rounded to, which is nobody's change. */
+  readonly #delayAtFirst: number;
+
   constructor(readonly user: ManageUser) {
     const minutes = Math.round((user.notificationReminderDelay ?? 0) / HOUR) * HOUR;
     const unit = minutes > 0 && minutes % DAY === 0 ? DAY : HOUR;
     this.#setDelay(minutes / unit || null, unit);
+    this.#delayAtFirst = user.notificationReminderDelay ?? 0;
+  }
+
+  /** Whether the user has changed anything. */
+  get isEdited(): boolean {
+    const { changedFields, notificationReminderDelay } = this.user;
+    const hasNewDelay = (notificationReminderDelay ?? 0) !== this.#delayAtFirst;
+    return hasNewDelay || changedFields.some((name) => name !== "notificationReminderDelay");
   }
 
   get numberFormat(): number {

@@ -50,7 +50,7 @@ export class EmailController extends ViewController<EmailInputs> {
   }
 
   override async mayClose(): Promise<boolean> {
-    for (const field of this.fields.fields) field.flush();
+    this.fields.flush();
     return !this.email.isChanged || UI.confirmDiscard();
   }
 
@@ -65,7 +65,7 @@ export class EmailController extends ViewController<EmailInputs> {
 
   send = async (): Promise<void> => {
     if (this.isBusy) return;
-    for (const field of this.fields.fields) field.flush();
+    this.fields.flush();
     if (!this.fields.validate() || !this.email.isValid) return UI.ghostMsg("Invalid email address.");
     if (!(await this.attempt(() => this.inputs.send(this.#sendData), "Sending..."))) return;
     this.end();

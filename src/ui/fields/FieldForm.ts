@@ -26,6 +26,11 @@ export class FieldForm {
     return this.fields.some((field) => field.isDirty);
   }
 
+  /** What is being typed counts from now on. */
+  flush(): void {
+    for (const field of this.fields) field.flush();
+  }
+
   /** Shows everything that is wrong, and goes to the first of it. */
   validate(): boolean {
     const wrong = this.fields.filter((field) => !field.validate());
@@ -45,7 +50,7 @@ export class FieldForm {
 
   /** Writes back what the user has changed, and nothing else. */
   updateRecord(record: Entity | undefined = this.#record): void {
-    for (const field of this.fields) field.flush();
+    this.flush();
     const changed = this.fields.filter(({ name, isDirty }) => name && isDirty);
     record?.set(Object.fromEntries(changed.map((field) => [field.name, field.getValue()])), "edit");
   }

@@ -46,6 +46,7 @@ test("a chosen picture is cut to the field's size; what is none, or a listener's
   const { value } = field;
   expect(await look(value)).toEqual({ size: [40, 40], edge: "blue" });
   await field.choose([await file("no picture")]);
+  expect(ghost).toHaveBeenCalledExactlyOnceWith("This picture can't be read.");
   field.on("photochange", () => false);
   await field.choose([await file()]);
   expect(field.value).toBe(value);

@@ -40,10 +40,10 @@ export class ImageField extends settings(imageSettings, BaseField) {
     this.setValue(address);
   }
 
-  /** The user chooses a file. One that is no picture changes nothing. */
+  /** The user chooses a file. One that can't be read changes nothing. */
   async choose(files: readonly File[]): Promise<void> {
     if (this.#isLocked || !this.fire("photochange", files) || !files[0]) return;
-    await this.#take(files[0]);
+    if (!(await this.#take(files[0]))) UI.ghostMsg("This picture can't be read.");
   }
 
   /** Takes a photo with the phone's camera. */
