@@ -10,6 +10,7 @@ import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import type { Attachment, FormContent } from "./Form.ts";
+import { fieldOf } from "./fieldOf.ts";
 
 /** A stored restriction belongs to one state of one template. */
 const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
@@ -122,60 +123,6 @@ export function mix(
       ...other.files.filter(({ key }) => isTaken(key)),
     ],
   };
-}
-
-type Levels = ReadonlyMap<string, number>;
-
-/** Fields by the parts of their keys: "colour", "-display". */
-interface Branch {
-  isField: boolean;
-  parts: Map<string, Branch>;
-}
-
-const trees = new WeakMap<Levels, Branch>();
-
-function treeOf(fields: Levels): Branch {
-  const known = trees.get(fields);
-  if (known) return known;
-  const root: Branch = { isField: false, parts: new Map() };
-  for (const field of fields.keys()) {
-    let branch = root;
-    for (let start = 0, end = 0; start < field.length; start = end) {
-      end = endOfPart(field, start);
-      const part = field.slice(start, end);
-      const next = branch.parts.get(part) ?? { isField: false, parts: new Map() };
-      branch.parts.set(part, next);
-      branch = next;
-    }
-    branch.isField = true;
-  }
-  trees.set(fields, root);
-  return root;
-}
-
-/**
- * The field that stores a key: "colour-display" belongs to "colour", unless it is a field itself. A key is read once, part
- * by part: users choose the keys that they send, and thousands of long ones would hold everybody up.
- */
-function fieldOf(key: string, fields: Levels, signs = ["-"]): string {
-  if (fields.has(key)) return key;
-  let branch: Branch | undefined = treeOf(fields);
-  let length = key.length;
-  for (let start = 0; start < key.length; ) {
-    const end = endOfPart(key, start);
-    branch = branch.parts.get(key.slice(start, end));
-    if (!branch) break;
-    if (branch.isField && signs.includes(key[end])) length = end;
-    start = end;
-  }
-  return key.slice(0, length);
-}
-
-/** Parts begin with the sign that separates them from the one before. */
-function endOfPart(key: string, start: number): number {
-  let end = start + 1;
-  while (end < key.length && key[end] !== "-" && key[end] !== ".") end += 1;
-  return end;
 }
 
 /** By data key. Keys inside repeated parts stand here without a row, so no stored value has them. */

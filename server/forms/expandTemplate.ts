@@ -1,24 +1,42 @@
 import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
 import type { DataEntry } from "./Form.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
 const MOST_TEXTS = 10_000;
+/** Letters that values bring into a pattern. A template can name a long value a thousand times. */
+const MOST_LETTERS = 1_000_000;
 
 /** {key}, {key}[, ] for all its values with what stands between them, {key}+ for the first and a count. */
-const PLACEHOLDER = /\{([^{}]+)\}(?:\[([^\]]*)\]|(\+))?/g;
+const PLACEHOLDER = /\{([^{}]+)\}(?:\[([^\]]{0,99})\]|(\+))?/g;
 
 /** Every text that a pattern such as "{order}-{items.style}" gives for a document: one for each value of a repeated key. */
-export function expandTemplate(pattern: string, data: DataEntry[], most = MOST_TEXTS): string[] {
-  const choices = keysOf(pattern).map((key) => [key, valuesOf(data, key)] as const);
-  let results: Record<string, string>[] = [{}];
-  for (const [key, values] of choices)
-    results = results
-      .slice(0, Math.ceil(most / values.length))
-      .flatMap((result) => values.map((value) => ({ ...result, [key]: value })));
-  return results.map((values) => pattern.replace(/\{([^{}]+)\}/g, (_, key: string) => values[key]));
+export function expandTemplate(pattern: string, data: DataEntry[]): string[] {
+  const valuesOf = valuesByKey(data);
+  let count = 1;
+  // The values of the last key take turns the fastest.
+  const choices = keysOf(pattern)
+    .reverse()
+    .map((key) => {
+      const values = [...new Set(valuesOf(key).map((value) => String(value ?? "")))].filter(Boolean);
+      const pace = count;
+      count *= values.length;
+      return [key, { values, pace }] as const;
+    });
+  const byKey = new Map(choices);
+  const texts: string[] = [];
+  for (let letters = 0; texts.length < Math.min(count, MOST_TEXTS) && letters < MOST_LETTERS; ) {
+    const text = pattern.replace(/\{([^{}]+)\}/g, (_, key: string) => {
+      const { values, pace } = byKey.get(key)!;
+      return values[Math.floor(texts.length / pace) % values.length];
+    });
+    letters += text.length;
+    texts.push(text);
+  }
+  return texts;
 }
 
 /** The title of a document that no device has opened yet. */
@@ -28,13 +46,16 @@ export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): s
 
 /** Puts a document's values into a pattern, as devices do for its title. */
 export function fillPattern(pattern: string, data: DataEntry[]): string {
+  const valuesOf = valuesByKey(data.filter(({ v }) => !isEmpty(v)));
+  let lettersLeft = MOST_LETTERS;
   return pattern.replace(PLACEHOLDER, (_, key: string, separator?: string, counted?: string) => {
-    const values = data
-      .filter(({ k, v }) => removeKeyIndices(k) === key && !isEmpty(v))
-      .map(({ v }) => withoutNoise(v));
-    if (separator !== undefined) return values.join(separator);
+    if (lettersLeft <= 0) return "";
+    const values = valuesOf(key);
     const first = String(values[0] ?? "");
-    return counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;
+    const single = counted && values.length > 1 ? `${first}(+${values.length - 1})` : first;
+    const text = separator === undefined ? single : values.join(separator);
+    lettersLeft -= text.length;
+    return text;
   });
 }
 
@@ -43,9 +64,8 @@ export function keysOf(pattern: string): string[] {
   return [...new Set([...pattern.matchAll(/\{([^{}]+)\}/g)].map(([, key]) => key))];
 }
 
-function valuesOf(data: DataEntry[], key: string): string[] {
-  const values = data
-    .filter((entry) => removeKeyIndices(entry.k) === key)
-    .map((entry) => String(withoutNoise(entry.v) ?? ""));
-  return [...new Set(values)].filter(Boolean);
+/** Returns the values of a key, in all rows. */
+function valuesByKey(data: DataEntry[]): (key: string) => unknown[] {
+  const entries = groupBy(data, ({ k }) => removeKeyIndices(k));
+  return (key) => (entries.get(key) ?? []).map(({ v }) => withoutNoise(v));
 }

@@ -93,9 +93,9 @@ export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, 
     if (!key.startsWith(row)) return undefined;
     // The fields of a plucked row become fields of the document itself.
     const rest = key.slice(row.length);
-    const [, base, subKey] = /^(.*?)(-[^.]*)?$/.exec(pattern) ?? [];
-    const mapped =
-      targets.get(pattern) ?? (subKey && targets.has(base) ? targets.get(base) + subKey : undefined);
+    const end = pattern.indexOf("-", pattern.lastIndexOf(".") + 1);
+    const base = end < 0 ? undefined : targets.get(pattern.slice(0, end));
+    const mapped = targets.get(pattern) ?? (base && base + pattern.slice(end));
     const wanted = mapped ?? (mapAllKeys ? removeKeyIndices(rest) : undefined);
     if (wanted === undefined || !known.has(wanted)) return undefined;
     return depth(wanted) < depth(removeKeyIndices(rest)) ? wanted : transferKey(rest, wanted);

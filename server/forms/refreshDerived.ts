@@ -2,6 +2,7 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
+import { isIn } from "./fieldOf.ts";
 
 /** Tells the data keys whose values follow from others: the results of formulas, and what tables store beside their rows. */
 export function derivedKeys({ calculations = [], keyMap }: Template): (key: string) => boolean {
@@ -9,7 +10,7 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
   const tables = new Set(
     keyMap.flatMap(({ key }) => (key.includes(".") ? key.slice(0, key.lastIndexOf(".")) : [])),
   );
-  return (key) => results.has(key) || [...tables].some((table) => key.startsWith(`${table}-`));
+  return (key) => results.has(key) || isIn(tables, key);
 }
 
 /**
@@ -20,21 +21,21 @@ export function refreshDerived(content: FormContent, changed: string[], template
   const { calculations = [], titleTpl = "" } = template;
   const tables = new Set(changed.flatMap((key) => /^(.*?)\.\d+\./.exec(key)?.[1] ?? []));
   const touched = new Set([...changed.map(removeKeyIndices), ...tables]);
-  const isTouched = (name: string) => [...touched].some((key) => name === key || name.startsWith(`${key}-`));
-  const reads = (pattern: string) => keysOf(pattern).some((name) => isTouched(removeKeyIndices(name.trim())));
+  const readBy = (pattern: string) => keysOf(pattern).map((name) => removeKeyIndices(name.trim()));
+  const formulas = calculations.map(({ display = "", formula = "" }) => [keysOf(display), readBy(formula)]);
 
   // A formula can read the result of one that comes after it.
-  const results = new Set<string>();
+  let results = new Set<string>();
+  const isTouched = (name: string) => isIn(touched, name) || isIn(results, name);
   for (let known = -1; known < results.size; ) {
     known = results.size;
-    for (const { display = "", formula = "" } of calculations)
-      for (const key of reads(formula) ? keysOf(display) : []) {
-        touched.add(key);
-        results.add(key);
-      }
+    results = new Set(formulas.flatMap(([made, read]) => (read.some(isTouched) ? made : [])));
   }
-  const isStale = (key: string) =>
-    results.has(key) || [...tables].some((table) => key.startsWith(`${table}-`));
+  const isStale = (key: string) => results.has(key) || isIn(tables, key);
   const data = content.data.filter(({ k }) => !isStale(removeKeyIndices(k)));
-  return { ...content, data, title: reads(titleTpl) ? titleOf(template, data) : content.title };
+  return {
+    ...content,
+    data,
+    title: readBy(titleTpl).some(isTouched) ? titleOf(template, data) : content.title,
+  };
 }

@@ -1,5 +1,6 @@
 import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { DataEntry, FileRef, FormContent } from "./Form.ts";
 import { mix } from "./RestrictedValues.ts";
@@ -18,9 +19,15 @@ type Rows = ReadonlyMap<string, string>;
 export function takeChanges(own: FormContent, before: Values, after: Values, endOf: DetailEnds) {
   const [mine, old, next] = [own, before, after].map((values) => fieldsOf(values, endOf));
   const keys = [...new Set([...old.keys(), ...next.keys()])];
+  const tables = [mine, old, next].map((fields) => groupBy(fields, ([key]) => tableOf(key)));
   const followers = new Map<string, boolean>();
   const tableFollows = (table: string) => {
-    const follows = followers.get(table) ?? isInStep(table, keys, mine, old, next);
+    const follows =
+      followers.get(table) ??
+      isInStep(
+        table,
+        tables.map((each) => new Map(each.get(table))),
+      );
     followers.set(table, follows);
     return follows;
   };
@@ -40,7 +47,7 @@ export function takeChanges(own: FormContent, before: Values, after: Values, end
 export function movedRow(path: string, before: Values, after: Values): string | undefined {
   const [old, next] = [before, after].map((values) => fieldsOf(values, () => undefined));
   let [from, to] = ["", ""];
-  for (const [, table, row] of path.matchAll(/(.*?)\.(\d+)\./g)) {
+  for (const [, table, row] of path.matchAll(/(.*?)\.(\d+)\./gy)) {
     const place = placeAfter(row, rowsOf(old, from + table), rowsOf(next, to + table));
     if (place === undefined) return undefined;
     from += `${table}.${row}.`;
@@ -58,8 +65,8 @@ function placeAfter(row: string, before: Rows, after: Rows): string | undefined 
 }
 
 /** Cells can only be exchanged one by one while row 3 is still row 3, here and there. */
-function isInStep(table: string, keys: readonly string[], mine: Fields, old: Fields, next: Fields): boolean {
-  const columns = new Set(keys.filter((key) => tableOf(key) === table).map(removeKeyIndices));
+function isInStep(table: string, [mine, old, next]: Fields[]): boolean {
+  const columns = new Set([...old.keys(), ...next.keys()].map(removeKeyIndices));
   const own = rowsOf(mine, table);
   const ownOfSource = rowsOf(mine, table, columns);
   const before = rowsOf(old, table);
@@ -75,7 +82,9 @@ function rowsOf(fields: Fields, table: string, columns?: ReadonlySet<string>): R
     if (!cell || (columns && !columns.has(removeKeyIndices(key)))) continue;
     const [, row, column] = cell;
     const value = textOf(key, fields);
-    rows.set(row, [...(rows.get(row) ?? []), ...(value ? [JSON.stringify([column, value])] : [])]);
+    const cells = rows.get(row) ?? [];
+    if (value) cells.push(JSON.stringify([column, value]));
+    rows.set(row, cells);
   }
   return new Map([...rows].map(([row, cells]) => [row, cells.sort().join()]));
 }

@@ -12,8 +12,9 @@ import type { AccountSettings } from "../store/records.ts";
 const sentExports = list(some({ connectionString: text, templateIds: texts }));
 const mapping = { name: text, templateId: text, map: list(object({ sourceKey: text, targetKey: text })) };
 
-/** In a connection string: bare, in braces or in quotes. */
-const PASSWORD = /(\b(?:pwd|password)\s*=\s*)(\{(?:[^}]|\}\})*\}|"(?:[^"]|"")*"|'(?:[^']|'')*'|[^;]*)/gi;
+/** In a connection string: bare, in braces or in quotes. The limits end the search for a mark that never comes. */
+const PASSWORD =
+  /(\b(?:pwd|password)\s*=\s*)(\{(?:[^}]|\}\}){0,999}\}|"(?:[^"]|""){0,999}"|'(?:[^']|''){0,999}'|[^;]*)/gi;
 
 /** Settings of an account that its administrators write as JSON. */
 export function rawSettingRoutes(app: Api, { store, vault }: Server): void {

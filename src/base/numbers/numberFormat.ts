@@ -73,7 +73,7 @@ export function parseNumber(given: string, marks: NumberMarks = separators): num
   const plain = grouping ? whole.replaceAll(grouping, "") : whole;
   if (plain.includes(".")) return undefined;
   const number = fraction === undefined ? plain : `${plain}.${fraction}`;
-  if (!/^[+-]?(?:\d+\.?\d*|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
+  if (!/^[+-]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[+-]?\d+)?$/i.test(number)) return undefined;
   return Number.isFinite(Number(number)) ? Number(number) : undefined;
 }
 
