@@ -1,5 +1,6 @@
 import { rm } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { HIDDEN } from "../../src/base/templates/AccessRestriction.ts";
 import { Caller } from "../session/Caller.ts";
 import { newId } from "../store/newId.ts";
 import { openStore, type Store } from "../store/openStore.ts";
@@ -7,6 +8,7 @@ import type { Role, Tenant, User } from "../store/records.ts";
 import { startTestServer } from "../testing/TestClient.ts";
 import type { Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
+import { type FormQuery, selectForms } from "./selectForms.ts";
 
 let folder: string;
 let store: Store;
@@ -107,4 +109,44 @@ test.each(cases)("lists hold just what can be opened: %s", async (_title, rights
     }
   });
   expect((await access.select().page()).ids).toEqual(idsOf(opened()));
+});
+
+test("a search passes over what is hidden, however many templates hide something", async () => {
+  const { tenantId } = tenant;
+  const model = store.forms.first("owner", user.userId)!;
+  const template = store.templates.get(model.content.templateId)!;
+  const hidesNote = { isBlacklist: true, keyRestrictions: [{ key: "note", type: HIDDEN }] };
+  const members = { tenantId, keyMap: [{ key: "note" }, { key: "lot" }], pages: [], calculations: [] };
+  const idOf = (number: number) => `hiding${number}`;
+  await store.transaction(() => {
+    for (let number = 0; number < 1500; number++) {
+      const accessRestriction = number % 2 ? { ...hidesNote, tagIds: ["secret"] } : hidesNote;
+      store.templates.put({ ...template, ...members, templateId: idOf(number), accessRestriction });
+    }
+    for (const [number, tags] of [
+      [0, []],
+      [1, []],
+      [1, ["secret"]],
+    ] as const)
+      for (const k of ["note", "note-display", "lot"]) {
+        const content = {
+          ...model.content,
+          templateId: idOf(number),
+          title: `${number}${tags} ${k}`,
+          tags: [...tags],
+        };
+        store.forms.put({ ...model, formId: newId(), content: { ...content, data: [{ k, v: "quokka" }] } });
+      }
+  });
+  const access = new FormAccess(store, Caller.of(store, { ...user, view: "All" }, tenant));
+  const titlesOf = (query: FormQuery) =>
+    Array.from(selectForms(access, query), ({ content }) => content.title).sort();
+  expect(titlesOf({ search: "quokka" })).toEqual([
+    "0 lot",
+    "1 lot",
+    "1 note",
+    "1 note-display",
+    "1secret lot",
+  ]);
+  expect(titlesOf({ fieldValues: ["note:quokka"] })).toEqual(["1 note"]);
 });

@@ -1,51 +1,63 @@
+import { partnershipsOf } from "../store/partnerNotes.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { possibleRestriction, tagCondition } from "../templates/restrictionFor.ts";
+import type { Template } from "../templates/Template.ts";
 import type { FormAccess } from "./FormAccess.ts";
-import type { FormTable } from "./FormTable.ts";
+import type { FormTable, HiddenKeys, HidingRule } from "./FormTable.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
-interface Hidden {
-  /** The documents in which the values are hidden. */
-  where: Sql;
-  values: RestrictedValues;
-  /** Which of the known keys are hidden. */
-  keys: Record<string, boolean>;
-}
+/** What is hidden belongs to one state of one template. */
+const known = new WeakMap<RestrictedValues, string>();
 
 /** Conditions on values that pass over what is hidden from the caller, who could otherwise read it by guessing. */
 export class FormSearch {
   readonly #forms: FormTable;
-  readonly #hidden: Hidden[];
+  readonly #hiding: { rule: HidingRule; values: RestrictedValues }[];
+  /** `HiddenKeys` by template, as JSON. */
+  readonly #hiddenKeys: string;
 
-  constructor({ store: { forms, templates }, caller }: FormAccess) {
-    this.#forms = forms;
-    this.#hidden = templates.all().flatMap((template) => {
-      const restriction = possibleRestriction(template, caller);
-      if (!restriction) return [];
-      const values = RestrictedValues.of(template, restriction);
-      const known = [...template.keyMap.map(({ key }) => key), ...values.levels.keys()];
-      const keys = Object.fromEntries(known.map((key) => [key, values.isHidden(key)]));
-      if (!values.hidesTheRest && !Object.values(keys).includes(true)) return [];
-      const { wanted, unwanted } = tagCondition(restriction);
-      const where = allOf([
-        forms.has("template", [template.templateId]),
-        ...(wanted.length ? [forms.has("tag", wanted)] : []),
-        not(forms.has("tag", unwanted)),
-      ]);
-      return [{ where, values, keys }];
-    });
+  constructor({ store, caller }: FormAccess) {
+    // A company has no documents of other templates than its own and its partners'.
+    const companies = new Set([caller.tenantId, ...partnershipsOf(store, caller.tenantId).keys()]);
+    const found = store.templates
+      .where(({ tenantId }) => companies.has(tenantId))
+      .flatMap((template) => {
+        const restriction = possibleRestriction(template, caller);
+        const values = RestrictedValues.of(template, restriction);
+        const keys = restriction && hiddenKeysOf(template, values);
+        const rule = { templateId: template.templateId, ...tagCondition(restriction ?? {}) };
+        return keys ? [{ rule, values, keys }] : [];
+      });
+    this.#forms = store.forms;
+    this.#hiding = found;
+    this.#hiddenKeys = `{${found.map(({ rule, keys }) => `${JSON.stringify(rule.templateId)}:${keys}`).join()}}`;
   }
 
   holds(word: string): Sql {
-    const isSeen = this.#hidden.map(({ where, values, keys }) =>
-      anyOf([not(where), this.#forms.holdsInOpen(word, keys, values.hidesTheRest)]),
-    );
-    return allOf([this.#forms.holds(word), ...isSeen]);
+    const holds = this.#forms.holds(word);
+    if (!this.#hiding.length) return holds;
+    const rules = this.#hiding.map(({ rule }) => rule);
+    const isOpen = not(this.#forms.hidesValues(rules));
+    return allOf([holds, anyOf([isOpen, this.#forms.holdsInOpen(word, this.#hiddenKeys)])]);
   }
 
   /** A condition on one field, which no document meets in which the field is hidden. */
   onField(key: string, condition: Sql): Sql {
-    const hiding = this.#hidden.filter(({ values }) => values.isHidden(key)).map(({ where }) => where);
-    return allOf([not(anyOf(hiding)), condition]);
+    const rules = this.#hiding.filter(({ values }) => values.isHidden(key)).map(({ rule }) => rule);
+    return rules.length ? allOf([not(this.#forms.hidesValues(rules)), condition]) : condition;
   }
+}
+
+/** `HiddenKeys` as JSON; the empty text where a template hides nothing. */
+function hiddenKeysOf({ keyMap }: Template, values: RestrictedValues): string {
+  const made =
+    known.get(values) ?? describe(values, [...keyMap.map(({ key }) => key), ...values.levels.keys()]);
+  known.set(values, made);
+  return made;
+}
+
+function describe(values: RestrictedValues, fields: string[]): string {
+  const keys = Object.fromEntries(fields.map((key) => [key, values.isHidden(key)]));
+  const hidden: HiddenKeys = { keys, hidesTheRest: values.hidesTheRest };
+  return values.hidesTheRest || Object.values(keys).includes(true) ? JSON.stringify(hidden) : "";
 }

@@ -42,6 +42,19 @@ export interface FormCounts {
   counts: Partial<Record<"template" | "tag" | "owner", Record<string, number>>>;
 }
 
+/** A template that hides values in documents with one of the wanted tags, if there are any, and none of the unwanted ones. */
+export interface HidingRule {
+  templateId: string;
+  wanted: string[];
+  unwanted: string[];
+}
+
+/** What a template hides: which of the known keys, and whether all others. */
+export interface HiddenKeys {
+  keys: Record<string, boolean>;
+  hidesTheRest: boolean;
+}
+
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
@@ -176,17 +189,31 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   }
 
   /**
-   * Like `holds`, but hidden values don't count. An unknown key is hidden with its field, as "colour-display" with
-   * "colour", or else with the rest, to which nothing in repeated parts belongs.
+   * A condition: the document has one of these templates, and the tags with which that hides values. There can be
+   * thousands of templates, so they come as a list: a query of many conditions is one that SQLite refuses.
    */
-  holdsInOpen(word: string, isHidden: Record<string, boolean>, hidesTheRest: boolean): Sql {
-    const open = ["", ...Object.keys(isHidden).filter((key) => !isHidden[key])];
-    const asItsField = sql`SELECT NOT known.value FROM json_each(${JSON.stringify(isHidden)}) AS known
+  hidesValues(rules: readonly HidingRule[]): Sql {
+    const hasTag = (tags: "wanted" | "unwanted") =>
+      sql`EXISTS (SELECT 1 FROM json_each(rule.value -> ${tags}) AS tag CROSS JOIN ${this.keys} AS held
+                  WHERE held.seq = entry.seq AND held.key = 'tag' AND held.value = tag.value)`;
+    return sql`+found.seq IN (
+      SELECT seq FROM json_each(${JSON.stringify(rules)}) AS rule CROSS JOIN ${this.keys} AS entry
+      WHERE entry.key = 'template' AND entry.value = rule.value ->> 'templateId'
+        AND (json_array_length(rule.value -> 'wanted') = 0 OR ${hasTag("wanted")}) AND NOT ${hasTag("unwanted")})`;
+  }
+
+  /**
+   * Like `holds`, but values that the document's template hides don't count. An unknown key is hidden with its field, as
+   * "colour-display" with "colour", or else with the rest, to which nothing in repeated parts belongs.
+   * @param hidden JSON with a member for each template, as `HiddenKeys` describes them.
+   */
+  holdsInOpen(word: string, hidden: string): Sql {
+    const ofTemplate = sql`(${hidden} -> (SELECT value FROM ${this.keys} WHERE seq = found.seq AND key = 'template'))`;
+    const asItsField = sql`SELECT NOT known.value FROM json_each(${ofTemplate} -> 'keys') AS known
                            WHERE instr(field.key || '-', known.key || '-') = 1
                            ORDER BY length(known.key) DESC LIMIT 1`;
-    const asTheRest = hidesTheRest ? sql`instr(field.key, '.') > 0` : sql`TRUE`;
-    const isOpen = sql`(field.key IN ${among(open)} OR coalesce((${asItsField}), ${asTheRest}))`;
-    return hasText(`*${plain(word)}*`, isOpen);
+    const asTheRest = sql`NOT ${ofTemplate} ->> 'hidesTheRest' OR instr(field.key, '.') > 0`;
+    return hasText(`*${plain(word)}*`, sql`(field.key = '' OR coalesce((${asItsField}), ${asTheRest}))`);
   }
 
   /** A condition: a field, in any of its rows, has this value; "*" stands for anything. */
