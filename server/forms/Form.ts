@@ -56,7 +56,11 @@ export interface FormContent extends Item {
   tags: string[];
   data: DataEntry[];
   files: FileRef[];
+  locationMarkers?: LocationMarker[];
 }
+
+/** Where the document was at some time. As a device sent it: nothing about it is certain. */
+export type LocationMarker = { key?: unknown; location?: { coordinates?: unknown } } | null;
 
 export interface DataEntry {
   k: string;

@@ -115,8 +115,9 @@ test("a search passes over what is hidden, however many templates hide something
   const { tenantId } = tenant;
   const model = store.forms.first("owner", user.userId)!;
   const template = store.templates.get(model.content.templateId)!;
+  const fields = ["note", "lot"].map((key) => ({ xtype: "textfield", key }));
   const hidesNote = { isBlacklist: true, keyRestrictions: [{ key: "note", type: HIDDEN }] };
-  const members = { tenantId, keyMap: [{ key: "note" }, { key: "lot" }], pages: [], calculations: [] };
+  const members = { tenantId, keyMap: [], pages: [{ xtype: "page", items: fields }], calculations: [] };
   const idOf = (number: number) => `hiding${number}`;
   await store.transaction(() => {
     for (let number = 0; number < 1500; number++) {

@@ -24,9 +24,9 @@ export class FormViews {
     this.access = new FormAccess(store, request.caller);
   }
 
-  /** For lists: without values and files. */
+  /** For lists: without values, files and the places that were noted for them. */
   listed(form: Form): Item {
-    const { data, files, ...summary } = this.#describe(form);
+    const { data, files, locationMarkers, ...summary } = this.#describe(form);
     return summary;
   }
 

@@ -9,8 +9,9 @@ import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Caller } from "../session/Caller.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
-import type { Attachment, FormContent } from "./Form.ts";
+import type { Attachment, FormContent, LocationMarker } from "./Form.ts";
 import { fieldOf } from "./fieldOf.ts";
+import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 
 /** A stored restriction belongs to one state of one template. */
 const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
@@ -74,13 +75,19 @@ export class RestrictedValues {
     return this.levels.has(fieldOf(key, this.levels));
   }
 
-  hiddenKeysOf({ data, files }: FormContent): string[] {
-    return [...data.map(({ k }) => k), ...files.map(({ key }) => key)].filter((key) => this.isHidden(key));
+  hiddenKeysOf(content: FormContent): string[] {
+    const { data, files } = content;
+    const keys = [
+      ...data.map(({ k }) => k),
+      ...files.map(({ key }) => key),
+      ...fieldsOfMarkers(markersOf(content)),
+    ];
+    return keys.filter((key) => this.isHidden(key));
   }
 
   conceal(content: FormContent): FormContent {
     if (this.levels.size === 0) return content;
-    return mix(content, { data: [], files: [] }, (key) => this.isHidden(key));
+    return mix(content, nothing, (key) => this.isHidden(key));
   }
 
   /** What was sent, with the stored values of all that is hidden or locked, or that its sender was never given. */
@@ -109,18 +116,24 @@ function nameOf({ key, itemId }: PageComponent, path: string): string | undefine
   return itemId?.startsWith("_") ? itemId : undefined;
 }
 
-/** The content, with the values and files of the other one under the keys that are taken. */
-export function mix(
-  content: FormContent,
-  other: Pick<FormContent, "data" | "files">,
-  isTaken: (key: string) => boolean,
-): FormContent {
+type Values = Pick<FormContent, "data" | "files" | "locationMarkers">;
+
+export const nothing: Values = { data: [], files: [] };
+
+/** The content, with the values, files and places of the other one under the keys that are taken. */
+export function mix(content: FormContent, other: Values, isTaken: (key: string) => boolean): FormContent {
+  const isPlaceTaken = (marker: LocationMarker) => fieldsOfMarkers([marker]).some(isTaken);
   return {
     ...content,
     data: [...content.data.filter(({ k }) => !isTaken(k)), ...other.data.filter(({ k }) => isTaken(k))],
     files: [
       ...content.files.filter(({ key }) => !isTaken(key)),
       ...other.files.filter(({ key }) => isTaken(key)),
+    ],
+    // Devices look at the last one to tell whether it is time for another: it stays the last.
+    locationMarkers: [
+      ...markersOf(other).filter(isPlaceTaken),
+      ...markersOf(content).filter((marker) => !isPlaceTaken(marker)),
     ],
   };
 }

@@ -4,6 +4,7 @@ import { restrictingTags } from "../templates/restrictionFor.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
+import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { mix } from "./RestrictedValues.ts";
 
 /**
@@ -72,11 +73,14 @@ export class Succession {
   }
 }
 
-/** The values and files of each key, as a text to be compared. */
-function storedByKey({ data, files }: FormContent): ReadonlyMap<string, string> {
+/** The values, files and places of each key, as a text to be compared. */
+function storedByKey(content: FormContent): ReadonlyMap<string, string> {
   const stored = [
-    ...data.map(({ k, v }) => ({ key: k, value: [v] })),
-    ...files.map(({ key, fileId }) => ({ key, value: { fileId } })),
+    ...content.data.map(({ k, v }) => ({ key: k, value: [v] })),
+    ...content.files.map(({ key, fileId }) => ({ key, value: { fileId } })),
+    ...markersOf(content).flatMap((marker) =>
+      fieldsOfMarkers([marker]).map((key) => ({ key, value: { marker } })),
+    ),
   ];
   const groups = groupBy(stored, ({ key }) => key);
   return new Map([...groups].map(([key, group]) => [key, JSON.stringify(group)]));

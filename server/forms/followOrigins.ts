@@ -17,7 +17,7 @@ import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
 import { keyMapper, mergeForms } from "./mergeForms.ts";
-import { mix, RestrictedValues } from "./RestrictedValues.ts";
+import { mix, nothing, RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
@@ -158,7 +158,7 @@ function originChanges(
       );
       return isSecret || isDerived(removeKeyIndices(targetKey));
     };
-    const sources = contents.map((content) => mix(content, { data: [], files: [] }, staysBehind));
+    const sources = contents.map((content) => mix(content, nothing, staysBehind));
     return mergeForms({ sources, relation, target, pluck: row });
   };
   const before = merge(

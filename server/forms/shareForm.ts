@@ -6,6 +6,7 @@ import { restrictionForAll } from "../templates/restrictionFor.ts";
 import type { Form } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
+import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 import { RestrictedValues } from "./RestrictedValues.ts";
 
 /**
@@ -51,6 +52,7 @@ function mustSeeAll(access: FormAccess, form: Form, { content, attachments }: Fo
   const keys = [
     ...content.data.filter(({ v }) => !isEmpty(v)).map(({ k }) => k),
     ...content.files.map(({ key }) => key),
+    ...fieldsOfMarkers(markersOf(content)),
   ];
   if (
     keys.some((key) => hidden.isOutOfSight(key) && !hiddenThere.isOutOfSight(key)) ||

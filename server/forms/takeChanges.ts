@@ -37,7 +37,11 @@ export function takeChanges(own: FormContent, before: Values, after: Values, end
     return textOf(key, mine) === textOf(key, old) && (table === undefined || tableFollows(table));
   });
   const isTaken = new Set(taken);
-  return { taken, content: mix(own, after, (key) => isTaken.has(ownerOf(key, endOf))) };
+  const { locationMarkers } = own; // tell where this document was
+  return {
+    taken,
+    content: mix(own, { ...after, locationMarkers }, (key) => isTaken.has(ownerOf(key, endOf))),
+  };
 }
 
 /**

@@ -50,6 +50,33 @@ async function newDocument(templateId: string, more: object = {}): Promise<strin
 const valuesFor = async (client: TestClient, formId: string) =>
   (await client.get(`form/${formId}`)).json.data;
 
+test("where a hidden field lay is hidden with its value, and survives the uploads of those who don't see it", async () => {
+  const { admin, inspector, partner } = examples;
+  const at = (x: number, key?: string) => ({
+    key,
+    location: { coordinates: [x, 60] },
+    timestamp: "2026-01-01",
+  });
+  const [hidden, open, onTheWay] = [at(1, "price"), at(2, "note"), at(3)];
+  const syncSettings = [{ categories: [], shared: true, accessRestriction: hidesPrice }];
+  const templateId = await newTemplate({}, { syncSettings });
+  const formId = await newDocument(templateId, { locationMarkers: [hidden, open, onTheWay] });
+  await admin.post(`forms/${formId}/share`, { tenantId: partnerId, locked: true });
+  const markersFor = async (client: TestClient, query = "") =>
+    (await client.get(`form/${formId}${query}`)).json.locationMarkers;
+  expect(await markersFor(partner)).toEqual([open, onTheWay]);
+  expect((await inspector.get(`form/?form=${formId}`)).text).not.toContain("[1,60]");
+
+  const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
+  expect(taken.locationMarkers).toEqual([open, onTheWay]);
+  const added = at(4, "note");
+  await inspector.put(`form/${formId}`, {
+    ...taken,
+    locationMarkers: [...taken.locationMarkers, added, at(5, "price")],
+  });
+  expect(await markersFor(admin)).toEqual([hidden, open, onTheWay, added]);
+});
+
 test("a tag that hides values is pushed out neither by another one of its group, nor by an edit", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
