@@ -84,6 +84,11 @@ export function startOfDay(date: Date): Date {
   return new Date(date.getFullYear(), date.getMonth(), date.getDate());
 }
 
+/** The last second of a day: what ends then lasts the whole day. */
+export function endOfDay(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate(), 23, 59, 59);
+}
+
 /** The same time of day, so many days later: also where a day has 23 or 25 hours. */
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date);

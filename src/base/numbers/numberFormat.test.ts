@@ -58,4 +58,5 @@ test("signs that look alike mean the same", () => {
 
 test("rounds what is written, not what is stored", () => {
   expect([roundTo(1.005, 2), roundTo(-2.5, 0), roundTo(0.1 + 0.2, 2)]).toEqual([1.01, -3, 0.3]);
+  expect(roundTo(12.345, -1)).toBe(12); // as a template may ask for
 });

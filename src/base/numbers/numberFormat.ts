@@ -91,9 +91,9 @@ export function parsePastedNumber(text: string): number | undefined {
   return parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" });
 }
 
-/** Rounds to a number of decimal places by the digits as written: 1.005 gives 1.01. */
+/** Rounds to a number of decimal places, none at the least, by the digits as written: 1.005 gives 1.01. */
 export function roundTo(value: number, places: number): number {
-  return Number.isFinite(value) ? Number(roundedText(value, places)) : value;
+  return Number.isFinite(value) ? Number(roundedText(value, Math.max(0, places))) : value;
 }
 
 /** Adds up numbers. The sum has no more decimal places than they have: 0.1 and 0.2 make 0.3. */

@@ -50,9 +50,10 @@ export function range(displayName: string, minValue: number, details?: Details):
   return { ...number(displayName, details), editor: { xtype: "numberfield", minValue } };
 }
 
-/** How many of something are drawn: a slip of the finger must not keep the browser busy for good. */
+/** How many there are of something: a slip of the finger must not keep the browser busy for good. */
 export function count(displayName: string, maxValue: number, details?: Details): Descriptor {
-  return { ...number(displayName, details), editor: { xtype: "numberfield", minValue: 0, maxValue } };
+  const editor: Descriptor["editor"] = { xtype: "numberfield", allowDecimals: false, minValue: 0, maxValue };
+  return { ...number(displayName, details), editor };
 }
 
 export function validated(displayName: string, regex: RegExp, details?: Details): Descriptor {

@@ -77,7 +77,7 @@ const data = inGroup("Data", {
   increment: number("Time Steps (min)", { unset: 15 }),
   saveValue: yesNo("Save Value", { unset: false, tip: "Saves the value as usable data." }),
   defaultValue: text("Default Value"),
-  decimalPrecision: number("Decimal Precision", { unset: 2 }),
+  decimalPrecision: count("Decimal Precision", 20, { unset: 2 }),
   clearHiddenData: yesNo("Clear Hidden Data", {
     unset: false,
     tip: "Deletes the value if field is hidden and validation passes when closing the form.",

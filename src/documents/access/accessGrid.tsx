@@ -160,7 +160,7 @@ function expiryColumn(): ColumnSettings<Member> {
         {date ? column.textFor(date, member) : "Unlimited"}
       </div>
     ),
-    editor: {},
+    editor: { isEnd: true },
   });
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { ManualClock, setClock } from "../../base/dates/clock";
+import { clock, ManualClock, setClock } from "../../base/dates/clock";
+import { MOMENT_FORMAT } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { create, type Settings } from "../Component";
 import "./DateField";
@@ -49,6 +50,24 @@ test("the calendar follows the keys, and picks only what is allowed", () => {
   expect([field.isExpanded, field.value]).toEqual([true, null]);
   for (const key of ["PageUp", "ArrowUp", "Enter"]) press(key);
   expect([field.isExpanded, field.text]).toEqual([false, "09 Apr 2024"]);
+});
+
+test("what ends on a day lasts until its end, and a typed time stays", () => {
+  const field = create("datefield", { isEnd: true, format: MOMENT_FORMAT });
+  const type = (text: string) => {
+    field.enter();
+    field.enterText(text);
+    field.leave();
+    return field.text;
+  };
+  field.pick(new Date(clock.now()));
+  expect([field.text, +(field.date ?? 0) > clock.now()]).toEqual(["15 May 2024, 23:59", true]);
+  expect(["15 May 2024, 18:30", "5/15/2024", "5/16/2024", "16 May 2024 00:00"].map(type)).toEqual([
+    "15 May 2024, 18:30",
+    "15 May 2024, 18:30",
+    "16 May 2024, 23:59",
+    "16 May 2024, 00:00",
+  ]);
 });
 
 test("a month's six weeks carry their ISO numbers", () => {

@@ -1,6 +1,7 @@
 import { clock } from "../../base/dates/clock";
 import {
   DATE_FORMAT,
+  endOfDay,
   isSameDay,
   parseTypedDate,
   readDate,
@@ -33,6 +34,8 @@ const dateSettings = {
   /** The first day of a week; 1 is Monday. */
   startDay: 1,
   showToday: true,
+  /** Something ends then: a day without a time means its end, not its beginning. */
+  isEnd: false,
   triggerGlyph: "calendar" as Icon,
   matchFieldWidth: false,
   /** Under this id, the device remembers the text. */
@@ -84,7 +87,7 @@ export class DateField extends settings(dateSettings, PickerField) {
   pick(date: Date): void {
     if (this.isReadOnly || this.refusalOf(date)) return;
     this.forgetText();
-    this.setValue(startOfDay(date));
+    this.setValue(this.isEnd ? endOfDay(date) : startOfDay(date));
     this.collapse();
     this.fire("select", this.value);
   }
@@ -116,8 +119,12 @@ export class DateField extends settings(dateSettings, PickerField) {
 
   protected override rawToValue(text: string): unknown {
     const date = this.#parse(text);
+    if (!date) return null;
+    const showsTime = /[GHgh]/.test(this.format);
+    if (showsTime && /\d:\d\d/.test(text)) return date;
     // The same day, typed anew, keeps its time.
-    return date && isSameDay(date, this.date) ? this.value : (date ?? null);
+    if (isSameDay(date, this.date)) return this.value;
+    return this.isEnd ? endOfDay(date) : date;
   }
 
   protected override textError(text: string): string | undefined {
