@@ -259,6 +259,15 @@ test("a document that is only looked at isn't changed, and shows no empty parts"
   expect(document.getValue("name")).toBe("Bolt");
 });
 
+test("only where a document is filled in, an empty time begins with the present one", () => {
+  const times = (["enabled", "design"] as const).map((mode) => {
+    const field = openTestForm([{ xtype: "timefield", key: "time" }], { mode }).find<BaseField>("time");
+    field.enter();
+    return field.value;
+  });
+  expect(times).toEqual([expect.stringMatching(/^\d\d:\d\d$/), null]);
+});
+
 test("a photo that another device has sent comes from the server", () => {
   const files = [{ key: "photo", fileId: "f.jpg", storeId: "theirs", url: "https://vexo.example/f.jpg" }];
   open([{ xtype: "photofield", key: "photo" }], { mode: "disabled", files });

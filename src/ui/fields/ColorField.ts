@@ -34,7 +34,7 @@ export class ColorField extends settings(colorSettings, PickerField) {
   pick(color: string): void {
     if (this.isReadOnly || !this.colors.includes(color)) return;
     this.forgetText();
-    this.setValue(`#${color}`);
+    if (color !== this.picked) this.setValue(`#${color}`);
     this.fire("select", this.value);
     this.collapse();
   }

@@ -299,15 +299,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     else if (event.key === "a" && (event.ctrlKey || event.metaKey) && this.multiSelect && !this.typedText)
       this.pickAll();
     else if (event.key === "Tab") {
-      // Of several choices, the list opens at one that the user may have taken back since.
-      const isFound = this.typedText ? !this.takesAnyText : !this.multiSelect;
-      if (
-        this.selectOnTab &&
-        (isFound || list?.isChosenByKeys) &&
-        list?.highlighted &&
-        !this.isChosen(list.highlighted)
-      )
-        this.pick(list.highlighted);
+      const isMeant = list?.reachedBy === "keys" || (this.typedText && !this.takesAnyText);
+      const item = this.selectOnTab && isMeant ? list?.highlighted : undefined;
+      if (item && !this.isChosen(item)) this.pick(item);
       this.collapse();
       return true;
     } else return super.pickerKey(event);
@@ -447,7 +441,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #choose(item: ListItem): void {
     const isTakenBack = this.multiSelect && this.isChosen(item);
     const others = this.multiSelect ? this.chosen.filter((other) => other !== this.itemValue(item)) : [];
-    if (this.list) this.list.isChosenByKeys = false;
+    if (this.list) this.list.reachedBy = undefined;
     this.forgetText();
     if (this.multiSelect) this.setValue(this.valueWith(others));
     if (!isTakenBack) this.setValue(this.valueWith([...others, this.#take(item)]));
@@ -477,9 +471,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     when(() => !this.isListLoading, check, { signal: this.ended });
   }
 
-  /** A branch that can't be chosen opens instead, and the list stays. */
+  /**
+   * A branch that can't be chosen opens instead, and the list stays. Of several choices, the list has opened at one:
+   * it isn't taken back by whoever has only looked.
+   */
   #pickHighlighted(): void {
-    const item = this.list?.highlighted;
+    const isLookedAt = this.multiSelect && this.list?.reachedBy === "opening";
+    const item = isLookedAt ? undefined : this.list?.highlighted;
     if (item) this.pick(item);
     if (!item || (!this.multiSelect && this.isChoosable(item))) this.collapse();
   }

@@ -46,6 +46,8 @@ test.each([
 test("the calendar follows the keys, and picks only what is allowed", () => {
   const field = create("datefield", { maxValue: 0 });
   const press = (key: string) => field.keyDown({ key } as KeyboardEvent);
+  for (const key of ["ArrowDown", "Enter"]) press(key);
+  expect([field.isExpanded, field.value]).toEqual([false, null]); // today was only where it opened
   for (const key of ["ArrowDown", "ArrowRight", "Enter"]) press(key);
   expect([field.isExpanded, field.value]).toEqual([true, null]);
   for (const key of ["PageUp", "ArrowUp", "Enter"]) press(key);
@@ -79,17 +81,31 @@ test("a month's six weeks carry their ISO numbers", () => {
   ]);
 });
 
-test("an empty time field starts with the present time, a filled one keeps its own", () => {
-  const field = create("timefield", { format: "g:i a" });
+test("an empty time can start with the present one, a filled one keeps its own", () => {
+  const field = create("timefield", { format: "g:i a", proposesNow: true });
   field.enter();
   expect([field.value, field.text]).toEqual(["17:20", "5:20 pm"]);
   field.enterText("9.05");
   field.leave();
   field.enter();
   expect(field.value).toBe("09:05");
-  const locked = create("timefield", { readOnly: true });
-  locked.enter();
-  expect(locked.value).toBe(null);
+});
+
+test.each([
+  ["nobody asks for a proposal", {}, null],
+  ["it is locked", { proposesNow: true, readOnly: true }, null],
+  ["the present time is refused", { proposesNow: true, maxValue: "17:19" }, null],
+  [
+    "a value would lock it, and this one is only proposed",
+    { proposesNow: true, lockOnChange: true },
+    "17:20",
+  ],
+])("an empty time that is only looked at: %s", (_, settings, value) => {
+  const field = create("timefield", settings);
+  const { readOnly } = field;
+  field.enter();
+  field.leave();
+  expect([field.value, field.readOnly]).toEqual([value, readOnly]);
 });
 
 test("the list opens near a time that it doesn't have, and leaves that time as it is", () => {

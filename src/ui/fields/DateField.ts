@@ -104,7 +104,7 @@ export class DateField extends settings(dateSettings, PickerField) {
     if (!calendar || !(days || months || event.key === "Enter")) return super.pickerKey(event);
     if (days) calendar.moveDays(days);
     else if (months) calendar.moveMonths(months);
-    else if (this.typedText === undefined) this.pick(calendar.active);
+    else if (this.typedText === undefined && calendar.isMoved) this.pick(calendar.active);
     else this.collapse();
     return false;
   }

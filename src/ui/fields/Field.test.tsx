@@ -66,7 +66,7 @@ test("what is typed into a number takes its place, though it was shown in anothe
 });
 
 test("an empty time begins with the present one, which gives way to what is typed", async () => {
-  draw(<Field type="timefield" label="Start" />);
+  draw(<Field type="timefield" label="Start" proposesNow />);
   await page.getByLabelText("Start").click();
   await expect.element(page.getByLabelText("Start")).toHaveValue(expect.stringMatching(/^\d\d:\d\d$/));
   await userEvent.keyboard("0930{Tab}");

@@ -13,6 +13,8 @@ const timeSettings = {
   maxValue: optional<string | Date>(),
   /** Minutes between the times in the list. */
   increment: 15,
+  /** An empty field starts with the present time, if that is within its limits. */
+  proposesNow: false,
   /** "2:30" must not find "12:30". */
   anyMatch: false,
   triggerGlyph: "clock" as Icon,
@@ -20,10 +22,11 @@ const timeSettings = {
 
 /** A time of day. Its value is a text such as "09:30", or null. */
 export class TimeField extends settings(timeSettings, ComboBox) {
-  /** An empty field starts with the present time. */
   override enter(): void {
     super.enter();
-    if (this.isEmpty && !this.isReadOnly && !this.isDisabled) this.setValue(new Date(clock.now()));
+    const now = formatDate(new Date(clock.now()), STORED_TIME);
+    const isWanted = this.proposesNow && this.isEmpty && !this.isReadOnly && !this.isDisabled;
+    if (isWanted && !this.#limitError(now)) this.propose(now);
   }
 
   override get allItems(): readonly ListItem[] {
@@ -61,10 +64,14 @@ export class TimeField extends settings(timeSettings, ComboBox) {
   protected override findErrors(): string[] {
     const errors = super.findErrors();
     const { value } = this;
-    if (errors.length || typeof value !== "string") return errors;
+    const error = errors.length || typeof value !== "string" ? undefined : this.#limitError(value);
+    return error ? [error] : errors;
+  }
+
+  #limitError(time: string): string | undefined {
     const [first, last] = [readTime(this.minValue), readTime(this.maxValue)];
-    if (first && value < first) return [`Not before ${this.textOf(first)}`];
-    return last && value > last ? [`Not after ${this.textOf(last)}`] : [];
+    if (first && time < first) return `Not before ${this.textOf(first)}`;
+    return last && time > last ? `Not after ${this.textOf(last)}` : undefined;
   }
 }
 

@@ -6,6 +6,8 @@ export class Calendar {
   @observableRef accessor active: Date;
   /** Months and years are offered in place of days. */
   @observable accessor showsMonths = false;
+  /** The user has gone to another day than the one at which it opened. */
+  isMoved = false;
 
   constructor(start: Date) {
     this.active = start;
@@ -13,6 +15,7 @@ export class Calendar {
 
   @action
   moveDays(days: number): void {
+    this.isMoved = true;
     this.active = addDays(this.active, days);
   }
 
@@ -23,6 +26,7 @@ export class Calendar {
     const month = new Date(active.getFullYear(), active.getMonth() + months, 1);
     const lastDay = new Date(month.getFullYear(), month.getMonth() + 1, 0).getDate();
     month.setDate(Math.min(active.getDate(), lastDay));
+    this.isMoved = true;
     this.active = month;
   }
 

@@ -108,9 +108,7 @@ const Line = observer(({ field, list, row, index, isHighlighted, measure }: Line
       )}
       style={{ paddingLeft: 10 + indent * 18 }}
       onClick={() => field.pick(item)}
-      onMouseMove={() => {
-        if (list.highlighted !== item) list.highlighted = item;
-      }}
+      onMouseMove={() => list.pointAt(item)}
     >
       {branch && <Branch list={list} row={row} />}
       {field.multiSelect && !branch && (

@@ -39,8 +39,8 @@ export class OpenList {
   @observableRef accessor highlighted: ListItem | undefined;
   /** Counted from 1. */
   @observable accessor page = 1;
-  /** The user has gone to the highlighted item, in place of finding it highlighted. */
-  isChosenByKeys = false;
+  /** How the highlighted item came to be highlighted; nothing once the user has chosen something. */
+  reachedBy: "opening" | "typing" | "keys" | "pointer" | undefined;
 
   constructor(
     readonly field: ListOwner,
@@ -54,6 +54,7 @@ export class OpenList {
     const index = this.allRows.findIndex(({ item }) => this.field.isChosen(item));
     if (!this.field.query && index >= 0) this.page = Math.floor(index / this.pageSize) + 1;
     this.highlighted = this.allRows[index]?.item;
+    this.reachedBy = "opening";
   }
 
   /** What matches, on all pages. */
@@ -107,7 +108,7 @@ export class OpenList {
   search(query: string, highlight = true): void {
     this.query = query;
     this.page = 1;
-    this.isChosenByKeys = false;
+    this.reachedBy = "typing";
     this.highlighted = highlight ? this.bestOf(this.rows.map(({ item }) => item)) : undefined;
   }
 
@@ -117,7 +118,7 @@ export class OpenList {
   /** Goes up or down from where the list is open, and from one end to the other. */
   @action
   move(steps: number): void {
-    this.isChosenByKeys = true;
+    this.reachedBy = "keys";
     const { length } = this.rows;
     const start = Math.max(this.indexInView, 0);
     const from = this.highlightedIndex >= 0 || steps < 0 ? start : start - 1;
@@ -127,18 +128,27 @@ export class OpenList {
   /** Goes to a line without running over the ends. */
   @action
   goTo(index: number): void {
-    this.isChosenByKeys = true;
+    this.reachedBy = "keys";
     this.highlighted = this.rows[clamp(index, 0, this.rows.length - 1)]?.item;
   }
 
   /** Goes to the next line that starts with a character. */
   @action
   goToStart(character: string): void {
+    this.reachedBy = "keys";
     const after = this.highlightedIndex + 1;
     const inOrder = [...this.rows.slice(after), ...this.rows.slice(0, after)];
     const isWanted = ({ item }: ListRow) =>
       this.field.itemText(item).toLowerCase().startsWith(character.toLowerCase());
     this.highlighted = inOrder.find(isWanted)?.item ?? this.highlighted;
+  }
+
+  /** The pointer is over an item. */
+  @action
+  pointAt(item: ListItem): void {
+    if (this.highlighted === item) return;
+    this.highlighted = item;
+    this.reachedBy = "pointer";
   }
 
   /** The item whose whole text was typed, else the first. */
