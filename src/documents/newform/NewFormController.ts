@@ -14,8 +14,8 @@ import { type AnyController, ViewController } from "../../ui/screens";
 import { NewFormModel } from "./NewFormModel";
 
 export interface NewFormInputs extends Pick<NewFormRequest, "forms" | "allowDeselect" | "animateTarget"> {
-  /** What can be made; without it, a blank document of any template. */
-  templateMergeTargets?: readonly MergeTarget[];
+  /** What can be made, as the device's templates have it now; without it, a blank document of any template. */
+  templateMergeTargets?: () => readonly MergeTarget[] | undefined;
 }
 
 class TargetRow extends record({ name: text(""), groupName: text(""), target: value<MergeTarget>() }) {}
@@ -24,6 +24,7 @@ class TargetRow extends record({ name: text(""), groupName: text(""), target: va
 export class NewFormController extends ViewController<NewFormInputs, NewFormChoice> {
   override readonly model = new NewFormModel();
   readonly #rows = new Collection(TargetRow);
+  #findTargets: NonNullable<NewFormInputs["templateMergeTargets"]> = () => undefined;
   readonly selection = new RowSelection<TargetRow>({ keeps: "listed" });
   readonly grid = new GridModel<TargetRow>({
     selection: this.selection,
@@ -54,9 +55,21 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
   }
 
   /** Drops the documents: the new one will be blank. */
-  clearSelected = () => this.#offer([]);
+  clearSelected = () => this.#offer([], undefined);
 
-  refreshTemplates = () => this.attempt(() => ResourceService.syncTemplates());
+  /** Offers what has come, and no longer what has gone. What the user has chosen stays as far as it can. */
+  refreshTemplates = () =>
+    this.attempt(async () => {
+      await ResourceService.syncTemplates();
+      const { selected, defaultDataSetName, mergeAction, mergeOutput } = this.model;
+      this.#list();
+      const isChosen = ({ target }: TargetRow) =>
+        target?.templateId === selected?.templateId && target?.targetId === selected?.targetId;
+      const row = this.#rows.records.find(isChosen);
+      if (!row) return;
+      this.selection.select(row);
+      this.model.chooseAgain({ defaultDataSetName, mergeAction, mergeOutput });
+    });
 
   async showPartners(): Promise<void> {
     const { model } = this;
@@ -80,15 +93,21 @@ export class NewFormController extends ViewController<NewFormInputs, NewFormChoi
   create = () => this.close(this.model.choice);
 
   @action
-  #offer(forms: NewFormChoice["forms"], targets: readonly MergeTarget[] = getMergeTemplates() ?? []): void {
-    const { model, grid } = this;
-    model.forms = forms;
+  #offer(forms: NewFormChoice["forms"], findTargets: NewFormInputs["templateMergeTargets"]): void {
+    this.model.forms = forms;
+    this.#findTargets = findTargets ?? (() => getMergeTemplates());
     this.showTemplates();
+    this.grid.rows.openGroups(() => false);
+    this.#list();
+  }
+
+  #list(): void {
+    const { rows } = this.grid;
+    const targets = this.#findTargets() ?? [];
     this.#rows.loadData(
       targets.map((target) => ({ name: target.name, groupName: target.groupName, target })),
     );
-    const isOpen = grid.rows.groups.length === 1 || Boolean(model.searchTerm);
-    grid.rows.openGroups(() => isOpen);
+    if (rows.groups.length === 1 || this.model.searchTerm) rows.openGroups(() => true);
     this.#selectOnlyRow();
   }
 

@@ -91,6 +91,15 @@ export class NewFormModel {
     this.mergeAction = onlyOf(this.mergeActions);
     this.mergeOutput = onlyOf(this.mergeOutputs);
   }
+
+  /** Takes up what was chosen before for the same target, as far as it is still offered. */
+  @action
+  chooseAgain(before: Pick<NewFormModel, "defaultDataSetName" | "mergeAction" | "mergeOutput">): void {
+    const { defaultDataSetName: name, mergeAction, mergeOutput } = before;
+    if (this.templateDefaults.some(({ t }) => t === name)) this.defaultDataSetName = name;
+    if (this.mergeActions.some(({ v }) => v === mergeAction)) this.mergeAction = mergeAction;
+    if (this.mergeOutputs.some(({ v }) => v === mergeOutput)) this.mergeOutput = mergeOutput;
+  }
 }
 
 function onlyOf(items: readonly { v: number }[]): number | null {

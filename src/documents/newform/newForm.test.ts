@@ -1,5 +1,6 @@
 import { runInAction } from "mobx";
 import { expect, test, vi } from "vitest";
+import { ResourceService } from "../../data/resources/ResourceService";
 import { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
 import { Templates } from "../../data/templates/Templates";
@@ -38,7 +39,7 @@ test("nothing is created before action, output and partners are chosen", async (
     { tenantId: "p1", clientId: "p1", name: "Lotus" },
   ];
   vi.spyOn(TemplateService, "getSyncTargets").mockResolvedValue(partners);
-  const dialog = new NewFormController({ forms, templateMergeTargets: [target] });
+  const dialog = new NewFormController({ forms, templateMergeTargets: () => [target] });
   const { model } = dialog;
   expect([model.mergeActions.map(({ v }) => v), model.mergeOutputs.length, model.choice]).toEqual([
     [1, 2],
@@ -59,6 +60,24 @@ test("nothing is created before action, output and partners are chosen", async (
   expect([model.templateDefaults, model.choice]).toEqual([[{ t: "A" }, { t: "B" }], undefined]);
   runInAction(() => Object.assign(model, { defaultDataSetName: "A" }));
   expect(model.choice).toMatchObject({ forms: [], syncTo: [], action: undefined, defaultDataSetName: "A" });
+});
+
+test("refreshed templates are offered, those that have gone are not, and the user's choice stays", async () => {
+  const dialog = new NewFormController({});
+  dialog.grid.rows.openGroups(() => true);
+  dialog.selection.select(dialog.grid.rows.records.filter(({ name }) => name === "Visit"));
+  runInAction(() => Object.assign(dialog.model, { defaultDataSetName: "A" }));
+  const sync = vi.spyOn(ResourceService, "syncTemplates").mockImplementation(async () => {
+    Templates.remove(Templates.findBy("templateId", "abc1")!);
+    Templates.add(new Template({ templateId: "new4", name: "Survey" }));
+  });
+  await dialog.refreshTemplates();
+  expect(dialog.grid.rows.records.map(({ name }) => name).sort()).toEqual(["Survey", "Visit"]);
+  expect(dialog.model.choice).toMatchObject({ target: { templateId: "xyz2" }, defaultDataSetName: "A" });
+
+  sync.mockImplementation(async () => void Templates.remove(Templates.findBy("templateId", "xyz2")!));
+  await dialog.refreshTemplates();
+  expect(dialog.model.selected?.name).toBe("Survey");
 });
 
 test("prefilled values go into a document of their own, and the open one goes on afterwards", async () => {

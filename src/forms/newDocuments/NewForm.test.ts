@@ -70,7 +70,7 @@ test.each<[string, Partial<MergeTemplateData>, NewFormRequest, windows: string[]
 ])("%s", async (_name, relation, request, windows, isBatchCreate) => {
   withRelation(relation);
   open.mockImplementation(async (alias, { forms, templateMergeTargets }) =>
-    alias === "vexo-newform" ? { forms, target: templateMergeTargets[0], isBatchCreate: true } : [],
+    alias === "vexo-newform" ? { forms, target: templateMergeTargets()[0], isBatchCreate: true } : [],
   );
   const options = await NewForm.getNewFormOptions({ open }, { ...request, taskEventId: "task" });
   expect(open.mock.calls.map(([alias]) => alias)).toEqual(windows);

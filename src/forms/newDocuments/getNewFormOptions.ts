@@ -51,7 +51,8 @@ export async function getNewFormOptions(
   const tableKey = pluckKey && isRow ? removeKeyIndices(pluckKey).slice(0, -1) : pluckKey;
   const isFromEachRow = Boolean(pluckKey) && !isRow && forms.length === 1;
 
-  const targets = getMergeTemplates({ forms, pluckKey: tableKey, outputTemplateIds: templateIds });
+  const findTargets = () => getMergeTemplates({ forms, pluckKey: tableKey, outputTemplateIds: templateIds });
+  const targets = findTargets();
   if (!targets) return refuse("No matching template available");
   if (forms.length > MOST_SOURCES) return refuse(`Select 1-${MOST_SOURCES} documents.`);
   // The server chooses the target by the documents' values.
@@ -62,7 +63,7 @@ export async function getNewFormOptions(
     onlyChoice(forms, targets) ??
     (await opener.open("vexo-newform", {
       forms,
-      templateMergeTargets: targets,
+      templateMergeTargets: findTargets,
       allowDeselect,
       animateTarget,
     }));
