@@ -18,27 +18,52 @@ export interface MergeOptions {
   pluck?: string;
 }
 
-/** How a new document is made from others: the relation, its target, and the one action. */
+const creating =
+  Const.MERGE_ACTION_CREATE_AS_CHILD |
+  Const.MERGE_ACTION_CREATE_AS_PARENT |
+  Const.MERGE_ACTION_COPY |
+  Const.MERGE_ACTION_REPLACE;
+
+/** How one new document is made from others: the relation that counts for all of them, its target, and the one action. */
 export function chooseRelation(access: FormAccess, sources: Form[], options: MergeOptions) {
   const { store, caller } = access;
   const { targetId, templateId, action, pluck } = options;
-  const source = access.shown(sources[0]);
-  if (sources.some((other) => other.content.templateId !== source.templateId))
+  const { length: count } = sources;
+  const { templateId: originId } = sources[0].content;
+  if (sources.some((other) => other.content.templateId !== originId))
     throw new Refusal(400, "Select documents of one template.");
 
   // How the owner of a template goes on with its documents is nothing for partners.
   const origin = store.templates.find(
-    (each) => each.templateId === source.templateId && each.tenantId === caller.tenantId,
+    (each) => each.templateId === originId && each.tenantId === caller.tenantId,
   );
-  const listed = origin?.mergeTemplates.find((each) =>
-    targetId ? each.targetId === targetId : !templateId && isMeant(each, source, pluck),
-  );
+  const relationOf = (source: Form) => {
+    const content = targetId || templateId ? undefined : access.shown(source);
+    return origin?.mergeTemplates.find((each) =>
+      content ? isOffered(each, count) && isMeant(each, content, pluck) : each.targetId === targetId,
+    );
+  };
+  const [listed, ...others] = sources.map(relationOf);
+  if (others.some((other) => other !== listed))
+    throw new Refusal(400, "These documents lead to different targets. Select those of one target only.");
   const chosen = listed ?? (allowsTemplate(origin, templateId) ? origin?.mergeSettings : undefined);
   const target = sharedTemplate(store, caller, listed?.templateId ?? templateId ?? "");
   if (!chosen || !target) throw new Refusal(400, "No matching template available");
+  if (count > 1 && (chosen.sourceRestrictions === 1 || listed?.targetRestrictions === 1))
+    throw new Refusal(400, "Select one document at a time for this target.");
 
   const relation = { ...withDefaults(chosen, noRelation), action: chosen.action ?? 0 };
   return { relation, targetId: listed?.targetId, target, action: oneAction(relation.action, action) };
+}
+
+/** Whether a relation makes documents of so many. Where each gives one of its own, they come one by one. */
+function isOffered(
+  { action, sourceRestrictions, targetRestrictions }: MergeTemplate,
+  count: number,
+): boolean {
+  if (!((action ?? 0) & creating)) return false;
+  if (sourceRestrictions === 1) return count === 1;
+  return sourceRestrictions !== 2 || count > 1 || targetRestrictions === 1;
 }
 
 /** Without a choice of the user, a value of the document, or of the row, decides which relation counts. */

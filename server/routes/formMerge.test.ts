@@ -48,6 +48,35 @@ test("settings of the template can keep the new document, and make it the parent
   expect((await admin.get(`form/${source.formId}`)).json.parentIds).toContain(parent.formId);
 });
 
+test("each document's value chooses its target, and those of different targets don't become one", async () => {
+  const { admin } = examples;
+  const target = (name: string, filterValue: string, restrictions: object = {}) => ({
+    ...{ targetId: name, action: 4, mapAllKeys: true, filterKey: "kind", filterValue },
+    ...restrictions,
+  });
+  const [audit, repeat] = await Promise.all(
+    ["Audit", "Repeat"].map(async (name) => (await admin.post("template/", { name })).json.templateId),
+  );
+  const mergeTemplates = [
+    { ...target("off", "a"), action: null, templateId: repeat },
+    { ...target("single", "a", { sourceRestrictions: 1 }), templateId: repeat },
+    { ...target("audit", "a"), templateId: audit },
+    { ...target("repeat", "b", { targetRestrictions: 1 }), templateId: repeat },
+  ];
+  const { templateId } = (await admin.post("template/", { keyMap: [{ key: "kind" }], mergeTemplates })).json;
+  const add = async (v: string) => {
+    const form = { templateId, phantom: true, id: crypto.randomUUID(), data: [{ k: "kind", v }] };
+    return (await admin.post("form/", form)).json.formId;
+  };
+  const [a, a2, b, b2] = await Promise.all(["a", "a", "b", "b"].map(add));
+  const merge = async (...formIds: string[]) => {
+    const { status, json } = await admin.post("form/merge/", { formIds });
+    return json?.form?.templateId ?? status;
+  };
+  expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
+  expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 400]);
+});
+
 test("documents are found by what others call them", async () => {
   const { admin } = examples;
   const templates = (await admin.get("template/status/")).json;

@@ -73,6 +73,13 @@ test.each<
   ["only what a task allows", [{}], {}, { forms: one, outputTemplateIds: ["h"] }, undefined],
   ["the documents' values decide", [{ filterKey: "k" }], {}, { forms: one }, []],
   [
+    "the values decide of what is made of several",
+    [{ filterKey: "k" }, { templateId: "h", sourceRestrictions: 1 }],
+    {},
+    { forms: two },
+    [],
+  ],
+  [
     "the values decide of some only",
     [{ filterKey: "k" }, { templateId: "h" }],
     {},

@@ -45,25 +45,38 @@ export function getMergeTemplates(request: MergeTemplatesRequest = {}): MergeTar
   return wanted.length ? wanted.map(plainTarget) : undefined;
 }
 
+/** Whether each of these documents gives one of its own, whichever relation their values choose. */
+export function givesOneEach(request: MergeTemplatesRequest): boolean {
+  return relationsFor(request).every(({ targetRestrictions }) => targetRestrictions === 1);
+}
+
 function targetsOf(
-  { pluckKey, outputTemplateIds = [], taskEventId }: MergeTemplatesRequest,
+  request: MergeTemplatesRequest,
   forms: NonNullable<MergeTemplatesRequest["forms"]>,
 ): MergeTarget[] | undefined {
+  const { outputTemplateIds = [] } = request;
   const source = Templates.findBy("templateId", forms[0].templateId);
   if (!source) return undefined;
-  const ignored = Const.MERGE_ACTION_POPULATE | (taskEventId ? Const.MERGE_ACTION_REPLACE : 0);
-  const relations = source.mergeTemplates.filter(
-    (relation) => (relation.action ?? 0) & ~ignored && (relation.pluckKey || "") === (pluckKey || ""),
-  );
+  const relations = relationsFor(request);
   const offered = relations.filter(
-    (relation) =>
-      isAllowed(relation, forms.length) &&
-      (!outputTemplateIds.length || outputTemplateIds.includes(relation.templateId)),
+    ({ templateId }) => !outputTemplateIds.length || outputTemplateIds.includes(templateId),
   );
   const chosen = offered.flatMap((relation) => chosenTarget(source, relation));
   const targets = chosen.length ? chosen : generalTargets(source, forms.length);
   if (!targets.length) return undefined;
   return relations.length && relations.every(decidesItself) ? [] : targets;
+}
+
+/** The relations that make documents of so many. */
+function relationsFor({ forms = [], pluckKey, taskEventId }: MergeTemplatesRequest): MergeTemplateData[] {
+  const ignored = Const.MERGE_ACTION_POPULATE | (taskEventId ? Const.MERGE_ACTION_REPLACE : 0);
+  const { mergeTemplates = [] } = Templates.findBy("templateId", forms[0]?.templateId) ?? {};
+  return mergeTemplates.filter(
+    (relation) =>
+      (relation.action ?? 0) & ~ignored &&
+      (relation.pluckKey || "") === (pluckKey || "") &&
+      isAllowed(relation, forms.length),
+  );
 }
 
 function isAllowed({ action, sourceRestrictions }: MergeRelation, count: number): boolean {

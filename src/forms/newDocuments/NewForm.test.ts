@@ -61,6 +61,13 @@ test.each<[string, Partial<MergeTemplateData>, NewFormRequest, windows: string[]
   ["a row of a nested table", { pluckKey: "a.b" }, { forms: sources(1), pluckKey: "a.1.b.2." }, [], false],
   ["a target that the server chooses", { filterKey: "kind" }, { forms: sources(3) }, [], false],
   [
+    "the same where each gives one of its own",
+    { filterKey: "kind", targetRestrictions: 1 },
+    { forms: sources(3) },
+    [],
+    true,
+  ],
+  [
     "the same for a whole table",
     { filterKey: "kind", pluckKey: "a" },
     { forms: sources(1), pluckKey: "a" },

@@ -1,6 +1,6 @@
 import { regex, removeKeyIndices } from "../../base/text/strings";
 import type { MergeOptions } from "../../data/documents/mergeForms";
-import { getMergeTemplates, type MergeTarget } from "../../data/templates/getMergeTemplates";
+import { getMergeTemplates, givesOneEach, type MergeTarget } from "../../data/templates/getMergeTemplates";
 import { Templates } from "../../data/templates/Templates";
 import type { AnyController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
@@ -51,13 +51,16 @@ export async function getNewFormOptions(
   const tableKey = pluckKey && isRow ? removeKeyIndices(pluckKey).slice(0, -1) : pluckKey;
   const isFromEachRow = Boolean(pluckKey) && !isRow && forms.length === 1;
 
-  const findTargets = () => getMergeTemplates({ forms, pluckKey: tableKey, outputTemplateIds: templateIds });
+  const wanted = { forms, pluckKey: tableKey, outputTemplateIds: templateIds };
+  const findTargets = () => getMergeTemplates(wanted);
   const targets = findTargets();
   if (!targets) return refuse("No matching template available");
   if (forms.length > MOST_SOURCES) return refuse(`Select 1-${MOST_SOURCES} documents.`);
   // The server chooses the target by the documents' values.
-  if (forms.length && !targets.length)
-    return { forms, mergeOptions: { taskEventId }, isBatchCreate: isFromEachRow };
+  if (forms.length && !targets.length) {
+    const isFromEach = forms.length > 1 && givesOneEach(wanted);
+    return { forms, mergeOptions: { taskEventId }, isBatchCreate: isFromEachRow || isFromEach };
+  }
 
   const choice =
     onlyChoice(forms, targets) ??
