@@ -88,6 +88,13 @@ test("what the server keeps itself is only shown", async () => {
   expect([createRemote, form.formId, made.length, Forms.records]).toEqual([true, "a", 2, []]);
 });
 
+test("of a batch, the server may keep some, and this device the others", async () => {
+  answers = [{ form: { templateId: "T" } }, { createRemote: true, form: { formId: "a" } }];
+  const result = await mergeForms({ forms, mergeOptions, isBatchCreate: true });
+  expect(result).toMatchObject({ createRemote: false, form: Forms.records[0], forms: { length: 2 } });
+  expect(result.forms.map(({ phantom }) => phantom)).toEqual([false, true]);
+});
+
 test("nothing made is a failure, and what was begun is counted as ended", async () => {
   answers = [];
   const reports: string[] = [];

@@ -51,7 +51,7 @@ export interface MergeResult {
   isBatchCreate: boolean;
   /** The new document stands above its sources, not below. */
   createAsParent: boolean;
-  /** The server keeps the new documents already. */
+  /** The server keeps all the new documents already. */
   createRemote: boolean;
   /** The one to show. */
   form: Form;
@@ -72,11 +72,13 @@ export async function mergeForms(request: MergeRequest): Promise<MergeResult> {
   try {
     await Account.ensureLogin();
     const answers = await sendAll(isBatchCreate ? batchRequests(request) : [wholeRequest(request)], request);
-    const createRemote = answers.some((answer) => answer.createRemote);
-    const documents = answers.flatMap(({ form, forms = form ? [form] : [] }) => forms);
-    const forms = createRemote
-      ? documents.map((document) => toLocalForm(document))
-      : await keepOnDevice(documents, request);
+    const madeWhere = (isRemote: boolean) =>
+      answers
+        .filter((answer) => Boolean(answer.createRemote) === isRemote)
+        .flatMap(({ form, forms = form ? [form] : [] }) => forms);
+    const kept = await keepOnDevice(madeWhere(false), request);
+    const forms = [...madeWhere(true).map((document) => toLocalForm(document)), ...kept];
+    const createRemote = forms.length > 0 && kept.length === 0;
     const form = createRemote ? forms[0] : forms.at(-1);
     if (!form && isCancelled?.()) return await Promise.reject();
     if (!form) throw new Error("Error during form merge operation");

@@ -39,11 +39,14 @@ async function confirmBatch({ forms, plucks }: NewFormOptions): Promise<boolean>
 }
 
 /** What has failed is named, so that it alone can be tried again. */
-async function tellBatch(
-  { forms, createRemote }: MergeResult,
-  failed: readonly MergeOrigin[],
-): Promise<void> {
-  const made = `${counted(forms.length, "document")} created ${createRemote ? "and uploaded" : "as in-progress"}.`;
+async function tellBatch({ forms }: MergeResult, failed: readonly MergeOrigin[]): Promise<void> {
+  const inProgress = forms.filter(({ phantom }) => phantom).length;
+  const tell = (count: number, where: string) =>
+    count ? [`${counted(count, "document")} created ${where}.`] : [];
+  const made = [
+    ...tell(forms.length - inProgress, "and uploaded"),
+    ...tell(inProgress, "as in-progress"),
+  ].join(" ");
   if (!failed.length) return UI.ghostMsg(made);
   await UI.alert(
     "Not All Created",

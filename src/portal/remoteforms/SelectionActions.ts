@@ -71,8 +71,10 @@ export class SelectionActions {
     if (createAsParent && !isBatchCreate) this.#putUnder(form.formId ?? "", sources);
     else if (createRemote)
       browser.loadSearchFilter({ form: (forms.length ? forms : [form]).map(({ formId }) => formId) });
-    else if (isBatchCreate) app.fire("switchtab", "vexo-portal-localforms");
-    else app.fire("opensavedform", form);
+    else if (isBatchCreate) {
+      if (forms.some(({ phantom }) => !phantom)) browser.setInherited("refreshRemoteForms", true);
+      app.fire("switchtab", "vexo-portal-localforms");
+    } else app.fire("opensavedform", form);
   }
 
   async createNewTask(forms: readonly FormIO[]): Promise<void> {
