@@ -3,9 +3,9 @@ import { formatNumber, plainNumber, roundTo } from "../../src/base/numbers/numbe
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { joinMedia, type Media } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { FileRef } from "../forms/Form.ts";
-import { placesOf } from "../imports/refusalOf.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
 

@@ -4,6 +4,7 @@ import { readTime } from "../../src/base/dates/readTime.ts";
 import { roundTo } from "../../src/base/numbers/numberFormat.ts";
 import { limitError } from "../../src/base/numbers/numberLimits.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { placesOf } from "../../src/base/templates/placesOf.ts";
 import { validationTypes } from "../../src/base/text/validationTypes.ts";
 
 /** Why a field would refuse a value that is typed into it; nothing when it wouldn't. */
@@ -21,13 +22,6 @@ function numberRefusal(field: PageComponent, value: number): string | undefined 
     minValue: field.minValue ?? ends.minValue,
     maxValue: field.maxValue ?? ends.maxValue,
   });
-}
-
-/** As many decimals as the fields of the type keep, unless the template says so. */
-export function placesOf({ xtype, allowDecimals, decimalPrecision }: PageComponent): number {
-  if (allowDecimals === false) return 0;
-  const usual = ["numberfield", "numbercol"].includes(xtype) ? 2 : 12;
-  return Number(decimalPrecision ?? usual);
 }
 
 function textRefusal({ maxLength, vtype }: PageComponent, text: string): string | undefined {

@@ -162,6 +162,23 @@ test("a default with a decimal comma is a number for a number field only", async
   await expect.poll(() => template.defaultData[0].data.map(({ v }) => v)).toEqual(["2,5", 2.5, 2.125]);
 });
 
+test.each([
+  [{ decimalPrecision: 0 }, "50.5", 51],
+  [{}, "1.236", 1.24],
+  [{}, "7", 7],
+])(
+  "of a default value, a number field with %j keeps as much of %s as when it is typed",
+  (settings, v, kept) => {
+    const number = { xtype: "numberfield", key: "n", ...settings };
+    const defaultData = [{ name: "One", data: [{ k: "n", v: null }] }];
+    const template = templateOf([pageOf([number])], { defaultData });
+    const editor = new DefaultDataController({ template });
+    editor.sets.selection.select(editor.sets.rows.records[0]);
+    change(editor.entries, 0, "v", v);
+    expect(template.defaultData[0].data).toEqual([{ k: "n", v: kept }]);
+  },
+);
+
 test("default data are added, pasted and copied, but never stored with a key twice", async () => {
   const { notices } = listenToUser();
   const template = makeTemplate({ defaultData: [{ name: "One", data: [{ k: "b", v: "12" }] }] });

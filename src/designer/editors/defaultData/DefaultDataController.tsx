@@ -2,10 +2,13 @@ import { action, computed, observableRef } from "mobx";
 import { Fragment, type ReactNode } from "react";
 import type { DataEntry } from "../../../base/entries/DataEntry";
 import { compareDataKeys } from "../../../base/entries/dataKeys";
+import { roundTo } from "../../../base/numbers/numberFormat";
 import { Collection } from "../../../base/records/Collection";
 import { list, text } from "../../../base/records/fields";
 import { record } from "../../../base/records/record";
+import { findFirstPageComponent } from "../../../base/templates/findPageComponents";
 import { nameDataSets } from "../../../base/templates/nameDataSets";
+import { placesOf } from "../../../base/templates/placesOf";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
 import { copyDeep } from "../../../base/values/copyDeep";
@@ -169,20 +172,24 @@ export class DefaultDataController extends ViewController<{ template: Template }
       return;
     }
     if (!this.selectedSet) return;
-    this.#keepListTexts(this.selectedSet);
+    this.#readAsFieldsDo(this.selectedSet);
     this.#bringDetails(this.selectedSet);
     this.selectedSet.set({ data: this.#writtenItems() });
     this.#saveSets();
   }
 
-  /** A text that was typed and that the field's list has: "2" is no number there. */
-  #keepListTexts({ data }: SetRow): void {
+  /** A typed text that the field's list has stays one: "2" is no number there. Of a number, the field's decimals count. */
+  #readAsFieldsDo({ data }: SetRow): void {
     const before = new Map(data.map(({ k, v }) => [k, String(v ?? "")]));
     for (const row of this.entries.source.records) {
       const { k, v } = row;
       if (typeof v !== "string" || v === before.get(k)) continue;
-      const isText = typeof valueToStore(row, this.#isNumberField(k)) === "string";
-      if (!isText && isTextOfList(k, v, this.template)) row.set({ forceString: true });
+      const isNumberField = this.#isNumberField(k);
+      const value = valueToStore(row, isNumberField);
+      if (typeof value !== "string" && isTextOfList(k, v, this.template)) row.set({ forceString: true });
+      const field = isNumberField && findFirstPageComponent(this.template.pages, removeKeyIndices(k));
+      const kept = field && typeof value === "number" ? roundTo(value, placesOf(field)) : value;
+      if (kept !== value) row.set({ v: kept });
     }
   }
 
