@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import { separators } from "../../base/numbers/numberFormat";
 import { create, type Settings } from "../Component";
 import type { TextField } from "./TextField";
 import "./TextField";
@@ -20,8 +21,16 @@ function textField(settings: Settings = {}): TextField {
   return field;
 }
 
-test("a result of a formula is shown without its tail of digits", () => {
-  expect(textField({ value: 1.1 * 1.1 }).text).toBe("1.21");
+test("a result of a formula is shown with the user's decimal separator and without its tail of digits", async () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  onTestFinished(() => void Object.assign(separators, { decimal: ".", thousands: "," }));
+  const field = textField({ value: 1.1 * 1.1 });
+  field.enter();
+  for (const text of ["1,219", "1,21"]) {
+    field.enterText(text);
+    await time.advance(300);
+  }
+  expect([field.text, field.value]).toEqual(["1,21", 1.21]);
 });
 
 test("typing counts as a change after a pause, leaving and destroying the field at once", async () => {

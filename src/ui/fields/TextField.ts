@@ -1,4 +1,4 @@
-import { withoutNoise } from "../../base/numbers/numberFormat";
+import { shownText, withoutNoise } from "../../base/numbers/numberFormat";
 import { compilePattern, WRONG_FORM } from "../../base/text/compilePattern";
 import { type ValidationType, validationTypes } from "../../base/text/validationTypes";
 import { optional, registerType, settings } from "../Component";
@@ -61,8 +61,9 @@ export class TextField extends settings(textSettings, BaseField) {
     return !mask || mask.test(character);
   }
 
+  /** A formula can give a number, which stays one. */
   protected override readValue(given: unknown): unknown {
-    return given === undefined || given === null ? "" : String(withoutNoise(given));
+    return typeof given === "number" ? withoutNoise(given) : String(given ?? "");
   }
 
   protected override rawToValue(text: string): unknown {
@@ -75,7 +76,7 @@ export class TextField extends settings(textSettings, BaseField) {
 
   /** As an input shows it, and hands it back: its line breaks are plain, and a single line has none. */
   protected override valueToRaw(value: unknown): string {
-    return super.valueToRaw(value).replace(/\r\n?|\n/g, this.multiline ? "\n" : "");
+    return shownText(value).replace(/\r\n?|\n/g, this.multiline ? "\n" : "");
   }
 
   protected override findErrors(): string[] {

@@ -1,6 +1,7 @@
 import { readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import { readTime } from "../../../../base/dates/readTime";
+import { shownText } from "../../../../base/numbers/numberFormat";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { DateField } from "../../../../ui/fields/DateField";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
@@ -21,7 +22,7 @@ class TextColumn extends TableColumn {
     return textColumn({
       ...common,
       compare: compareNaturally,
-      toText: (value) => String(value ?? "").replace(TYPED_LINE_BREAK, "\n"),
+      toText: (value) => shownText(value).replace(TYPED_LINE_BREAK, "\n"),
     });
   }
 }
