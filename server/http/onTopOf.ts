@@ -9,3 +9,9 @@ export function onTopOf<Sent extends object>(stored: object, sent: Sent): Sent {
   const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
   return isObject(changedFrom) ? applyChanges(stored, record as Sent, changedFrom) : sent;
 }
+
+/** The record as a client had loaded it, before its user changed it. */
+export function loadedBy<Sent extends object>(sent: Sent): Sent {
+  const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
+  return { ...record, ...Object(changedFrom) };
+}

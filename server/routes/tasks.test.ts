@@ -110,7 +110,7 @@ test("types and statuses take their role, keep what others know of them, and sta
   expect((await admin.delete(`taskeventtype/${type.id}`)).status).toBe(409);
 });
 
-test("two planners change one task: the assignee named last counts", async () => {
+test("two planners change one task: the assignee named last counts, and so does the period", async () => {
   const { admin } = examples;
   const before = called("Rework");
   const { assigneePartnerId } = before;
@@ -122,6 +122,22 @@ test("two planners change one task: the assignee named last counts", async () =>
   const { json: saved } = await save({ assigneeUserId, title: "Mine" });
   expect(saved).toMatchObject({ assigneeUserId, description: "Theirs", title: "Mine" });
   expect(saved).not.toHaveProperty("assigneePartnerId");
+
+  const may = (day: number) => `2026-05-${day}T00:00:00Z`;
+  const periodAfter = async (...changes: object[]) => {
+    const planned = await admin.post("taskevent", { ...before, startAt: may(20), endAt: may(24) });
+    let stored = planned;
+    for (const change of changes)
+      stored = await admin.put(
+        `taskevent/${planned.json.id}`,
+        withChanges(planned.json, { ...planned.json, ...change }),
+      );
+    return [stored.json.startAt, stored.json.endAt];
+  };
+  const aWeekEarlier = { startAt: may(13), endAt: may(17) };
+  expect(await periodAfter(aWeekEarlier, { endAt: may(25) })).toEqual([may(20), may(25)]);
+  expect(await periodAfter(aWeekEarlier, { title: "Renamed" })).toEqual([may(13), may(17)]);
+  expect(await periodAfter({ startAt: may(19) }, { endAt: may(25) })).toEqual([may(19), may(25)]);
 });
 
 test("two administrators change one type: its statuses keep both changes, and are numbered in their order", async () => {

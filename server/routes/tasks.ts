@@ -1,6 +1,7 @@
+import { withOnePeriod } from "../../src/base/transfer/taskProtocol.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
-import { onTopOf } from "../http/onTopOf.ts";
+import { loadedBy, onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { asks, takes, text } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
@@ -48,7 +49,9 @@ export function taskRoutes(app: Api, { store }: Server): void {
   app.put("/taskevent/:id", takes(sentTask), async (request) => {
     const stored = find(request);
     const access = new FormAccess(store, request.caller);
-    const task = withOneAssignee(onTopOf(stored, request.body), request.body);
+    const { body } = request;
+    const merged = withOneAssignee(onTopOf(stored, body), body);
+    const task = withOnePeriod(merged, stored, loadedBy(body), body);
     return withoutTenant(store.tasks.put(taskFrom(access, stored.id, task, stored)));
   });
 

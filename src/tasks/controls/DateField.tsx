@@ -16,16 +16,17 @@ const altFormats: readonly string[] = [];
 
 interface DateFieldProps extends FieldProps<string> {
   minDate?: string;
+  onFocus?: () => void;
 }
 
 /**
  * A calendar day, the same in every time zone. Its value is a UTC text, for a chosen day that of its midnight;
  * the empty text without a date; or `INVALID_DATE`.
  */
-export function DateField({ value, onChange, error, minDate, ...rest }: DateFieldProps) {
+export function DateField({ value, onChange, onFocus, error, minDate, ...rest }: DateFieldProps) {
   const [field, setField] = useState<BaseField>();
-  const latest = useRef({ value, onChange });
-  latest.current = { value, onChange };
+  const latest = useRef({ value, onChange, onFocus });
+  latest.current = { value, onChange, onFocus };
 
   useLayoutEffect(() => {
     if (!field || value === INVALID_DATE || dayTyped(field.text) === midnightOf(value)) return;
@@ -41,6 +42,8 @@ export function DateField({ value, onChange, error, minDate, ...rest }: DateFiel
       day === midnightOf(latest.current.value) || latest.current.onChange?.(day);
     return reaction(() => dayTyped(field?.text), report);
   }, [field]);
+
+  useEffect(() => field?.on("focus", () => latest.current.onFocus?.()), [field]);
 
   return (
     <Field

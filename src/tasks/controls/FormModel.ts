@@ -9,7 +9,7 @@ export type Errors<Values> = { [Name in keyof Values]?: string };
 export class FormModel<Values extends object> {
   @observableRef accessor values: Values;
   @observable accessor isSubmitting = false;
-  @observableRef private accessor saved: Values;
+  @observableRef protected accessor saved: Values;
   @observableRef private accessor touched: readonly (keyof Values)[] = [];
 
   /** A stored record shows its faults from the start. */

@@ -5,11 +5,11 @@ import { service } from "../../embedded/services";
 import { selectTaskTypeById } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
-import { FormModel } from "../controls/FormModel";
 import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
 import type { SelectedForm } from "../screens";
+import { TaskForm } from "./TaskForm";
 import { TaskTypeChoice } from "./TaskTypeChoice";
-import { checkTask, type TaskValues, taskToSave, valuesOf } from "./taskValues";
+import { taskToSave, valuesOf } from "./taskValues";
 
 export type Step = "SelectType" | "View" | "Edit";
 
@@ -33,7 +33,7 @@ export class TaskEditorModel {
   @observable private accessor isDeleting = false;
   /** Distinguishes editors, also those of new tasks. */
   readonly key = ++lastKey;
-  readonly form: FormModel<TaskValues>;
+  readonly form: TaskForm;
   readonly typeChoice: TaskTypeChoice;
 
   constructor(
@@ -42,7 +42,7 @@ export class TaskEditorModel {
   ) {
     this.task = task;
     this.hasType = Boolean(task.id);
-    this.form = new FormModel(valuesOf(task), checkTask, Boolean(task.id));
+    this.form = new TaskForm(task);
     this.typeChoice = new TaskTypeChoice(settings.selectedForms ?? []);
   }
 

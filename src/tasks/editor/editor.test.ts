@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { resetStore, store } from "../../embedded/store/store";
 import { INVALID_DATE } from "../controls/DateField";
+import { TaskForm } from "./TaskForm";
 import { TaskTypeChoice } from "./TaskTypeChoice";
 import { checkTask, taskToSave, valuesOf, withStart } from "./taskValues";
 
@@ -41,6 +42,25 @@ test.each([
   ["no date moves nothing", may(12), may(14), INVALID_DATE, may(14)],
 ])("%s", (_, before, due, startAt, endAt) => {
   expect(withStart({ startAt: before, endAt: due }, startAt)).toEqual({ startAt, endAt });
+});
+
+test("a start typed over another keeps the task's length, whatever the text was on its way", () => {
+  const form = new TaskForm({ ...task, startAt: may(12), endAt: may(14) });
+  const dates = () => [form.values.startAt, form.values.endAt];
+  form.enterStart();
+  for (const typed of ["2024-05-02T00:00:00Z", INVALID_DATE, "2024-12-20T00:00:00Z", may(20)])
+    form.changeStart(typed);
+  expect(dates()).toEqual([may(20), may(22)]);
+  form.changeStart(may(12));
+  expect([dates(), form.isDirty]).toEqual([[may(12), may(14)], false]);
+});
+
+test("a task that a colleague moves while its due date is typed keeps the days on screen", () => {
+  const form = new TaskForm({ ...task, startAt: may(20), endAt: may(24) });
+  const moved = valuesOf({ ...task, title: "Theirs", startAt: may(13), endAt: may(17) });
+  form.change({ endAt: may(25) });
+  form.follow(moved);
+  expect(form.values).toMatchObject({ title: "Theirs", startAt: may(20), endAt: may(25) });
 });
 
 test.each([

@@ -14,13 +14,13 @@ import { store } from "../../embedded/store/store";
 import { useTranslate } from "../../embedded/translations/useTranslate";
 import { statusOptions } from "../controls/chips";
 import { DateField, INVALID_DATE, MIN_TASK_DATE } from "../controls/DateField";
-import type { FormModel } from "../controls/FormModel";
 import { priorityOptions } from "../controls/priorities";
 import { ownUsers } from "../people";
-import { areDatesRequired, type TaskValues, withStart } from "./taskValues";
+import type { TaskForm } from "./TaskForm";
+import { areDatesRequired } from "./taskValues";
 
 interface TaskFieldProps {
-  form: FormModel<TaskValues>;
+  form: TaskForm;
 }
 
 const priorities = priorityOptions("value");
@@ -124,7 +124,8 @@ export const TaskDateFields = observer(({ form }: TaskFieldProps) => {
         label={t("tasks.fields.start-at.label") + mark}
         minDate={MIN_TASK_DATE}
         {...form.field("startAt")}
-        onChange={(day) => form.change(withStart(form.values, day), "startAt", "endAt")}
+        onFocus={() => form.enterStart()}
+        onChange={(day) => form.changeStart(day)}
       />
       <DateField
         label={t("tasks.fields.end-at.label") + mark}

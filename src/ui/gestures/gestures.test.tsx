@@ -145,17 +145,14 @@ test("what is carried along an edge stays in its row; nearer to the edge, the li
   end();
 });
 
-test.each([
-  ["Escape", 1],
-  ["a release over another window", 0],
-])("%s gives up what is carried", (key, buttons) => {
+test.each(["Escape", "a release over another window"])("%s gives up what is carried", (reason) => {
   const { dropped, mouse, end } = carriedInList();
   mouse("pointerdown", 50, 60);
   mouse("pointermove", 90, 60);
   mouse("pointerup", 90, 60, { pointerId: 2 });
   expect(document.querySelector(".carried")).not.toBeNull();
-  element.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-  mouse("pointermove", 92, 60, { buttons });
+  if (reason === "Escape") element.dispatchEvent(new KeyboardEvent("keydown", { key: reason, bubbles: true }));
+  else mouse("pointermove", 92, 60, { buttons: 0 });
   expect(document.querySelector(".carried")).toBeNull();
   mouse("pointerup", 92, 60);
   expect(dropped).toEqual([]);
