@@ -151,7 +151,8 @@ test.each(["Escape", "a release over another window"])("%s gives up what is carr
   mouse("pointermove", 90, 60);
   mouse("pointerup", 90, 60, { pointerId: 2 });
   expect(document.querySelector(".carried")).not.toBeNull();
-  if (reason === "Escape") element.dispatchEvent(new KeyboardEvent("keydown", { key: reason, bubbles: true }));
+  if (reason === "Escape")
+    element.dispatchEvent(new KeyboardEvent("keydown", { key: reason, bubbles: true }));
   else mouse("pointermove", 92, 60, { buttons: 0 });
   expect(document.querySelector(".carried")).toBeNull();
   mouse("pointerup", 92, 60);
