@@ -5,7 +5,7 @@ import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
-import { tasksOfForm } from "../tasks/taskLinks.ts";
+import { taskBehind, tasksOfForm } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
@@ -57,6 +57,7 @@ export class FormViews {
       formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
+      taskEventId: taskBehind(this.store, content)?.id,
       hasTaskEvents: tasksOfForm(this.store, access.caller.tenantId, form.formId).length > 0,
       hasTree: this.#hasRelatives(form),
       partners: this.#partnersOf(form),

@@ -60,6 +60,12 @@ test("a task is replaced as a whole, ends with its status, and keeps the documen
   expect((await admin.get(`taskevent/${task.id}/form`)).json.outputForms).toMatchObject([{ title: "Made" }]);
   expect((await admin.get(`taskevent/summary?formId=${form.formId}`)).json).toMatchObject([{ id: task.id }]);
 
+  const { json: lost } = await admin.post("taskevent", { ...sent, title: "Lost" });
+  const { json: left } = await admin.post("form", { templateId: audit.templateId, taskEventId: lost.id });
+  await admin.delete(`taskevent/${lost.id}`);
+  const { taskEventId, hasTaskEvents } = (await admin.get(`form/${left.formId}`)).json;
+  expect([taskEventId, hasTaskEvents]).toEqual([undefined, false]);
+
   await admin.delete(`form/${form.formId}`);
   expect((await admin.get(`taskevent/${task.id}`)).json.outputFormIds).toEqual([]);
   expect((await admin.put(`taskevent/${task.id}`, stored)).json.outputFormIds).toEqual([]);

@@ -1,11 +1,17 @@
-import type { Form } from "../forms/Form.ts";
+import type { Form, FormContent } from "../forms/Form.ts";
 import type { Store } from "../store/openStore.ts";
+import type { Task } from "./Task.ts";
+
+/** The task that a document was made for, unless it has been deleted since. */
+export function taskBehind({ tasks }: Store, { taskEventId }: FormContent): Task | undefined {
+  return typeof taskEventId === "string" ? tasks.get(taskEventId) : undefined;
+}
 
 /** A document that names a task of the writer's company becomes one of its outputs. */
-export function joinTask({ tasks }: Store, tenantId: string, { formId, content }: Form): void {
-  const task = typeof content.taskEventId === "string" ? tasks.get(content.taskEventId) : undefined;
+export function joinTask(store: Store, tenantId: string, { formId, content }: Form): void {
+  const task = taskBehind(store, content);
   if (task?.tenantId !== tenantId || task.outputFormIds.includes(formId)) return;
-  tasks.change(task, { outputFormIds: [...task.outputFormIds, formId] });
+  store.tasks.change(task, { outputFormIds: [...task.outputFormIds, formId] });
 }
 
 /** For a document that is deleted. */

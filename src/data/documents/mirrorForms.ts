@@ -20,7 +20,7 @@ export function mirrorForms(collection: Collection<Form>): void {
   });
   events.on("update", (form, names) => {
     if (names.includes("formId")) return tellAll(collection.records); // the layer knows it by the old id
-    if (!names.includes("title")) return;
+    if (!names.includes("title") && !names.includes("taskEventId")) return;
     const summary = summaryOf(form);
     tell((service) => service.updateForm(summary));
   });

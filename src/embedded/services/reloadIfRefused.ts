@@ -6,9 +6,14 @@ export async function reloadIfRefused<T>(write: Promise<T>, reload: () => Promis
   try {
     return await write;
   } catch (error) {
-    if (error instanceof RequestError && refusals.includes(error.status)) reload().catch(reportFailure);
+    if (isRefusal(error)) reload().catch(reportFailure);
     throw error;
   }
+}
+
+/** Whether the server has answered that it won't do this. Anything else may succeed another time. */
+export function isRefusal(error: unknown): boolean {
+  return error instanceof RequestError && refusals.includes(error.status);
 }
 
 const refusals = [400, 403, 404, 409];

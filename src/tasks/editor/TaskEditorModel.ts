@@ -17,6 +17,7 @@ interface TaskEditorSettings {
   /** The documents that a new task is made of. */
   selectedForms?: readonly SelectedForm[];
   onAfterTaskCreate?(task: Task): void;
+  onAfterTaskDelete?(taskId: string): void;
   /** The task was saved or deleted, or the user has left the editor. */
   onEditorClose(): void;
 }
@@ -98,6 +99,7 @@ export class TaskEditorModel {
     });
     if (!isConfirmed || !id) return;
     await this.#while("isDeleting", service("ITaskService").removeTask(id));
+    this.settings.onAfterTaskDelete?.(id);
     this.close();
     showGhostMessage(t("ghost-message.delete-success", { type: t("tasks.title.singular"), name: title }));
   }

@@ -11,7 +11,8 @@ interface SettingsHeaderProps {
   placeholder: string;
   onSearch: (text: string) => void;
   searchDebounceDuration?: number;
-  onNew: () => void;
+  /** Without it there is no button. */
+  onNew?: () => void;
   /** Locks the search and the button. */
   disabled?: boolean;
 }
@@ -36,9 +37,11 @@ export function SettingsHeader(props: SettingsHeaderProps) {
         disabled={disabled}
       />
       <div className="page-header-actions">
-        <Button look="primary" glyph="plus" disabled={disabled} onClick={onNew}>
-          {t("settings.create-button.label")}
-        </Button>
+        {onNew && (
+          <Button look="primary" glyph="plus" disabled={disabled} onClick={onNew}>
+            {t("settings.create-button.label")}
+          </Button>
+        )}
       </div>
     </header>
   );

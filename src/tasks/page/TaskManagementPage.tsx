@@ -30,6 +30,7 @@ import { TaskPageModel } from "./TaskPageModel";
 export interface TaskManagementPageProps extends TaskFormActions {
   /** Takes the question that is asked before another tab is shown. */
   setBeforeTabChange(mayLeave: () => Promise<boolean>): void;
+  onAfterTaskDelete(taskId: string): void;
   /** The page's tab is the one that is shown. */
   isActive: boolean;
 }
@@ -42,8 +43,8 @@ const viewIcons = { Grid: "table", Scheduler: "chart-gantt" } as const;
 
 /** All tasks, in a grid or on a timeline, and one of them in a drawer beside. */
 export const TaskManagementPage = observer((props: TaskManagementPageProps) => {
-  const { setBeforeTabChange, isActive, ...formActions } = props;
-  const [page] = useState(() => new TaskPageModel());
+  const { setBeforeTabChange, onAfterTaskDelete, isActive, ...formActions } = props;
+  const [page] = useState(() => new TaskPageModel(onAfterTaskDelete));
   useEffect(() => page.start(), [page]);
   useEffect(() => setBeforeTabChange(page.mayLeave), [page, setBeforeTabChange]);
   useEffect(() => {

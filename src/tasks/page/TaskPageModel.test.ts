@@ -29,7 +29,7 @@ const answer = (button: "yes" | "no") =>
   vi.spyOn(UI, "messageBox").mockClear().mockResolvedValue({ button, text: "" });
 
 async function openPage(title?: string) {
-  const page = new TaskPageModel();
+  const page = new TaskPageModel(() => {});
   const stop = page.start();
   onTestFinished(stop);
   await loaded();

@@ -39,6 +39,8 @@ export class TaskPageModel {
     }),
   });
 
+  constructor(private readonly onAfterTaskDelete: (taskId: string) => void) {}
+
   get view(): TaskTabKey {
     return selectActiveTabKey(store);
   }
@@ -173,6 +175,7 @@ export class TaskPageModel {
   #openEditorFor(task: Partial<Task>): void {
     const editor = new TaskEditorModel(task, {
       onAfterTaskCreate: (created) => this.#announce(created),
+      onAfterTaskDelete: this.onAfterTaskDelete,
       // A save that ends late must not close the task that was opened meanwhile.
       onEditorClose: () => this.editor === editor && this.closeEditor(),
     });

@@ -1,5 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
+import { RequestError } from "../../base/transfer/http";
 import { LoadingOverlay } from "../../embedded/controls/LoadingOverlay";
 import type { TaskSummary } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
@@ -19,15 +20,22 @@ export interface TaskSummaryPanelProps {
   /** The task page knows by then what to show: the host opens that page. Without this, the tasks are only listed. */
   onRowClick?(): void;
   onOutsideClick(event: MouseEvent): void;
+  /** All tasks of the document are gone. */
+  onNoTasks(): void;
 }
 
 /** The tasks of one document. */
 export const TaskSummaryPanel = observer(
-  ({ formId, formTitle, onRowClick, onOutsideClick }: TaskSummaryPanelProps) => {
+  ({ formId, formTitle, onRowClick, onOutsideClick, onNoTasks }: TaskSummaryPanelProps) => {
     const { t } = useTranslate();
     const card = useRef<HTMLDivElement>(null);
     const taskId = store.localForms.state.forms[formId]?.taskEventId;
     const { answer: tasks, isLoading } = useAnswer(() => tasksOf(formId, taskId), [formId, taskId]);
+
+    const hasNone = tasks?.length === 0;
+    useEffect(() => {
+      if (hasNone) onNoTasks();
+    }, [hasNone, onNoTasks]);
 
     useEffect(() => {
       const click = (event: MouseEvent) =>
@@ -80,6 +88,11 @@ const TaskSummaryRow = observer(({ task, onClick }: { task: TaskSummary; onClick
 async function tasksOf(formId: string, taskId: string | undefined): Promise<TaskSummary[] | undefined> {
   const tasks = service("ITaskService");
   if (!taskId) return tasks.fetchTasksSummariesByFormId({ query: { formId } });
-  const task = await tasks.fetchTaskById(taskId);
-  return task && [task];
+  try {
+    const task = await tasks.fetchTaskById(taskId);
+    return task && [task];
+  } catch (error) {
+    if (error instanceof RequestError && error.status === 404) return [];
+    throw error;
+  }
 }

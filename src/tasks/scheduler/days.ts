@@ -1,6 +1,6 @@
 import dayjs from "dayjs";
-import { clock } from "../../base/dates/clock";
 import { isoWeek } from "../../base/dates/dates";
+import { presentDay } from "../../base/dates/presentDay";
 import { DAY_LENGTH, readTaskTime, taskTime } from "../../base/transfer/taskProtocol";
 import { formatUtcDate } from "../../embedded/dates";
 
@@ -22,7 +22,7 @@ export function formatDay(day: Day, format?: string): string {
 
 /** The date that the user's calendar shows. */
 export function today(): Day {
-  return dayOf(dayjs(clock.now()).format("YYYY-MM-DD"));
+  return dayOf(dayjs(presentDay()).format("YYYY-MM-DD"));
 }
 
 /** Weeks start on Sunday. */

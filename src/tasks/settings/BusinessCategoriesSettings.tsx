@@ -8,6 +8,7 @@ import { useTranslate } from "../../embedded/translations/useTranslate";
 import { Button } from "../../ui/buttons/Button";
 import { checkName, FormModel } from "../controls/FormModel";
 import { SettingsHeader } from "../frames/SettingsHeader";
+import { useUnsavedProgress } from "../frames/UnsavedProgressContext";
 import { CategoriesList, categoryKind } from "./CategoriesList";
 import { type EditorProps, SettingEditor } from "./SettingEditor";
 import { useSettingsList } from "./SettingsGrid";
@@ -23,6 +24,7 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
   const { t } = useTranslate();
   const { isReorderMode, isSendingOrder, isSearchActive, loadState } = list;
   const title = t("business-categories.title.plural");
+  useUnsavedProgress(list.hasNewOrder);
   return (
     <>
       <SettingsHeader
@@ -31,10 +33,10 @@ const BusinessCategoriesPage = observer(({ list }: { list: CategoriesList }) => 
         searchDebounceDuration={0}
         disabled={isReorderMode}
         onSearch={(text) => list.type(text)}
-        onNew={() => list.edit()}
+        onNew={list.isReadOnly ? undefined : () => list.edit()}
       />
       {loadState === "failed" && <LoadFailure onRetry={list.retry} />}
-      <div className="categories-bar">
+      <div className="categories-bar" hidden={list.isReadOnly}>
         {isReorderMode ? (
           <Button onClick={() => list.sendOrder()}>{t("business-categories.button-done-label")}</Button>
         ) : (

@@ -1,12 +1,12 @@
-import { action, observable, observableRef, runInAction } from "mobx";
+import { action, compareStructural, observable, observableRef, runInAction } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { textOperators } from "../../embedded/grid/DataColumn";
 import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
 import type { BusinessCategory } from "../../embedded/records/taskSettings";
 import { service } from "../../embedded/services";
-import { reloadIfRefused } from "../../embedded/services/reloadIfRefused";
-import { selectBusinessCategories } from "../../embedded/store/selectors";
+import { isRefusal, reloadIfRefused } from "../../embedded/services/reloadIfRefused";
+import { selectBusinessCategories, selectCurrentUser } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { SEARCH_DELAY } from "../frames/SettingsHeader";
@@ -27,7 +27,10 @@ export const categoryKind: SettingKind<BusinessCategory> = {
   }),
 };
 
-/** The list of categories, which can also be put in order. Nothing is saved before that is done. */
+/**
+ * The list of categories, which administrators can also put in order. Nothing is saved before that is done. Those who
+ * only administrate tasks read it.
+ */
 export class CategoriesList extends SettingsList<BusinessCategory> {
   @observable accessor isReorderMode = false;
   @observable accessor isSendingOrder = false;
@@ -35,7 +38,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
   @observable accessor isSearchActive = false;
   /** The ids in the order that the user has given them; the members are always the store's. */
   @observableRef private accessor order: readonly string[] = [];
-  #orderBefore: readonly string[] = [];
+  @observableRef private accessor orderBefore: readonly string[] = [];
   readonly #pause = new Delay();
 
   /** Shown while reordering: all categories, neither sorted nor filtered. */
@@ -46,14 +49,20 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
     rowHeight: 52,
   });
 
-  constructor() {
+  constructor(readonly isReadOnly = !selectCurrentUser(store)?.roles?.includes("Admin")) {
     const value = ({ name }: BusinessCategory) => name;
     super({
       kind: categoryKind,
       records: () => selectBusinessCategories(store),
       columns: [{ ...nameColumn(), value, operators: textOperators(value) }],
       rowHeight: 52,
+      isReadOnly,
     });
+  }
+
+  /** The user has moved something, and it isn't stored. */
+  get hasNewOrder(): boolean {
+    return (this.isReorderMode || this.isSendingOrder) && !compareStructural(this.order, this.orderBefore);
   }
 
   @action
@@ -69,8 +78,8 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
 
   @action
   startReordering(): void {
-    this.#orderBefore = selectBusinessCategories(store).map(({ id }) => id);
-    this.setOrder(this.#orderBefore);
+    this.orderBefore = selectBusinessCategories(store).map(({ id }) => id);
+    this.setOrder(this.orderBefore);
     this.isReorderMode = true;
   }
 
@@ -79,10 +88,13 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
     this.order = ids;
   }
 
-  /** Afterwards the rows are the store's again: after a failure, in the order that the server still has. */
+  /**
+   * Afterwards the rows are the store's again, also when the server has refused the order. What found no line stays to be
+   * sent again.
+   */
   async sendOrder(): Promise<void> {
     const ids = this.#ordered.map(({ id }) => id);
-    const before = { ids: this.#orderBefore };
+    const before = { ids: this.orderBefore };
     runInAction(() => {
       this.isReorderMode = false;
       this.isSendingOrder = true;
@@ -94,6 +106,9 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
         categoryKind.load,
       );
       await store.businessCategories.whenSettled();
+    } catch (error) {
+      this.isReorderMode = !isRefusal(error);
+      throw error;
     } finally {
       this.isSendingOrder = false;
     }

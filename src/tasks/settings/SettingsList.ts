@@ -16,6 +16,8 @@ interface SettingsListSettings<T extends Setting> {
   records(): readonly T[];
   columns: readonly DataColumn<T>[];
   rowHeight: number | "auto";
+  /** The user's roles don't let them change the records. */
+  isReadOnly?: boolean;
 }
 
 /** A page of the settings: its records in a grid with a search by name, or one of them in the editor. */
@@ -27,14 +29,15 @@ export class SettingsList<T extends Setting> {
   readonly grid: DataGridModel<T>;
 
   constructor(private readonly settings: SettingsListSettings<T>) {
-    const { kind, columns, rowHeight } = settings;
+    const { kind, columns, rowHeight, isReadOnly } = settings;
+    const actions = isReadOnly ? [] : [actionsColumn<T>((record) => deleteSetting(kind, record))];
     this.grid = new DataGridModel({
-      columns: [...columns, actionsColumn((record) => deleteSetting(kind, record))],
+      columns: [...columns, ...actions],
       rows: () => this.#rows,
       getRowId: ({ id }) => id,
       rowHeight,
       columnLines: true,
-      onRowClick: (record) => this.edit(record),
+      onRowClick: isReadOnly ? undefined : (record) => this.edit(record),
     });
   }
 

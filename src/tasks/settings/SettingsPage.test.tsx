@@ -134,15 +134,20 @@ test("nothing can be typed into an editor that is being saved, and its late end 
   await expect.element(button("Create")).toBeEnabled();
 });
 
-test("the order of categories is sent with every id, whatever a search hides; refused, the rows are as before", async () => {
-  const sent = signIn({ "businessCategories/reorder": { status: 403 } });
+test("the order of categories is sent with every id, whatever a search hides, until the server takes or refuses it", async () => {
+  const replies = { "businessCategories/reorder": { status: 503 } };
+  const sent = signIn(replies);
   store.businessCategories.setList([..."abc"].map((id) => ({ id, name: id })));
   const list = new CategoriesList();
   list.loadState = "loaded";
   list.setSearch("a");
   list.startReordering();
   list.setOrder(["c", "gone", "a"]);
+  await expect(list.sendOrder()).rejects.toMatchObject({ status: 503 });
+  expect([list.hasNewOrder, list.orderGrid.order]).toEqual([true, ["c", "a", "b"]]);
+  replies["businessCategories/reorder"].status = 403;
   await expect(list.sendOrder()).rejects.toMatchObject({ status: 403 });
+  expect(list.hasNewOrder).toBe(false);
   list.setSearch("");
   expect([sent.findLast(({ body }) => body)?.body, list.grid.order]).toEqual([
     { ids: ["c", "a", "b"], changedFrom: { ids: ["a", "b", "c"] } },

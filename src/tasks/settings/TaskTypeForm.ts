@@ -38,10 +38,12 @@ export class TaskTypeForm extends FormModel<TaskTypeValues> {
     return selectTaskStatuses(store).filter(({ id }) => !used.includes(id));
   }
 
-  addStatus(): void {
+  /** Returns the new entry's key. */
+  addStatus(): string {
     this.#added += 1;
     const entry = { key: `new ${this.#added}`, taskEventStatusId: "", isCompleted: false };
     this.change({ statuses: [...this.values.statuses, entry] });
+    return entry.key;
   }
 
   changeStatus({ key }: StatusEntry, changes: Partial<StatusEntry>): void {

@@ -29,7 +29,12 @@ export const TaskTypeStatusesTab = observer(({ form }: { form: TaskTypeForm }) =
     selectTaskStatusById(store, taskEventStatusId)?.name ?? t("task-types.fields.task-status.id.placeholder");
   return (
     <div className="type-statuses">
-      <Button look="text" glyph="plus" disabled={!form.canAddStatus} onClick={() => form.addStatus()}>
+      <Button
+        look="text"
+        glyph="plus"
+        disabled={!form.canAddStatus}
+        onClick={() => grid.scrollTo(form.addStatus())}
+      >
         {t("add-button.label", { name: t("task-statuses.title.singular") })}
       </Button>
       <AppDataGrid

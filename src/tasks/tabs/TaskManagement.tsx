@@ -34,6 +34,12 @@ class TaskManagementController extends AbstractEmbeddedTabViewController {
     else if (!result.isBatchCreate) app.fire("opensavedform", result.form);
   };
 
+  /** The task's documents lose their tasks icons. */
+  onAfterTaskDelete = (taskId: string): void => {
+    this.setInherited("refreshRemoteForms", true);
+    for (const form of Forms.records) if (form.taskEventId === taskId) form.set({ taskEventId: undefined });
+  };
+
   openTaskLinkedForm = async (formId: string, isLocal: boolean): Promise<void> => {
     const local = isLocal && Forms.findBy("formId", formId);
     if (local) app.fire("opensavedform", local);
@@ -51,6 +57,7 @@ export default view(TaskManagementController, (tab: TaskManagementController) =>
   const {
     createTaskOutputForm,
     openTaskLinkedForm,
+    onAfterTaskDelete,
     setBeforeTabChangeCallback: setBeforeTabChange,
     isActive,
   } = tab;
@@ -60,7 +67,7 @@ export default view(TaskManagementController, (tab: TaskManagementController) =>
       <EmbeddedHost
         key={tab.pageKey}
         componentName="VexoTaskManagementPage"
-        props={{ createTaskOutputForm, openTaskLinkedForm, setBeforeTabChange, isActive }}
+        props={{ createTaskOutputForm, openTaskLinkedForm, onAfterTaskDelete, setBeforeTabChange, isActive }}
       />
     </SessionWatch>
   );

@@ -1,5 +1,7 @@
 import { app } from "../../core/app";
 import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
+import { Forms } from "../../data/documents/Forms";
+import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { FloatingPanel } from "../../ui/panels/FloatingPanel";
 import { ViewController, view } from "../../ui/screens";
 import type { CloseReason } from "../../ui/windows/Layer";
@@ -19,6 +21,9 @@ class TaskSummaryController extends ViewController<{ at: Element; formId: string
     app.fire("switchtab", "vexo-portal-taskmanagement");
   };
 
+  /** The document loses its tasks icon, at which the panel stands, once the panel is closed. */
+  onNoTasks = (): void => this.whenEnded(() => dropTasks(this.inputs.formId));
+
   /** The click that closes the panel must not open the document behind it. */
   onOutsideClick = (event: Event): void => {
     event.stopPropagation();
@@ -32,15 +37,20 @@ class TaskSummaryController extends ViewController<{ at: Element; formId: string
   };
 }
 
+function dropTasks(formId: string): void {
+  FormsRemote.find(formId)?.load({ hasTaskEvents: false, taskEventId: null });
+  Forms.findBy("formId", formId)?.set({ taskEventId: undefined });
+}
+
 export default view(TaskSummaryController, (summary: TaskSummaryController) => {
-  const { inputs, onOutsideClick, onClose } = summary;
+  const { inputs, onOutsideClick, onNoTasks, onClose } = summary;
   const onRowClick = summary.hasTasksTab ? summary.onRowClick : undefined;
   const { at, formId, formTitle } = inputs;
   return (
     <FloatingPanel at={at} align="tr-br?" label="Tasks" takesFocus onClose={onClose}>
       <EmbeddedHost
         componentName="VexoTaskSummaryPanel"
-        props={{ formId, formTitle, onRowClick, onOutsideClick }}
+        props={{ formId, formTitle, onRowClick, onOutsideClick, onNoTasks }}
       />
     </FloatingPanel>
   );

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
-import { clock } from "../../../base/dates/clock";
 import { isSameDay, MOMENT_FORMAT } from "../../../base/dates/dates";
 import { formatDate } from "../../../base/dates/formatDate";
+import { presentDay } from "../../../base/dates/presentDay";
 import { classNames } from "../../../ui/classNames";
 import { Glyph } from "../../../ui/Glyph";
 import type { UserChannel } from "../../records/Channel";
@@ -65,7 +65,7 @@ export const ChannelRow = observer(({ userChannel, currentUserId }: ChannelRowPr
 
 /** Today's messages need no date, and those of this year no year. */
 export function timeText(date: Date): string {
-  const today = new Date(clock.now());
+  const today = presentDay();
   if (isSameDay(date, today)) return formatDate(date, "H:i");
   return formatDate(date, date.getFullYear() === today.getFullYear() ? "d M, H:i" : MOMENT_FORMAT);
 }

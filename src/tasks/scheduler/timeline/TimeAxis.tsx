@@ -1,5 +1,4 @@
 import { observer } from "mobx-react-lite";
-import { memo } from "react";
 import { classNames } from "../../../ui/classNames";
 import { type Day, formatDay, today, weekNumberOf } from "../days";
 import type { TimelineModel } from "./TimelineModel";
@@ -31,7 +30,7 @@ export const DayColumns = observer(({ timeline }: AxisProps) => {
   ));
 });
 
-const Week = memo(({ sunday, left }: { sunday: Day; left: number }) => {
+const Week = observer(({ sunday, left }: { sunday: Day; left: number }) => {
   const days = Array.from({ length: 7 }, (_, weekday) => sunday + weekday);
   const present = today();
   return (

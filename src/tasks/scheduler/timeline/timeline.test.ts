@@ -1,5 +1,7 @@
+import { autorun } from "mobx";
 import { expect, test } from "vitest";
-import { dayOf, sundayOf, weekNumberOf } from "../days";
+import { ManualClock, setClock } from "../../../base/dates/clock";
+import { dayOf, sundayOf, today, weekNumberOf } from "../days";
 import { BarDrag } from "./BarDrag";
 import { type Bar, DAY_WIDTH, TimelineModel, type TimelineSource } from "./TimelineModel";
 
@@ -65,4 +67,15 @@ test("overlapping bars are stacked, and the axis grows around the view in weeks 
   timeline.look(timeline.offsetOf(lastDay - 14), 14 * DAY_WIDTH);
   expect(timeline.firstDay + timeline.dayCount).toBeGreaterThan(lastDay);
   expect([sundayOf(wednesday), weekNumberOf(sundayOf(wednesday))]).toEqual([dayOf("2026-03-22"), 13]);
+});
+
+test("today moves on at midnight, for whoever shows it", async () => {
+  const time = new ManualClock(new Date(2026, 2, 25, 23, 58).getTime());
+  setClock(time);
+  const shown: number[] = [];
+  const end = autorun(() => shown.push(today()));
+  await time.advance(180_000);
+  end();
+  setClock();
+  expect(shown).toEqual([wednesday, wednesday + 1]);
 });
