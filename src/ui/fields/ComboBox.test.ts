@@ -117,8 +117,12 @@ test("only the answer to what was typed last is shown", async () => {
   expect(shown(field)).toEqual(["Anchor"]);
 });
 
-test("Escape closes the list only, Tab takes the highlighted item along", () => {
+test("Escape closes the list only, Tab takes the item along that the keys have gone to", () => {
   const field = combo({ value: "b" });
+  field.expand();
+  field.list?.pointAt(field.offeredItems[0]);
+  press(field, "Tab");
+  expect(field.value).toBe("b");
   press(field, "ArrowDown", "ArrowDown", "Escape");
   expect([field.isExpanded, field.value]).toEqual([false, "b"]);
   press(field, "ArrowDown", "ArrowDown", "Tab");

@@ -89,6 +89,11 @@ test("Tab leaves what was taken away as it is, and takes what the keys or a type
   expect(chosenAfter((field) => field.pick(items[0]))).toEqual([]);
   expect(chosenAfter((field) => press(field, "Backspace"))).toEqual([]);
   expect(chosenAfter((field) => press(field, "ArrowDown", "ArrowUp", " "))).toEqual([]);
+  expect(chosenAfter((field) => press(field, "Enter"))).toEqual(["r"]);
+  expect(chosenAfter((field) => press(field, "ArrowDown", "Enter", "Enter"))).toEqual(["r"]);
+  expect(chosenAfter((field) => field.keyDown({ key: "Backspace", repeat: true } as KeyboardEvent))).toEqual([
+    "r",
+  ]);
   expect(chosenAfter((field) => press(field, "ArrowDown"))).toEqual(["r", "g"]);
   expect(chosenAfter((field) => field.enterText("gre"))).toEqual(["r", "g"]);
 });

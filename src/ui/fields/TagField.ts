@@ -57,7 +57,9 @@ export class TagField extends settings(tagSettings, ComboBox) {
 
   override keyDown(event: KeyboardEvent): boolean {
     const { key } = event;
-    if (key === "Backspace" && !this.text && this.chosen.length) this.removeTag(this.chosen.length - 1);
+    // Held down, the key takes away what was typed, and ends there.
+    const takesTag = key === "Backspace" && !event.repeat && !this.text && this.chosen.length > 0;
+    if (takesTag) this.removeTag(this.chosen.length - 1);
     const isOpenChoice = this.isExpanded && this.list?.highlighted;
     if (key === "Enter" && this.createNewOnEnter && this.text && !isOpenChoice) {
       this.#addTyped();
