@@ -1,13 +1,12 @@
 import type { ComponentDirectory } from "../core/embedding/EmbeddedLayer";
 import type { LoginOptions } from "../core/session/Account";
-import type { DataViewRow } from "../data/dataViews/DataViewService";
 import type { FieldValueEntry } from "../data/filters/FieldValueEntry";
 import type { FormTilesProps } from "../embedded/tiles/FormTiles";
 import type { ViewTypeToggleProps } from "../embedded/tiles/ViewTypeToggle";
 import type { Directory } from "../ui/screens";
 import type { CustomViewInputs } from "./dataviews/CustomViewController";
 import type { GridWindowInputs } from "./dataviews/GridWindowController";
-import type { ListWindowInputs } from "./dataviews/ListWindowController";
+import type { ListWindowAnswer, ListWindowInputs } from "./dataviews/ListWindowController";
 import type { FieldSearchInputs } from "./fieldsearch/FieldSearchController";
 import type { MapInputs } from "./map/RemoteFormsMapController";
 import Portal from "./Portal";
@@ -28,8 +27,7 @@ declare module "../ui/screens/directory" {
     "vexo-portal-templates": { inputs: undefined; answer: undefined };
     "vexo-dataview-custom": { inputs: CustomViewInputs; answer: undefined };
     "vexo-dataview-grid": { inputs: GridWindowInputs; answer: undefined };
-    /** Returns the chosen rows. */
-    "vexo-dataview-list": { inputs: ListWindowInputs; answer: readonly DataViewRow[] };
+    "vexo-dataview-list": { inputs: ListWindowInputs; answer: ListWindowAnswer };
   }
 }
 

@@ -31,16 +31,16 @@ function servePages() {
 
 const pick = (list: ListWindowController, place: number) =>
   list.selection.toggle(list.grid!.rows.records[place]);
-const answered = (list: ListWindowController) => list.answer?.map(({ no }) => no);
+const answered = (list: ListWindowController) => list.answer?.rows.map(({ no }) => no);
 
-test("what was chosen before is ticked, and the chosen rows are answered whole", async () => {
+test("what was chosen before is ticked, the chosen rows are answered whole, and what has no row any more stays", async () => {
   const rows = [{ no: "A", town: "Porto" }, { no: "B", town: "Hanoi" }, { no: "B" }, { town: "nowhere" }];
   vi.spyOn(DataViewLists, "getListItems").mockResolvedValue(rows);
   const list = await openList(["B", "gone"]);
-  expect([list.grid?.rows.records.length, list.selectionCount]).toEqual([2, 1]);
+  expect([list.grid?.rows.records.length, list.selectionCount]).toEqual([2, 2]);
   pick(list, 0);
   await list.confirm();
-  expect(list.answer).toEqual([rows[1], rows[0]]);
+  expect(list.answer).toEqual({ rows: [rows[1], rows[0]], missing: ["gone"] });
 });
 
 test.each([false, true])(
@@ -64,6 +64,7 @@ test("picks on pages that weren't shown are counted, outlast a failure, and come
   expect([list.ended.aborted, list.isBusy, list.selectionCount]).toEqual([false, false, 6]);
   await list.confirm();
   expect(answered(list)).toEqual(["3", "1", "27", "28", "29"]);
+  expect(list.answer?.missing).toEqual(["gone"]);
 });
 
 test("a single pick replaces the one on another page", async () => {

@@ -17,10 +17,16 @@ export interface ListWindowInputs {
   selectionKey: string;
 }
 
-/** Lets the user choose among the rows of a data view. Returns the chosen ones. */
-export class ListWindowController extends RowsController<ListWindowInputs, readonly DataViewRow[]> {
+export interface ListWindowAnswer {
+  rows: readonly DataViewRow[];
+  /** Values chosen before, and still, whose rows are gone or out of the user's sight. */
+  missing: readonly unknown[];
+}
+
+/** Lets the user choose among the rows of a data view. */
+export class ListWindowController extends RowsController<ListWindowInputs, ListWindowAnswer> {
   readonly selection: RowSelection<RowRecord>;
-  /** Values chosen before whose rows no page has shown yet. */
+  /** Values chosen before whose rows weren't shown yet, or never will be. */
   @observableRef accessor #unmatched: readonly unknown[];
 
   constructor(inputs: ListWindowInputs, parent?: AnyController) {
@@ -57,15 +63,20 @@ export class ListWindowController extends RowsController<ListWindowInputs, reado
   /** Returns the picked rows, then those on pages that weren't shown. When these can't be fetched, the window stays. */
   confirm = () =>
     this.attempt(async () => {
-      const elsewhere = (await this.reader?.find(this.#unmatched)) ?? [];
-      await this.close([...this.selection.records, ...elsewhere].map(({ row }) => row));
+      const isPaged = this.inputs.dataViewList.isTql;
+      const elsewhere = (isPaged && (await this.reader?.find(this.#unmatched))) || [];
+      const found = new Set(elsewhere.map((record) => record.getId()));
+      await this.close({
+        rows: [...this.selection.records, ...elsewhere].map(({ row }) => row),
+        missing: this.#unmatched.filter((value) => !found.has(String(value))),
+      });
     });
 
   @action
   protected override onRecords(records: readonly RowRecord[]): void {
     const waiting = new Map(this.#unmatched.map((value) => [String(value), value]));
     const matched = records.filter((record) => waiting.delete(record.getId() ?? ""));
-    this.#unmatched = this.inputs.dataViewList.isTql ? [...waiting.values()] : [];
+    this.#unmatched = [...waiting.values()];
     this.selection.select([...this.selection.records, ...matched], { silent: true });
   }
 

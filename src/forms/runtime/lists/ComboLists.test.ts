@@ -30,7 +30,7 @@ test.each([
   const { find, panel, document } = openTestForm([{ xtype, key: "part", itemId: "_part", ...part }], {
     template: { lists: [{ key: "_part", type: "dataview", listId: "parts" }] },
   });
-  panel.open.mockResolvedValue([rows[1]]);
+  panel.open.mockResolvedValue({ rows: [rows[1]], missing: [] });
   const field = find<ComboBox>("part");
   expect([field.allItems, field.buttons.map(({ id }) => id)]).toEqual([[], ["search"]]);
 
@@ -41,6 +41,15 @@ test.each([
     expect.objectContaining({ selection: [], selectionKey: "no", isMultiSelect: field.multiSelect }),
   );
   expect(Object.fromEntries(document.data.map(({ k, v }) => [k, v]))).toEqual(stored);
+
+  // The row is gone: whoever only looks at the others keeps it.
+  panel.open.mockResolvedValue({ rows: [], missing: ["B2"] });
+  field.onTriggerClick();
+  await clock.advance(50);
+  expect([field.textOf("B2"), Object.fromEntries(document.data.map(({ k, v }) => [k, v]))]).toEqual([
+    "Nut",
+    stored,
+  ]);
 });
 
 test.each([

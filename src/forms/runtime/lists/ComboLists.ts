@@ -106,18 +106,20 @@ export class ComboLists {
     if (reference?.type !== "dataview" || !dataViewList || !selectionKey) return;
 
     const before = combo.chosen;
-    const rows = await (this.form.panel ?? this.form.host)?.open("vexo-dataview-list", {
+    const answer = await (this.form.panel ?? this.form.host)?.open("vexo-dataview-list", {
       dataViewList,
       isMultiSelect: combo.multiSelect,
       selection: before,
       selectionKey,
     });
-    if (!rows || combo.isDestroyed) return;
-    const items = itemsOfRows(rows, dataKeysOf(combo), this.customFieldsOf(combo));
-    if (combo.get("isLookup")) combo.set({ items });
-    const chosen = rows.map((row) => row[selectionKey]);
-    const kept = before.filter((value) => chosen.includes(value));
-    combo.setValue(combo.multiSelect ? [...new Set([...kept, ...chosen])] : (items[0] ?? null));
+    if (!answer || combo.isDestroyed) return;
+    const { rows, missing } = answer;
+    const items: readonly ListItem[] = itemsOfRows(rows, dataKeysOf(combo), this.customFieldsOf(combo));
+    if (combo.get("isLookup"))
+      combo.set({ items: [...items, ...missing.flatMap((value) => combo.itemOf(value) ?? [])] });
+    const found = new Map(items.map((item) => [String(combo.itemValue(item)), item]));
+    const kept = before.filter((value) => missing.includes(value) || found.delete(String(value)));
+    combo.setValue(combo.multiSelect ? [...kept, ...found.values()] : (items[0] ?? kept[0]));
     combo.fire("dataViewListValueUpdate", combo.getValue());
   }
 
