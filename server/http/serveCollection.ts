@@ -28,7 +28,7 @@ interface Rules<T extends Owned> {
   shared?(caller: Caller): T[];
   /** Has the last word on what is stored. */
   beforeStoring?(item: T, caller: Caller, stored: T | undefined): T;
-  afterRemoving?(item: T): void;
+  afterRemoving?(item: T, caller: Caller): void;
   /** Members that stay on the server. */
   hidden?: string[];
 }
@@ -70,7 +70,7 @@ export function serveCollection<T extends Owned>(
     if (writers) caller.mustHave(...writers);
     const item = find(caller, params.id);
     collection.remove(params.id);
-    afterRemoving?.(item);
+    afterRemoving?.(item, caller);
     return {};
   });
 

@@ -1,7 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { idsCalled, type Shape, type StoredRow, storedRows } from "../testing/exampleIds.ts";
+import { idsCalled, type Shape, type StoredRow, storedRows, valueFor } from "../testing/exampleIds.ts";
 import type { ListedRoute } from "../testing/helpTests.ts";
 import { DEMO_PASSWORD, startTestServer, TestClient } from "../testing/TestClient.ts";
 
@@ -106,8 +106,8 @@ function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: b
   return fallbacks.flatMap((fallback) =>
     [true, false].map((withIds) => {
       const path = route.path.replace(/:(\w+)/g, (_, name) => encodeURIComponent(idCalled(name) ?? fallback));
-      const query = new URLSearchParams(Object(filled(route.query ?? {}, "", withIds)));
-      const body = route.body && filled(route.body, "", withIds);
+      const query = new URLSearchParams(Object(valueFor(route.query ?? {}, "", idCalled, withIds)));
+      const body = route.body && valueFor(route.body, "", idCalled, withIds);
       return { path: `${path}?${query}`, body, hasId: parameters.length > 0 };
     }),
   );
@@ -115,28 +115,6 @@ function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: b
 
 function idCalled(name: string): string | undefined {
   return idsCalled(name, samples)[0];
-}
-
-/** A value that fits a schema: what it must have, and if wanted every member that names an id. */
-function filled(shape: Shape, name: string, withIds: boolean): unknown {
-  const { type, items = {}, properties = {}, required = [], anyOf } = shape;
-  if (anyOf) return filled(anyOf[0], name, withIds);
-  if (shape.enum || "const" in shape) return shape.enum?.[0] ?? shape.const;
-  if (type === "array") return [filled(items, name, withIds)];
-  if (type === "boolean") return true;
-  if (type === "number" || type === "integer") return 1;
-  if (type === "string") return idCalled(name) ?? "2026-01-01T00:00:00Z";
-  const isWanted = (member: string) =>
-    required.includes(member) || (withIds && namesId(properties[member], member));
-  const members = Object.keys(properties).filter(isWanted);
-  return Object.fromEntries(members.map((member) => [member, filled(properties[member], member, withIds)]));
-}
-
-function namesId({ items, properties = {} }: Shape, name: string): boolean {
-  if (items) return namesId(items, name);
-  return (
-    Boolean(idCalled(name)) || Object.entries(properties).some(([member, shape]) => namesId(shape, member))
-  );
 }
 
 /** A company that has nothing to do with the examples, with its administrator signed in. */

@@ -1,4 +1,5 @@
 import { Type } from "typebox";
+import { mustBeDispensable } from "../admin/references.ts";
 import { rowFilter, rowOrder } from "../dataViews/arrangeRows.ts";
 import { dataViewDefinition, type StoredDataView } from "../dataViews/DataView.ts";
 import { Projection } from "../dataViews/Projection.ts";
@@ -43,6 +44,7 @@ export function dataViewRoutes(app: Api, { store }: Server): void {
       mustKnowIds(store, caller, templatesOf(view), stored && templatesOf(stored));
       return view;
     },
+    afterRemoving: ({ dataViewId }, caller) => mustBeDispensable(store, caller, dataViewId),
   });
 
   app.get("/dataviews/lists", async ({ caller }) =>

@@ -1,4 +1,5 @@
 import { type Static, Type } from "typebox";
+import { mustBeDispensable } from "../admin/references.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
@@ -16,8 +17,6 @@ import type { Item } from "../store/Collection.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { reaches } from "../templates/dividers.ts";
-import type { Template } from "../templates/Template.ts";
-import { visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const listItem = Type.Cyclic(
   { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
@@ -87,14 +86,8 @@ export function listRoutes(app: Api, { store }: Server): void {
   });
 
   app.delete("/list/:listId", async (request) => {
-    const { listId, tenantId } = edited(request);
-    const hasList = (template: Template) =>
-      template.tenantId === tenantId && template.lists.some((reference) => reference.listId === listId);
-    if (store.templates.find(hasList)) {
-      const names = visibleTemplates(store, request.caller).filter(hasList);
-      const these = names.map(({ name }) => `"${name}"`).join(", ") || "others";
-      throw new Refusal(409, `This list is offered in templates: ${these}. Take it out of them first.`);
-    }
+    const { listId } = edited(request);
+    mustBeDispensable(store, request.caller, listId);
     store.lists.remove(listId);
     return {};
   });

@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Restrictor } from "../../src/base/templates/restrictor.ts";
+import { idsCalled, type StoredRow, storedRows, valueFor } from "../testing/exampleIds.ts";
+import type { ListedRoute } from "../testing/helpTests.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
-import type { TestClient } from "../testing/TestClient.ts";
+import { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 beforeAll(async () => {
@@ -63,7 +65,14 @@ test("filters go on meaning a tag that gets another name, also those of partners
 async function newTemplate(sharing: object[] = [{ categories: [], shared: true, published: true }]) {
   const { admin } = examples;
   const pages = [{ xtype: "page", items: [{ xtype: "textfield", key: "cost" }] }];
-  const sent = { name: "Passing", published: true, pages, keyMap: [{ key: "cost" }], syncSettings: sharing };
+  const sent = {
+    name: "Passing",
+    published: true,
+    hidden: false,
+    pages,
+    keyMap: [{ key: "cost" }],
+    syncSettings: sharing,
+  };
   return (await admin.post("template/", sent)).json.templateId as string;
 }
 
@@ -103,3 +112,90 @@ test("a deleted template comes back, hidden, with the first document that was be
   expect(await statusOf(partner, templateId)).toBeUndefined();
   expect((await admin.delete(`template/${templateId}`)).status).toBe(409);
 });
+
+/** What other names mean than those of ids, such as "userIds". */
+const meanings: Record<string, string | string[]> = {
+  listId: ["listId", "dataViewId"],
+  authorizations: "userId",
+  owner: "userId",
+  tag: "tagId",
+  ntag: "tagId",
+  template: "templateId",
+  formgroup: "formGroupId",
+};
+
+/** What still names a deleted thing, and may: saved filters find nothing then, and windows show the id. */
+const staysNamed = {
+  formGroups: ["savedFilters.formgroup"],
+  exportMappings: ["workflows.exportMappingId"],
+  taskEventTypes: ["workflows.taskEventTypeId"],
+  tags: ["savedFilters.ntag", "savedFilters.tag"],
+  users: ["savedFilters.owner"],
+  // Documents of a deleted template can still come, and a list of templates without any means all of them.
+  templates: expect.arrayContaining(["roles.templateIds", "tags.templateIds", "formGroups.templateIds"]),
+};
+
+/** Orders that run out, and what the server itself remembers of deleted things. */
+const passing = ["exports", "deletedForms", "deletedTemplates"];
+
+test("whatever is deleted stays named only where nobody is misled by it", async () => {
+  const { dataFolder } = examples.server;
+  const service = await TestClient.signedIn(examples.server.address, "service@vexo.example");
+  const routes: ListedRoute[] = (await service.get("test/routes")).json;
+  const samples = [
+    ...new Map(
+      storedRows(dataFolder)
+        .reverse()
+        .map((row) => [row.table, row]),
+    ).values(),
+  ];
+  const idIn = (rows: StoredRow[]) => (name: string) =>
+    [meanings[name] ?? name].flat().flatMap((meaning) => idsCalled(meaning, rows))[0];
+  let count = 0;
+  /** With what most things can't be made without. */
+  const bodyFor = ({ body = {} }: ListedRoute, idCalled: ReturnType<typeof idIn>, withIds: boolean) => ({
+    name: "Doomed",
+    email: `doomed${++count}@vexo.example`,
+    ...{ targetType: "client", targetId: "ALL", templateId: idCalled("templateId") },
+    ...Object(valueFor(body, "", idCalled, withIds)),
+  });
+
+  const left: Record<string, string[]> = {};
+  /** What can't be deleted as long as a template offers it, or hides something by it. */
+  const needed: string[] = [];
+  for (const { path } of routes.filter(
+    (each) => each.method === "DELETE" && /^[^:]+\/:\w+$/.test(each.path),
+  )) {
+    const making = routes.find((each) => each.method === "POST" && each.path === path.replace(/\/:\w+$/, ""));
+    const known = new Set(storedRows(dataFolder).map(({ id }) => id));
+    const made = making && (await service.post(making.path, bodyFor(making, idIn(samples), false)));
+    const doomed = storedRows(dataFolder).find(({ id }) => !known.has(id) && made?.text.includes(id));
+    if (!doomed) continue;
+    const idCalled = (name: string) => idIn([doomed])(name) ?? idIn(samples)(name);
+    for (const route of routes.filter(({ method, body }) => method === "POST" && body)) {
+      const body = bodyFor(route, idCalled, true);
+      if (JSON.stringify(body).includes(doomed.id)) await service.post(route.path, body);
+    }
+    const naming = () =>
+      storedRows(dataFolder).filter(
+        ({ table, id, item }) => id !== doomed.id && !passing.includes(table) && item.includes(doomed.id),
+      );
+    const deletion = path.replace(/:\w+$/, doomed.id);
+    if ((await service.delete(deletion)).status === 409) {
+      needed.push(doomed.table);
+      for (const { id } of naming().filter(({ table }) => table === "templates"))
+        await service.delete(`template/${id}`);
+      expect((await service.delete(deletion)).status).toBe(200);
+    }
+    const members = new Set(naming().flatMap((row) => namesOf(row, doomed.id)));
+    if (members.size) left[doomed.table] = [...members].sort();
+  }
+  expect(left).toEqual(staysNamed);
+  expect(needed.sort()).toEqual(["dataViews", "lists", "roles", "tags"]);
+}, 240_000);
+
+/** The members of a record that hold an id. */
+function namesOf({ table, item }: StoredRow, id: string): string[] {
+  const members = Object.entries(JSON.parse(item)).filter(([, value]) => JSON.stringify(value).includes(id));
+  return members.map(([member]) => `${table}.${member}`);
+}

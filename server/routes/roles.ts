@@ -1,5 +1,6 @@
 import { mustBeOwn, updateCopies } from "../admin/handedOn.ts";
 import { mustHoldRole } from "../admin/mustHold.ts";
+import { closeFormerSettings, forgetPeople, mustBeDispensable } from "../admin/references.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
@@ -32,13 +33,16 @@ export function roleRoutes(app: Api, { store }: Server): void {
       forget(updateCopies(store, own));
       return own;
     },
-    afterRemoving(role) {
+    afterRemoving(role, caller) {
+      mustBeDispensable(store, caller, role.roleId); // its refusal undoes the deletion
       forget([role.roleId, ...updateCopies(store, { ...role, syncInject: false })]);
     },
   });
 
   function forget(roleIds: string[]): void {
-    for (const holders of [store.users, store.tags, store.workflows])
-      for (const roleId of roleIds) holders.dropFrom("userRoleIds", roleId);
+    for (const roleId of roleIds) {
+      forgetPeople(store, roleId);
+      closeFormerSettings(store, roleId);
+    }
   }
 }

@@ -1,4 +1,5 @@
 import { mustBeOwn } from "../admin/handedOn.ts";
+import { closeFormerSettings, mustBeDispensable } from "../admin/references.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
 import { renameInFilters } from "../admin/tagsInFilters.ts";
 import { removeMark } from "../forms/removeMark.ts";
@@ -42,7 +43,11 @@ export function tagRoutes(app: Api, { store }: Server): void {
       renameInFilters(store, { ...tag, name }, tag.name);
       return { ...tag, formerNames: [...new Set([...formerNames, name])], syncInjectOriginId: undefined };
     },
-    afterRemoving: (tag) => forget(store, tag.tagId),
+    afterRemoving({ tagId, name }, caller) {
+      mustBeDispensable(store, caller, tagId, name); // its refusal undoes the deletion
+      closeFormerSettings(store, tagId);
+      forget(store, tagId);
+    },
   });
 }
 

@@ -1,6 +1,7 @@
 import type { Static } from "typebox";
 import { regex } from "../../src/base/text/strings.ts";
 import { mustHoldUser } from "../admin/mustHold.ts";
+import { forgetPeople } from "../admin/references.ts";
 import { removeMark, unlockAllOf } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -89,8 +90,7 @@ export function userRoutes(app: Api, server: Server): void {
     save(caller, { del: true }, { ...user, del: false }); // takes the same rights, also when marked already
     noteLeaving(caller.tenantId); // while the time of the last change is known
     for (const items of [store.users, store.passwords, store.passwordResets]) items.remove(user.userId);
-    store.tags.dropFrom("authorizations", user.userId);
-    store.workflows.dropFrom("userIds", user.userId);
+    forgetPeople(store, user.userId);
     removeMark(store, "owner", user.userId);
     unlockAllOf(store, user.userId);
     return {};

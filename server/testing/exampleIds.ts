@@ -49,3 +49,29 @@ export interface Shape {
   required?: string[];
   properties?: Record<string, Shape>;
 }
+
+/** A value that fits a schema: what it must have, and if wanted every member that names an id. */
+export function valueFor(
+  shape: Shape,
+  name: string,
+  idCalled: (name: string) => string | undefined,
+  withIds: boolean,
+): unknown {
+  const { type, items = {}, properties = {}, required = [], anyOf } = shape;
+  const fitting = (each: Shape, member: string) => valueFor(each, member, idCalled, withIds);
+  if (anyOf) return fitting(anyOf[0], name);
+  if (shape.enum || "const" in shape) return shape.enum?.[0] ?? shape.const;
+  if (type === "array") return [fitting(items, name)];
+  if (type === "boolean") return true;
+  if (type === "number" || type === "integer") return 1;
+  if (type === "string") return idCalled(name) ?? "2026-01-01T00:00:00Z";
+  const namesId = (each: Shape, member: string): boolean =>
+    each.items
+      ? namesId(each.items, member)
+      : Boolean(idCalled(member)) ||
+        Object.entries(each.properties ?? {}).some(([below, one]) => namesId(one, below));
+  const members = Object.entries(properties).filter(
+    ([member, each]) => required.includes(member) || (withIds && namesId(each, member)),
+  );
+  return Object.fromEntries(members.map(([member, each]) => [member, fitting(each, member)]));
+}
