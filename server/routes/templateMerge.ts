@@ -12,7 +12,7 @@ import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
-import type { MergeTemplate, Template } from "../templates/Template.ts";
+import type { MergeRelation, MergeTemplate, Template } from "../templates/Template.ts";
 
 const choices = {
   action: {
@@ -58,7 +58,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
   app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
     const { lastChange, ...sent } = request.body;
     const stored = origin(request).mergeSettings ?? {};
-    const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(stored, sent)), noDefaults);
+    const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(withWholeRows(stored), sent)), noDefaults);
     return { ...mergeSettings, lastChange: change(request, { mergeSettings }, lastChange) };
   });
 
@@ -72,9 +72,11 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const { lastChange, ...body } = request.body;
     const others = origin(request).mergeTemplates;
     const known = others.find((each) => each.targetId === targetId);
+    if (!known && "changedFrom" in body)
+      throw new Refusal(409, "Somebody else has removed this target meanwhile.");
     mustKnowIds(store, request.caller, body, known);
     if (!body.templateId) throw new Refusal(400, "A target needs a template.");
-    const sent = { ...withoutLocalFlags(onTopOf(known ?? {}, body)), targetId };
+    const sent = { ...withoutLocalFlags(onTopOf(withWholeRows(known ?? {}), body)), targetId };
     const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
     const mergeTemplates = known
       ? others.map((each) => (each === known ? relation : each))
@@ -101,18 +103,18 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     return template;
   }
 
-  /** Returns the template's new time: other devices fetch it again, the one that sent the change takes the time over. */
+  /**
+   * Returns the time of the template as the sender's device has it now. One that lacks what others have changed keeps the
+   * time that it sent, and fetches the template with its next synchronization.
+   */
   function change(request: ApiRequest, members: Partial<Template>, lastChange: string | undefined): string {
     const template = origin(request);
     // Whoever designs it would send the relations of before.
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
     const writeKey = JSON.stringify([request.caller.userId, request.url, lastChange, members]);
-    if (isOutdated(lastChange, template)) {
-      // The same write again, because its answer was lost, and nothing has happened to the template since.
-      const last = lastWrites.get(template.templateId);
-      if (last?.writeKey !== writeKey || last.lastChange !== template.lastChange)
-        throw new Refusal(409, "The template has been changed. Close this window and open it again.");
-    }
+    const last = lastWrites.get(template.templateId);
+    // The same write again, because its answer was lost, and nothing has happened to the template since.
+    const isRepeated = last?.writeKey === writeKey && last.lastChange === template.lastChange;
     const changed = store.templates.change(template, {
       ...members,
       lastChange: laterThan(template.lastChange),
@@ -120,6 +122,19 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     store.afterCommit(() =>
       lastWrites.set(template.templateId, { writeKey, lastChange: changed.lastChange }),
     );
-    return changed.lastChange;
+    return lastChange && isOutdated(lastChange, template) && !isRepeated ? lastChange : changed.lastChange;
   }
+}
+
+/** Rows as devices send them: having no ids, they are known by all that they hold. */
+function withWholeRows(relation: Partial<MergeRelation>): Partial<MergeRelation> {
+  return {
+    ...relation,
+    map: relation.map?.map(({ sourceKey, targetKey, update = false }) => ({ sourceKey, targetKey, update })),
+    rules: relation.rules?.map(({ primaryKeys = [], operationKey, operation }) => ({
+      primaryKeys,
+      operationKey,
+      operation,
+    })),
+  };
 }

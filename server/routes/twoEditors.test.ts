@@ -13,8 +13,6 @@ const untried = [
   "form/:formId",
   "list/:listId",
   "template/:templateId",
-  "template/:templateId/merge/settings",
-  "template/:templateId/merge/templates/:targetId",
   // A single value, mark or file: the later one counts.
   "businessCategories",
   "ebi/file",
@@ -136,7 +134,8 @@ async function openRecord(route: ListedRoute, client: TestClient): Promise<Edite
   const created = await create(route.path.replace(/\/:\w+$/, ""), client);
   const ids = Object.values(created).filter((value) => typeof value === "string"); // one of these texts is its id
   const parameter = /.*:(\w+)/.exec(route.path)?.[1];
-  for (const id of parameter ? [...ids, ...examplesOf(parameter)] : [""]) {
+  const made = crypto.randomUUID(); // some ids are made by the devices
+  for (const id of parameter ? [...ids, ...examplesOf(parameter), made] : [""]) {
     const path = filled(route.path.replace(`:${parameter}`, encodeURIComponent(id)));
     const { status, json } = await client.put(path, { ...requiredOf(route.body), ...created });
     const record = new EditedRecord(client, path, properties, { ...created, ...json });

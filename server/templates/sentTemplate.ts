@@ -18,14 +18,8 @@ const relation = {
   defaultDataSetKey: text,
 };
 export const sentMergeSettings = some({ ...relation, target: number });
-export const sentMergeTemplate = some({
-  ...relation,
-  targetId: text,
-  templateId: text,
-  name: text,
-  filterKey: text,
-  filterValue: text,
-});
+const target = { ...relation, targetId: text, name: text, filterKey: text, filterValue: text };
+export const sentMergeTemplate = object({ templateId: text }, target);
 
 const negation = Type.Union([texts, flag, Type.Null()]);
 const restrictionType = Type.Union([number, text, Type.Null()]);
@@ -83,7 +77,7 @@ export const sentTemplate = some({
   defaultData: list(object({ data: dataEntries }, { name: text })),
   attachments: list(sentAttachment),
   mergeSettings: sentMergeSettings,
-  mergeTemplates: list(sentMergeTemplate),
+  mergeTemplates: list(some({ ...target, templateId: text })),
   accessRestriction: sentRestriction,
   syncSettings: list(some({ ...syncMembers, accessRestriction: sentRestriction })),
 });

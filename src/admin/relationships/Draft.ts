@@ -34,7 +34,12 @@ export class Draft {
   }
 
   @computed get isChanged(): boolean {
-    return this.saved.isNew || !compareStructural(contentOf(this.values), contentOf(this.saved));
+    return this.saved.isNew || this.#changedFields.length > 0;
+  }
+
+  get #changedFields(): string[] {
+    const [before, now] = [contentOf(this.saved), contentOf(this.values)];
+    return Object.keys({ ...before, ...now }).filter((name) => !compareStructural(before[name], now[name]));
   }
 
   rowsOf(list: RowList): readonly Entity[] {
@@ -57,9 +62,14 @@ export class Draft {
     return undefined;
   }
 
-  /** What is sent: the draft itself stays as it is, in case that fails. */
+  /** The saved relationship with what the user has changed. The draft itself stays as it is, in case sending fails. */
   toSend(): Relationship {
-    return copyOf(this.values);
+    const { saved, values } = this;
+    if (saved.isNew) return values.copy();
+    const sent = copyOf(saved);
+    const plain: Readonly<Record<string, unknown>> = { ...values.toPlain(), action: values.action || null };
+    sent.setByName(Object.fromEntries(this.#changedFields.map((name) => [name, plain[name]])), "edit");
+    return sent;
   }
 }
 
@@ -71,7 +81,7 @@ function copyOf(relationship: Relationship): Relationship {
 }
 
 /** A record's values without the empty ones and without empty rows: "", 0, false and nothing all mean the same. */
-function contentOf(record: Entity): unknown {
+function contentOf(record: Entity): Readonly<Record<string, unknown>> {
   const entries = Object.entries(record.getData()).map(([name, value]) => {
     const isRowList = rowLists.some((list) => list === name);
     return [

@@ -1,4 +1,5 @@
 import { action, observable, observableRef } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import { readRecord } from "../../base/records/readRecord";
 import { isText } from "../../base/transfer/http";
@@ -29,6 +30,8 @@ export class Relationships {
   @observableRef accessor defaults: MergeSettings | undefined;
   @observable accessor hasFailed = false;
   readonly templateId: string;
+  /** The origin's time at which the relationships were like this. */
+  #loadedChange = "";
 
   constructor(readonly origin: Template) {
     this.templateId = origin.templateId ?? "";
@@ -46,6 +49,7 @@ export class Relationships {
     try {
       const storage = MergeSettings.storage(this.templateId);
       [this.defaults] = await Promise.all([readRecord(MergeSettings, storage), this.targets.load()]);
+      this.#loadedChange = this.defaults?.lastChange ?? "";
     } catch (error) {
       this.hasFailed = true;
       throw error;
@@ -54,27 +58,42 @@ export class Relationships {
 
   /** Sends a changed copy of a relationship, which takes over the answer. A failure leaves it as it was. */
   async save(relationship: Relationship, changed: Relationship): Promise<void> {
-    changed.set({ action: changed.action || null, lastChange: this.origin.lastChange });
-    if (changed instanceof MergeTemplate) await MergeTemplate.storage(this.templateId).update(changed);
-    else await MergeSettings.storage(this.templateId).update(changed);
+    const lastChange = this.#knownChange;
+    changed.set({ lastChange });
+    if (!(changed instanceof MergeTemplate)) await MergeSettings.storage(this.templateId).update(changed);
+    else if (changed.isNew) await MergeTemplate.storage(this.templateId).create(changed);
+    else await MergeTemplate.storage(this.templateId).update(changed);
     relationship.load(changed.toStored(), { whole: true });
-    this.#syncOriginTemplate(changed.lastChange);
+    await this.#takeOver(changed.lastChange, lastChange);
   }
 
   async erase(target: MergeTemplate): Promise<void> {
-    const lastChange = await Request.delete<string>({
+    const lastChange = this.#knownChange;
+    const answer = await Request.delete<string>({
       url: MergeTemplate.storage(this.templateId).urlOf(target.targetId),
-      params: { lastChange: this.origin.lastChange },
+      params: { lastChange },
       mayBeEmpty: false,
       accepts: isText,
     });
     this.targets.remove(target);
+    await this.#takeOver(answer, lastChange);
+  }
+
+  /** The origin's time up to which this device knows both the template and its relationships. */
+  get #knownChange(): string {
+    return [this.origin.lastChange ?? "", this.#loadedChange].sort()[0];
+  }
+
+  /** The same time again says that others have changed the template, too: their relationships are shown then. */
+  async #takeOver(lastChange = "", before: string): Promise<void> {
+    if (lastChange === before) await this.load().catch(reportFailure);
+    this.#loadedChange = lastChange;
     this.#syncOriginTemplate(lastChange);
   }
 
   /** The menus that create documents read the template; with the server's time, a synchronization keeps it. */
   @action
-  #syncOriginTemplate(lastChange: string | undefined): void {
+  #syncOriginTemplate(lastChange: string): void {
     const saved = this.targets.records.filter((target) => !target.isNew);
     const mergeTemplates = saved.map(
       (target): MergeTemplateData => ({

@@ -118,15 +118,47 @@ test("every way out asks, and does nothing on No; Yes drops a new target", async
   expect([editor.targets.length, editor.target === saved, draft().target]).toEqual([1, true, undefined]);
 });
 
-test("a template that has changed meanwhile keeps the edits unsaved; a locked one keeps its targets", async () => {
+test("two windows change the same template: both changes are there, and what the other has added is shown", async () => {
   const origin = await open();
+  draft().setRows("map", [new KeyMapping({ sourceKey: "a", targetKey: "b" })]);
   await editor.saveSettings();
-  await server.client.put(`template/${origin.templateId}/merge/settings`, { action: 1 });
+  const path = `template/${origin.templateId}/merge`;
+  const [{ targetId, ...stored }] = (await server.client.get(`${path}/templates`)).json;
+  const theirs = { ...stored, name: "Theirs", map: [...stored.map, { sourceKey: "x", targetKey: "c" }] };
+  const changedFrom = { name: null, map: stored.map };
+  await server.client.put(`${path}/templates/${targetId}`, { ...theirs, changedFrom });
+  await server.client.put(`${path}/templates/other`, { ...theirs, name: "Other" });
+  await TemplateService.sync(); // this device has the newer template now, and the window the older relationships
+
   draft().values.set({ action: 2 });
+  draft().setRows("map", [...draft().values.map, new KeyMapping({ sourceKey: "b", targetKey: "a" })]);
+  await editor.saveSettings();
+  expect(editor.isFormUpdated).toBe(false);
+  const [saved, other] = (await server.client.get(`${path}/templates`)).json;
+  expect(saved).toMatchObject({ name: "Theirs", action: 2 });
+  expect(saved.map.map(({ sourceKey }: KeyMapping) => sourceKey).sort()).toEqual(["a", "b", "x"]);
+  expect([editor.targets.length, draft().target?.name]).toEqual([2, "Theirs"]);
+  expect(origin.mergeTemplates.map(({ name }) => name).sort()).toEqual(["Other", "Theirs"]);
+  await TemplateService.sync();
+  expect(origin.lastChange).toBe(other.lastChange);
+
+  draft().setRows(
+    "map",
+    draft().values.map.filter(({ sourceKey }) => sourceKey !== "x"),
+  );
+  await editor.saveSettings();
+  expect(draft().values.map.map(({ sourceKey }) => sourceKey)).toEqual(["a", "b"]);
+
+  await server.client.delete(`${path}/templates/${targetId}`);
+  draft().values.set({ action: 4 });
   await editor.saveSettings();
   expect(notice).toHaveBeenLastCalledWith("Could not save.");
-  expect([editor.isFormUpdated, draft().values.action, editor.target?.action]).toEqual([true, 2, 4]);
+  expect([editor.isFormUpdated, draft().values.action, editor.target?.action]).toEqual([true, 4, 2]);
+});
 
+test("a locked template keeps its targets", async () => {
+  const origin = await open();
+  await editor.saveSettings();
   origin.set({ lockedBy: "somebody" });
   await editor.removeTarget(editor.targets[0]);
   expect(notice).toHaveBeenLastCalledWith('"Order" is locked and cannot be updated. Unlock first.');

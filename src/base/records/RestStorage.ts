@@ -27,8 +27,6 @@ export interface RestSettings<R extends Entity> {
   reshape?: (rows: Row[], answer: unknown) => Row[];
   /** Parameters of a deletion. */
   eraseParams?: (record: R) => Row;
-  /** The server refuses whoever changes an outdated record, so that what is sent counts whole. */
-  refusesOutdated?: boolean;
   /** Changes what is sent for a record. */
   body?: (stored: Row, record: R) => unknown;
 }
@@ -69,9 +67,7 @@ export class RestStorage<R extends Entity> implements Storage<R> {
     const stored = record.toStored(sendsAll ? undefined : [settings.id, ...record.changedFields]);
     const changedFrom = record.storedBefore();
     // A single value by itself says what was changed. A list and a whole record hold what others may have changed.
-    const mayUndo =
-      !this.settings.refusesOutdated &&
-      (sendsAll || Object.keys(changedFrom).some((name) => Array.isArray(stored[name])));
+    const mayUndo = sendsAll || Object.keys(changedFrom).some((name) => Array.isArray(stored[name]));
     const url = this.urlOf(record.getId());
     return this.#write(record, { url, method: "PUT" }, mayUndo ? { ...stored, changedFrom } : stored);
   }

@@ -16,6 +16,6 @@ export class MergeSettings extends record(
   /** The settings of one origin template. */
   static storage(templateId: string): RestStorage<MergeSettings> {
     const path = `template/${encodeURIComponent(templateId)}/merge/settings`;
-    return apiStorage(path, { idInPath: false, createBy: "PUT", refusesOutdated: true });
+    return apiStorage(path, { idInPath: false, createBy: "PUT" });
   }
 }

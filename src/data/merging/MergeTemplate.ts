@@ -23,7 +23,7 @@ export class MergeTemplate extends record(
   /** The targets of one origin template. */
   static storage(templateId: string): RestStorage<MergeTemplate> {
     const path = `template/${encodeURIComponent(templateId)}/merge/templates`;
-    return apiStorage(path, { createBy: "PUT", refusesOutdated: true });
+    return apiStorage(path, { createBy: "PUT" });
   }
 }
 

@@ -55,11 +55,11 @@ test("a row is checked as soon as something stands in it", () => {
   expect([half.isEmpty, half.errors]).toEqual([false, { targetKey: "Field value is missing." }]);
 });
 
-test("a write whose answer was lost can be sent again, but no other one from the version before", async () => {
+test("a device that lacks what others have changed keeps its time, also when an answer of its own was lost", async () => {
   const path = `template/${templateId}/merge/settings`;
-  const settings = (await server.client.get(path)).json;
-  const statuses = [];
-  for (const action of [2, 2, 1])
-    statuses.push((await server.client.put(path, { ...settings, action })).status);
-  expect(statuses).toEqual([200, 200, 409]);
+  const { lastChange } = (await server.client.get(path)).json;
+  const change = async (action: number) =>
+    (await server.client.put(path, { action, changedFrom: { action: null }, lastChange })).json.lastChange;
+  const times = [await change(2), await change(2), await change(1)];
+  expect(times.map((time) => time > lastChange)).toEqual([true, true, false]);
 });
