@@ -3,7 +3,7 @@ import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
-import { allOf, among, type OpenValue, type Sql, sql } from "../store/sql.ts";
+import { allOf, among, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
@@ -169,6 +169,17 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** A condition: a user has the document open for editing. */
   isLockedBy(userId: string): Sql {
     return sql`(SELECT item ->> 'lockedBy' FROM forms WHERE forms.seq = found.seq) = ${userId}`;
+  }
+
+  /**
+   * Whether a company has documents of a template, besides those of these companies. It looks at the company's documents
+   * one by one: a partner has far fewer than there are of the template.
+   */
+  hasAnyOf(templateId: string, companyId: string, besides: readonly string[]): boolean {
+    const isOfTemplate = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
+                                     AND entry.key = 'template' AND entry.value = ${templateId})`;
+    const where = [isOfTemplate, not(this.has("tenant", besides))];
+    return this.hasAny("template", templateId) && this.hasAny("company", companyId, { where });
   }
 
   /** The templates of the documents that a user was given the right to see, or that lie in these dividers themselves. */

@@ -2,7 +2,6 @@ import { clock } from "../../src/base/dates/clock.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
 import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
-import { not } from "../store/sql.ts";
 import { dividersOf, reaches } from "./dividers.ts";
 import { settingsAt } from "./restrictionFor.ts";
 import { receives } from "./syncTargets.ts";
@@ -22,21 +21,19 @@ export function isVisibleTo(store: Store, caller: Caller): (template: Template) 
   const { forms } = store;
   const partnerships = partnershipsOf(store, caller.tenantId);
   const cutOff = cutOffFrom(store, caller.tenantId);
-  const isLeftWithUs = ({ templateId }: Template) =>
-    forms.hasAny("company", caller.tenantId, {
-      where: [forms.has("template", [templateId]), not(forms.has("tenant", cutOff))],
-    });
   let opened: string[] | undefined;
   const openedTemplates = () => {
     opened ??= forms.templatesOpenTo(caller.userId, clock.now(), dividersOf(store, caller));
     return opened;
   };
+  const comesFromPartner = (template: Template) => {
+    const partnership = partnerships.get(template.tenantId);
+    if (!partnership || receives(caller.tenant, template, partnership)) return partnership !== undefined;
+    const wasShared = settingsAt(template, caller.tenant).length > 0;
+    return wasShared && forms.hasAnyOf(template.templateId, caller.tenantId, cutOff);
+  };
   return (template) => {
-    if (template.tenantId !== caller.tenantId)
-      return (
-        receives(caller.tenant, template, partnerships.get(template.tenantId)) ||
-        (settingsAt(template, caller.tenant).length > 0 && isLeftWithUs(template))
-      );
+    if (template.tenantId !== caller.tenantId) return comesFromPartner(template);
     if (caller.has("TemplateDesign")) return true;
     if (!reaches(store, caller, template)) return openedTemplates().includes(template.templateId);
     return template.published || forms.hasAny("template", template.templateId);
