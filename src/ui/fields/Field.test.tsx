@@ -210,6 +210,23 @@ test("the tip with a field's error doesn't cover the list that a press has opene
   setClock();
 });
 
+test("by keyboard alone, one gets a field's help, hears its error, and the day that one goes to in a calendar", async () => {
+  draw(
+    <>
+      <Field type="textfield" label="Order" />
+      <Field type="datefield" label="Due" tooltip="When it ships" msgTarget="qtip" value="2026-05-15" />
+    </>,
+  );
+  await page.getByLabelText("Order").click();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent("When it ships");
+  await userEvent.keyboard("{ArrowDown}{ArrowRight}");
+  await expect.element(page.getByText("Saturday, 16 May 2026")).toHaveAttribute("aria-live", "polite");
+  await userEvent.keyboard("{Escape}soon{Shift>}{Tab}{/Shift}");
+  const description = expect.stringMatching(/^This is no date.*\nWhen it ships$/);
+  await expect.poll(() => page.getByLabelText("Due").element().ariaDescription).toEqual(description);
+});
+
 test("a tree draws its lines by their template, and fills a page below the given width", async () => {
   draw(
     <Field

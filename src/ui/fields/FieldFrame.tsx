@@ -57,7 +57,9 @@ export function fieldFrame(
 
 /** The attributes that every kind of input has. */
 export function inputProps(field: BaseField) {
-  const { activeErrors, msgTarget } = field;
+  const { activeErrors, msgTarget, tooltip } = field;
+  // What others see in tips.
+  const description = [...(msgTarget === "qtip" ? activeErrors : []), tooltip].filter(Boolean).join("\n");
   return {
     id: field.id,
     name: field.name,
@@ -70,6 +72,7 @@ export function inputProps(field: BaseField) {
     "aria-required": !field.allowBlank || undefined,
     "aria-invalid": activeErrors.length > 0 || undefined,
     "aria-describedby": activeErrors.length && msgTarget === "under" ? `${field.id}-error` : undefined,
+    "aria-description": description || undefined,
     "aria-label": field.fieldLabel ? undefined : (field.ariaLabel ?? field.emptyText),
     ...followFocus(field),
   };

@@ -157,10 +157,12 @@ test("an edited row stays while others scroll; leaving it writes", async () => {
 
 test("a refused value says why, and comes back into view, if scrolled away, before anything goes on", async () => {
   const grid = itemGrid(1000);
-  grid.setColumns([textColumn<Item>({ dataIndex: "name", flex: 1, editor: { allowBlank: false } })]);
+  grid.setColumns([
+    textColumn<Item>({ dataIndex: "name", text: "Title", flex: 1, editor: { allowBlank: false } }),
+  ]);
   show(grid);
   await page.getByText("Item 4", { exact: true }).click();
-  await userEvent.clear(page.getByRole("textbox"));
+  await userEvent.clear(page.getByRole("textbox", { name: "Title" }));
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("tooltip")).toHaveTextContent("Required");
   grid.view?.scrollToRow(900);

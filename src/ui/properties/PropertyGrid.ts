@@ -108,6 +108,10 @@ export class PropertyGrid {
       render: (value, { name }) => (this.#settingsOf(name).renderer ?? renderValue)(value),
       editor: ({ name, value }) => editorOf(this.#settingsOf(name), value),
       ...settings,
+      prepareEditor: (field, property) => {
+        field.set({ ariaLabel: property.displayName });
+        settings.prepareEditor?.(field, property);
+      },
     };
   }
 }

@@ -87,7 +87,9 @@ class Tip {
   }
 
   #focus(target: Element): void {
-    const element = withTip(target);
+    // A label says what help there is. A pointer finds it there, the keyboard only in the field.
+    const label = this.#pressedWith ? undefined : (target as Partial<HTMLInputElement>).labels?.[0];
+    const element = withTip(target) ?? withTip(label);
     if (!element || !target.matches(":focus-visible")) return;
     if (!this.#pressedWith) this.#show(element);
     else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, DELAY);
@@ -125,7 +127,7 @@ class Tip {
   }
 }
 
-function withTip(target: EventTarget | null): Element | undefined {
+function withTip(target: EventTarget | null | undefined): Element | undefined {
   return (target instanceof Element && target.closest(TIPPED)) || undefined;
 }
 

@@ -1,10 +1,11 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { FileInput, type PickedFiles } from "../../../ui/buttons/FileInput";
 import { classNames } from "../../../ui/classNames";
 import { Glyph } from "../../../ui/Glyph";
 import { takeFiles } from "../../../ui/gestures/takeFiles";
 import type { Icon } from "../../../ui/icons";
+import { windowStack } from "../../../ui/windows/WindowStack";
 import type { MediaField } from "./MediaField";
 import { mediaStyle, sizeOnPage } from "./mediaStyle";
 import "./media.css";
@@ -53,6 +54,7 @@ export const MediaBox = observer((props: MediaBoxProps) => {
     return takeFiles(field.element, { accepts: () => field.isEditable, drop, over: setOver });
   }, [field]);
 
+  useInheritedFocus(field, Boolean(choosesFile));
   return (
     <div
       ref={field.drawnAs}
@@ -78,6 +80,17 @@ export const MediaBox = observer((props: MediaBoxProps) => {
     </div>
   );
 });
+
+/** An empty field's file chooser gives way to a filled one's button, or the other way round: the focus goes along. */
+function useInheritedFocus(field: MediaField, choosesFile: boolean): void {
+  const before = useRef(choosesFile);
+  useEffect(() => {
+    if (before.current === choosesFile) return;
+    before.current = choosesFile;
+    const control = field.element?.querySelector<HTMLElement>(".media-open, .file-input");
+    if (control) windowStack.inheritFocus(control);
+  }, [field, choosesFile]);
+}
 
 function Problem({ children }: { children: string }) {
   return (

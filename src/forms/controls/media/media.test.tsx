@@ -72,10 +72,13 @@ async function isDrawn(storeId: string, x: number, y: number): Promise<boolean> 
   return context.getImageData(x * bitmap.width, y * bitmap.height, 1, 1).data[3] > 0;
 }
 
-test("a chosen photo takes its place on the page, opens large, and turns there", async () => {
+test("a chosen photo takes its place on the page and keeps the focus, opens large, and turns there", async () => {
   const { form, find, stored } = await show({ xtype: "photofield" });
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByLabelText("Photo")).toHaveFocus();
   await userEvent.upload(page.getByLabelText("Photo"), await pictureFile(400, 400));
   await expect.poll(() => find("it").element?.offsetWidth).toBe(100);
+  await expect.element(button("Photo")).toHaveFocus();
   await button("Photo").click();
   const shown = () => document.querySelector<HTMLElement>(".media-picture")!;
   await expect.poll(() => shown()?.offsetWidth).toBe(Math.min(400, innerWidth, innerHeight - 52));

@@ -21,6 +21,9 @@ export const DatePicker = observer(({ field, calendar }: CalendarProps) => {
   return (
     <PickerPanel field={field} label="Calendar">
       <div className="date-picker week-numbers">
+        <span className="only-spoken" aria-live="polite">
+          {formatDate(calendar.active, "l, j F Y")} {field.refusalOf(calendar.active)}
+        </span>
         <header>
           <Arrow glyph="chevron-left" label="Previous month" press={() => calendar.moveMonths(-1)} />
           <button type="button" onClick={() => calendar.toggleMonths()} aria-expanded={calendar.showsMonths}>

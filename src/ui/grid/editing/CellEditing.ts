@@ -90,6 +90,7 @@ export class CellEditing<R extends Entity> {
     const field = settings && this.#fieldOf(column, settings);
     if (!field) return undefined;
     prepareEditor?.(field, record);
+    if (!field.fieldLabel && !field.ariaLabel) field.set({ ariaLabel: column.label });
     field.silently(() => field.setValue(column.value(record)));
     field.showErrors([]);
     field.commit();

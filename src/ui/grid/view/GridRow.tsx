@@ -99,6 +99,8 @@ function drawCell<R extends Entity>(cell: Cell<R>, state: RowState, isPartial: b
       )}
       style={styleOf(grid, column, isPartial, settings.cellStyle?.(value, record))}
       data-tip={mark?.error ?? settings.cellTip?.(value, record)}
+      aria-invalid={mark?.error ? true : undefined}
+      aria-description={mark?.error}
     >
       {isEdited ? <EditedCell grid={grid} /> : contentOf(cell, value)}
       {state.corner === id && !isEdited && <span data-part="fill" className="grid-fill" />}
