@@ -19,7 +19,7 @@ export class PrefillEditorController extends DataValuesViewController<PrefillEdi
     void this.setup(template, fields, { showKeyInDisplayName: true, nameColumn: { width: 200 } });
   }
 
-  confirm = async () => {
-    if (this.completeEdit()) await this.close(this.getFormData());
+  confirm = (): void => {
+    if (this.completeEdit()) this.answerWith(this.getFormData());
   };
 }

@@ -110,6 +110,15 @@ test("prefilled values go into a document of their own, and the open one goes on
   ]);
   expect(document.getValue("amount")).toBeNull();
 
+  const confirmDiscard = vi.spyOn(UI, "confirmDiscard").mockResolvedValue(false);
+  const untouched = new PrefillEditorController({ template, prefillFields: [{ targetKey: "due" }] });
+  const typed = new PrefillEditorController({ template, prefillFields: [{ targetKey: "due" }] });
+  await vi.waitUntil(() => untouched.values && typed.values);
+  typed.rows[0].editor.setValue(new Date(2026, 2, 1));
+  await Promise.all([untouched.close(), typed.close()]);
+  expect([untouched.hidden, typed.hidden, confirmDiscard.mock.calls.length]).toEqual([true, false, 1]);
+  typed.end();
+
   find<BaseField>("amount").setValue(4);
   form.values.flush();
   expect(String(document.getValue("note"))).toBe("8");

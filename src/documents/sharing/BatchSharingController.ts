@@ -40,6 +40,10 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
     }
   }
 
+  override async mayClose(): Promise<boolean> {
+    return !this.rows.records.some(({ isChanged }) => isChanged) || UI.confirmDiscard();
+  }
+
   /** What can't be shared has to be taken out of the list first. */
   @computed get isAllFormsValid(): boolean {
     const { records } = this.rows;

@@ -30,6 +30,10 @@ export class SharingController extends ViewController<SharingInputs> {
     }
   }
 
+  override async mayClose(): Promise<boolean> {
+    return !this.listed.some(({ change }) => change) || UI.confirmDiscard();
+  }
+
   /** The partners that aren't listed yet. */
   @computed get offered(): readonly PartnerOption[] {
     return this.#options.filter(

@@ -16,6 +16,7 @@ import "../../ui/fields/views";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { type Property, PropertyGrid } from "../../ui/properties/PropertyGrid";
 import { ViewController } from "../../ui/screens";
+import { UI } from "../../ui/UI";
 import "../controls/pages/Page";
 import { FormController } from "../runtime/FormController";
 import { FormPages } from "../runtime/FormPages";
@@ -42,6 +43,13 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
   rows: readonly ValueRow[] = [];
   readonly #rowsByKey = new Map<string, ValueRow>();
   readonly #forms = new FormController();
+  /** What the rows have started with. */
+  #before = "";
+
+  override async mayClose(): Promise<boolean> {
+    this.values?.grid.editing.complete();
+    return this.#entered === this.#before || UI.confirmDiscard();
+  }
 
   /** Builds the grid, under the mask. Fields whose component isn't accessible get no row. */
   protected async setup(
@@ -77,6 +85,7 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
       await inPortions(rows, start, this.ended);
     });
     if (this.ended.aborted) return;
+    this.#before = this.#entered;
     runInAction(() => {
       this.values = this.#buildGrid(options);
     });
@@ -92,10 +101,20 @@ export abstract class DataValuesViewController<Taken, Result> extends ViewContro
     return this.values?.grid.editing.completeFirst() ?? false;
   }
 
+  /** Closes the window with what was entered. */
+  protected answerWith(result: Result): void {
+    this.answer = result;
+    this.end();
+  }
+
   /** The entered values as a document holds them. */
   protected getFormData(): DataEntry[] {
     this.#forms.current?.values.flush();
     return (this.#forms.form?.data ?? []).filter(({ v }) => !isEmpty(v)).map(({ k, v }) => ({ k, v }));
+  }
+
+  get #entered(): string {
+    return JSON.stringify(this.rows.map(({ values }) => values));
   }
 
   #openPage(template: Template): Component {

@@ -38,10 +38,10 @@ export class FieldSearchController extends DataValuesViewController<FieldSearchI
     });
   }
 
-  applyFiltersAndClose = async () => {
+  applyFiltersAndClose = (): void => {
     if (!this.completeEdit()) return;
     const values = this.rows.filter(({ side }) => !side).flatMap((row) => this.#entriesOf(row));
-    await this.close([...values, ...rangesOf(this.rows)]);
+    this.answerWith([...values, ...rangesOf(this.rows)]);
   };
 
   @action
