@@ -126,15 +126,11 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
   }
 }
 
-/** Rows as devices send them: having no ids, they are known by all that they hold. */
-function withWholeRows(relation: Partial<MergeRelation>): Partial<MergeRelation> {
+/** Rows with all members that devices send: having no ids, they are known by what they hold. */
+function withWholeRows({ map, rules, ...relation }: Partial<MergeRelation>): Partial<MergeRelation> {
   return {
     ...relation,
-    map: relation.map?.map(({ sourceKey, targetKey, update = false }) => ({ sourceKey, targetKey, update })),
-    rules: relation.rules?.map(({ primaryKeys = [], operationKey, operation }) => ({
-      primaryKeys,
-      operationKey,
-      operation,
-    })),
+    map: map?.map((row) => ({ ...row, update: row.update ?? false })),
+    rules: rules?.map((row) => (row.primaryKeys ? row : { primaryKeys: [], ...row })),
   };
 }

@@ -124,8 +124,9 @@ test("two windows change the same template: both changes are there, and what the
   await editor.saveSettings();
   const path = `template/${origin.templateId}/merge`;
   const [{ targetId, ...stored }] = (await server.client.get(`${path}/templates`)).json;
-  const theirs = { ...stored, name: "Theirs", map: [...stored.map, { sourceKey: "x", targetKey: "c" }] };
-  const changedFrom = { name: null, map: stored.map };
+  const map = [...stored.map, { sourceKey: "x", targetKey: "c" }];
+  const theirs = { ...stored, name: "Theirs", map, rules: [{ operation: 1 }] };
+  const changedFrom = { name: null, map: stored.map, rules: [] };
   await server.client.put(`${path}/templates/${targetId}`, { ...theirs, changedFrom });
   await server.client.put(`${path}/templates/other`, { ...theirs, name: "Other" });
   await TemplateService.sync(); // this device has the newer template now, and the window the older relationships
@@ -146,8 +147,10 @@ test("two windows change the same template: both changes are there, and what the
     "map",
     draft().values.map.filter(({ sourceKey }) => sourceKey !== "x"),
   );
+  draft().setRows("rules", []);
   await editor.saveSettings();
-  expect(draft().values.map.map(({ sourceKey }) => sourceKey)).toEqual(["a", "b"]);
+  const { values } = draft();
+  expect([values.map.map(({ sourceKey }) => sourceKey), values.rules]).toEqual([["a", "b"], []]);
 
   await server.client.delete(`${path}/templates/${targetId}`);
   draft().values.set({ action: 4 });
