@@ -90,6 +90,14 @@ test("an item that is half typed is the one that the field holds, where others r
   await type(town, "Seam ope");
   await type(town, "seam open");
   expect(stored()).toEqual(data);
+
+  const texts = ["left", "right"].map((zone) => ({ t: "Seam open", cf: { zone } }));
+  const ofTexts = { forceSelection: true, store: { records: texts }, valueField: undefined };
+  const right = open({ town: "Seam open", "town-zone": "right" }, { settings: ofTexts });
+  await type(right.town, "Seam ope");
+  expect(right.stored()["town-zone"]).toBe("right");
+  right.town.pick(texts[0]);
+  expect(right.stored()["town-zone"]).toBe("left");
 });
 
 test("a text stands for no item that the field doesn't offer", async () => {
