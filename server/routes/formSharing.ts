@@ -62,7 +62,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (!partnerId) throw new Refusal(400, "The document isn't shared with a partner.");
     mustNotTakeFromPartner(store, form, partnerId);
     if (form.lockedBy) throw new Refusal(423);
-    mustReceive(store, partnerId, form);
+    // It can go back to its owner, whatever has become of its template.
+    if (partnerId !== own) mustReceive(store, partnerId, form);
     const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });

@@ -95,6 +95,8 @@ test("a template that is withdrawn from a partner stays there, hidden, for its d
   expect(await statusOf(partner, templateId)).toMatchObject(kept);
   expect((await partner.get(`template/${templateId}`)).json).toMatchObject({ ...kept, name: "Passing" });
   expect((await partner.get(`form/${formId}`)).json.data).toEqual([]);
+  expect((await partner.put(`form/${formId}/sync/`)).status).toBe(200);
+  expect((await admin.get(`form/${formId}`)).json.editable).toBe(true);
   expect(await statusOf(partner, unused)).toBeUndefined();
   expect((await partner.get(`template/${unused}`)).status).toBe(404);
   // begun before, and sent only now
