@@ -52,10 +52,8 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
 
   app.get("/imageresizer", signed, async ({ query, url }, reply) => {
     const file = signedFile(query);
-    const picture = await resizePicture(join(files.folder, file.fileId), {
-      ...query,
-      crop: /[?&]crop(=true|=)?(&|$)/.test(url),
-    });
+    const limits = { ...query, crop: /[?&]crop(=true|=)?(&|$)/.test(url) };
+    const picture = await resizePicture(join(files.folder, file.fileId), limits, file.tenantId);
     reply.header("cache-control", "private, max-age=3600");
     return picture
       ? withFileHeaders(reply, picture.type, query.name).send(picture.bytes)

@@ -51,7 +51,8 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
       const owner = await store.transaction(() => self(request));
       const { body } = request;
       const picture =
-        body instanceof Uint8Array && (await resizePicture(body, photoLimits).catch(() => undefined));
+        body instanceof Uint8Array &&
+        (await resizePicture(body, photoLimits, owner.tenantId).catch(() => undefined));
       if (!picture) throw new Refusal(400, "This is no picture.");
       const user = await store.transaction(async () => {
         const { fileId } = await files.add(picture.bytes, picture.type, owner);
