@@ -4,6 +4,8 @@ import type { Form } from "./Form.ts";
 
 const MOST_KEPT = 20;
 const READ_AT_ONCE = 500;
+/** In bytes. A larger document is read by itself: five hundred of them wouldn't fit into the memory. */
+const MOST_TOGETHER = 100_000;
 
 /**
  * What was found out about documents, kept until they change: to read a hundred thousand takes seconds. It is for
@@ -38,10 +40,13 @@ export class FormMemory<Finding> {
   *#read(rows: number[]): Generator<[seq: number, form: Form]> {
     const wanted = sql`SELECT value FROM json_each(${JSON.stringify(rows)})`;
     for (const text of this.database.read<string>(
-      sql`SELECT seq || ' ' || item FROM forms WHERE seq IN (${wanted})`,
+      sql`SELECT seq || ' ' || iif(octet_length(item) > ${MOST_TOGETHER}, '', item) FROM forms WHERE seq IN (${wanted})`,
     )) {
       const blank = text.indexOf(" ");
-      yield [Number(text.slice(0, blank)), JSON.parse(text.slice(blank))];
+      const seq = Number(text.slice(0, blank));
+      const item =
+        text.slice(blank + 1) || this.database.first<string>(sql`SELECT item FROM forms WHERE seq = ${seq}`);
+      if (item) yield [seq, JSON.parse(item)];
     }
   }
 

@@ -5,7 +5,7 @@ import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
-import { taskBehind, tasksOfForm } from "../tasks/taskLinks.ts";
+import { hasTasks, taskIdOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
@@ -57,8 +57,8 @@ export class FormViews {
       formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
-      taskEventId: taskBehind(this.store, content)?.id,
-      hasTaskEvents: tasksOfForm(this.store, access.caller.tenantId, form.formId).length > 0,
+      taskEventId: taskIdOf(this.store, content),
+      hasTaskEvents: hasTasks(this.store, access.caller.tenantId, form.formId),
       hasTree: this.#hasRelatives(form),
       partners: this.#partnersOf(form),
       sync: this.#linkOf(form),

@@ -1,4 +1,3 @@
-import type { FastifyReply } from "fastify";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import { noteTaken } from "../forms/Descent.ts";
 import type { Form } from "../forms/Form.ts";
@@ -12,6 +11,7 @@ import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, count, flag, MEGABYTE, takes, text } from "../http/schemas.ts";
+import { sendLong } from "../http/sendLong.ts";
 import type { Server } from "../Server.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import { inPortions } from "../store/inPortions.ts";
@@ -115,18 +115,4 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (!version) throw new Refusal(404, "This version doesn't exist any more.");
     return version.content;
   }
-}
-
-/** Sends the texts of a list's members between two others. All at once would take long to write, and to clean up after. */
-async function sendLong(
-  reply: FastifyReply,
-  start: string,
-  portions: AsyncIterable<string[]>,
-  end: string,
-): Promise<FastifyReply> {
-  const pieces: Buffer[] = [];
-  for await (const portion of portions)
-    if (portion.length) pieces.push(Buffer.from((pieces.length ? "," : "") + portion.join()));
-  const answer = [Buffer.from(start), ...pieces, Buffer.from(end)];
-  return reply.type("application/json; charset=utf-8").send(Buffer.concat(answer));
 }

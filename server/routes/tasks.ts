@@ -4,16 +4,25 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { loadedBy, onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
 import { asks, takes, text } from "../http/schemas.ts";
+import { sendLong } from "../http/sendLong.ts";
 import type { Server } from "../Server.ts";
-import { selectTasks, taskQuery } from "../tasks/selectTasks.ts";
+import { inPortions } from "../store/inPortions.ts";
+import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
 import { type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
 
+const listing = { ...asks(taskQuery.properties), config: { slow: true } };
+
 /** Planned work. Everybody in a company sees and changes its tasks, and of their documents those that they may see. */
 export function taskRoutes(app: Api, { store }: Server): void {
-  app.get("/taskevent", asks(taskQuery.properties), async ({ caller, query }) =>
-    selectTasks(store, caller.tenantId, query).map(withoutTenant),
-  );
+  app.get("/taskevent", listing, async ({ caller, query }, reply) => {
+    const isWanted = taskFilter(query);
+    const where = query.formId ? [store.tasks.has("form", query.formId)] : [];
+    const found = inPortions(store, store.tasks.each("tenant", caller.tenantId, { where }), (task) =>
+      isWanted(task) ? [JSON.stringify(withoutTenant(task))] : [],
+    );
+    return sendLong(reply, "[", found, "]");
+  });
 
   app.get("/taskevent/summary", asks({ formId: text }), async ({ caller, query }) =>
     tasksOfForm(store, caller.tenantId, query.formId ?? "").map(

@@ -50,6 +50,11 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.readFirst(sql`SELECT item FROM ${this.rows} WHERE id = ${String(id)}`);
   }
 
+  /** Whether there is an item with this id: far quicker than to read a large one. */
+  holds(id: string): boolean {
+    return this.#rowOf(id) !== undefined;
+  }
+
   /** The items that have this value under a key, in the table's order. */
   by(key: Key, value: string, range: Range = {}): T[] {
     return [...this.each(key, value, range)];

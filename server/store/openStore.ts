@@ -11,6 +11,7 @@ import type { Import, ImportJob } from "../imports/Import.ts";
 import type { List, ListChange } from "../lists/List.ts";
 import type { Report, ReportAccess } from "../reports/Report.ts";
 import type { BusinessCategory, Task, TaskStatus, TaskType } from "../tasks/Task.ts";
+import { formsOfTask, ownFormKey } from "../tasks/taskLinks.ts";
 import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
 import { claimFolder } from "./claimFolder.ts";
@@ -110,10 +111,11 @@ function declareStore(database: Database, release: () => void) {
     tags: open<Tag>("tags", "tagId"),
     roles: open<Role>("roles", "roleId"),
     formGroups: open<FormGroup>("formGroups", "formGroupId"),
-    tasks: table<Task, "tenant" | "form" | "type" | "status">("tasks", "id", {
+    tasks: table<Task, "tenant" | "form" | "ownForm" | "type" | "status">("tasks", "id", {
       keys: {
         tenant: ({ tenantId }) => tenantId,
-        form: (task) => [...task.inputFormIds, ...task.outputFormIds, task.createdFromFormId],
+        form: formsOfTask,
+        ownForm: (task) => formsOfTask(task).map((formId) => ownFormKey(task.tenantId, formId)),
         type: ({ taskEventTypeId }) => taskEventTypeId,
         status: ({ taskEventStatusId }) => taskEventStatusId,
       },

@@ -3,13 +3,13 @@ import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
 
 /** The task that a document was made for, unless it has been deleted since. */
-export function taskBehind({ tasks }: Store, { taskEventId }: FormContent): Task | undefined {
-  return typeof taskEventId === "string" ? tasks.get(taskEventId) : undefined;
+export function taskIdOf({ tasks }: Store, { taskEventId }: FormContent): string | undefined {
+  return typeof taskEventId === "string" && tasks.holds(taskEventId) ? taskEventId : undefined;
 }
 
 /** A document that names a task of the writer's company becomes one of its outputs. */
 export function joinTask(store: Store, tenantId: string, { formId, content }: Form): void {
-  const task = taskBehind(store, content);
+  const task = store.tasks.get(taskIdOf(store, content) ?? "");
   if (task?.tenantId !== tenantId || task.outputFormIds.includes(formId)) return;
   store.tasks.change(task, { outputFormIds: [...task.outputFormIds, formId] });
 }
@@ -27,5 +27,18 @@ export function leaveTasks({ tasks }: Store, formId: string): void {
 
 /** The tasks of one company that a document is an input or an output of. */
 export function tasksOfForm({ tasks }: Store, tenantId: string, formId: string) {
-  return tasks.by("form", formId).filter((task) => task.tenantId === tenantId);
+  return tasks.by("ownForm", ownFormKey(tenantId, formId));
+}
+
+/** Whether there are any: for lists, where to read them would take long. */
+export function hasTasks({ tasks }: Store, tenantId: string, formId: string): boolean {
+  return tasks.count("ownForm", ownFormKey(tenantId, formId)) > 0;
+}
+
+export function formsOfTask({ inputFormIds, outputFormIds, createdFromFormId }: Task): string[] {
+  return [...inputFormIds, ...outputFormIds, ...(createdFromFormId ? [createdFromFormId] : [])];
+}
+
+export function ownFormKey(tenantId: string, formId: string): string {
+  return `${tenantId} ${formId}`;
 }

@@ -2,7 +2,6 @@ import type { Static } from "typebox";
 import { searchFor } from "../../src/base/text/searchFor.ts";
 import { DAY_LENGTH, readTaskTime } from "../../src/base/transfer/taskProtocol.ts";
 import { moment, some, text, texts } from "../http/schemas.ts";
-import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
 
 export const taskQuery = some({
@@ -34,11 +33,10 @@ const comparisons = {
   lte: (one: number, other: number) => one <= other,
 };
 
-/** A company's tasks that meet every condition of the query, and of each list one value. */
-export function selectTasks({ tasks }: Store, tenantId: string, query: TaskQuery): Task[] {
-  const where = query.formId ? [tasks.has("form", query.formId)] : [];
+/** Tells the tasks that meet every condition of a query, and of each list one value. */
+export function taskFilter(query: TaskQuery): Condition {
   const conditions = [...valueConditions(query), ...dayConditions(query)];
-  return tasks.by("tenant", tenantId, { where }).filter((task) => conditions.every((holds) => holds(task)));
+  return (task) => conditions.every((holds) => holds(task));
 }
 
 function valueConditions(query: TaskQuery): Condition[] {
