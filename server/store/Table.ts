@@ -51,7 +51,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
   }
 
   /** Whether there is an item with this id: far quicker than to read a large one. */
-  holds(id: string): boolean {
+  includes(id: string): boolean {
     return this.#rowOf(id) !== undefined;
   }
 

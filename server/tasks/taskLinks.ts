@@ -4,7 +4,7 @@ import type { Task } from "./Task.ts";
 
 /** The task that a document was made for, unless it has been deleted since. */
 export function taskIdOf({ tasks }: Store, { taskEventId }: FormContent): string | undefined {
-  return typeof taskEventId === "string" && tasks.holds(taskEventId) ? taskEventId : undefined;
+  return typeof taskEventId === "string" && tasks.includes(taskEventId) ? taskEventId : undefined;
 }
 
 /** A document that names a task of the writer's company becomes one of its outputs. */
