@@ -187,7 +187,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   override get isDirty(): boolean {
     const original = this.#originalItem && this.inList(this.#originalItem);
-    return super.isDirty || (!this.isDisabled && original !== undefined && !this.isChosen(original));
+    const isOther = original !== undefined && (this.itemOf(this.value) ?? original) !== original;
+    return super.isDirty || (!this.isDisabled && isOther);
   }
 
   override commit(): void {
@@ -364,7 +365,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     const texts = this.multiSelect ? text.split(this.delimiter.trim()).map((part) => part.trim()) : [text];
     const choices = texts.filter(Boolean).flatMap((part) => this.#choiceFor(part) ?? []);
     if (!this.multiSelect && !choices.length) return this.value;
-    return this.valueWith([...new Set(choices.map(({ value, item }) => (item ? this.#take(item) : value)))]);
+    for (const { item } of choices) if (item) this.#take(item);
+    return this.valueWith([...new Set(choices.map(({ value }) => value))]);
   }
 
   /** Where items have values of their own, only the texts of items stand for any. */
@@ -452,11 +454,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** What a text stands for: what it replaces, if that reads the same, else an item that is offered, else itself. */
   #choiceFor(text: string): Choice | undefined {
     const former = this.#typedOver?.get(text);
-    const item = former
-      ? former.item
-      : (this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text)));
+    if (former) return former;
+    const item = this.findRecordByDisplay(text) ?? (this.#isTyping ? undefined : this.findSimilar(text));
     if (item) return { value: this.itemValue(item), item };
-    return former ?? (this.forceSelection ? undefined : { value: text });
+    return this.forceSelection ? undefined : { value: text };
   }
 
   /** The text stays in the field, and becomes a value only if the list turns out to have it. */

@@ -265,6 +265,43 @@ test("a list cell stores value and text, and stays as it is when it is only look
   ]);
 });
 
+test.each<[xtype: string, settings: object, ...values: unknown[]]>([
+  ["gridcol", {}, " a<br>b ", "a\nb", 12.5],
+  ["gridcol", { editor: { vtype: "email" } }, "no address"],
+  ["numbercol", { maxValue: 10 }, 12.34567, "12.345", "abc"],
+  ["datecol", { editor: { minValue: 0 } }, "1970-01-01", "1970-01-01T10:00:00", "soon"],
+  ["datecol", { format: "m/y" }, "1970-01-17"],
+  ["timecol", { editor: { minValue: "10:00" } }, "09:05", "9:5", "soon"],
+  ["listcol", { editor: { valueField: "v", forceSelection: true, filterValue: "x" } }, "1", 1, "9"],
+  ["listcol", { editor: { valueField: "v" } }, "1", 1, "free"],
+])(
+  "a %s of %j that is looked at, or gets a key too many for a moment, changes nothing",
+  async (xtype, settings, ...values) => {
+    for (const value of values) {
+      const columns = [{ ...settings, xtype, key: "it" }];
+      const { table, grid, stored, texts } = open({ data: { "tbl.0.it": value }, table: { columns } });
+      if (xtype === "listcol") table.getFieldEditorByKey("tbl.0.it")?.set({ items: [{ t: "Good", v: "1" }] });
+      const shown = texts("it");
+      for (const hasSlip of [false, true]) {
+        grid.editing.start(table.source.records[0], column(table, "it"));
+        const field = grid.editing.edit!.field;
+        field.enter();
+        const { text } = field;
+        for (const typed of hasSlip ? [`${text}7`, text] : []) {
+          field.enterText(typed);
+          await clock.advance(500);
+        }
+        field.leave();
+        expect([grid.editing.complete(), stored(), texts("it")]).toEqual([
+          true,
+          { "tbl.0.it": value },
+          shown,
+        ]);
+      }
+    }
+  },
+);
+
 test("a value means the item that is offered in its own row, whoever writes it", () => {
   const towns = [
     { t: "Boston", v: "1", f: "US" },

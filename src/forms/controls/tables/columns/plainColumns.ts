@@ -2,6 +2,7 @@ import { readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import { readTime } from "../../../../base/dates/readTime";
 import { shownText } from "../../../../base/numbers/numberFormat";
+import { isBlank } from "../../../../base/values/isEmpty";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { DateField } from "../../../../ui/fields/DateField";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
@@ -84,7 +85,12 @@ class TimeColumn extends settings({ format: optional<string>() }, TableColumn) {
   }
 
   protected override describe(common: KindSettings<TableRow>): ColumnSettings<TableRow> {
-    return timeColumn({ ...common, format: this.format });
+    return timeColumn({
+      ...common,
+      format: this.format,
+      // A text that is no time is shown, too: the present time must not take its place.
+      prepareEditor: (field, row) => field.set({ proposesNow: isBlank(this.read(row)) }),
+    });
   }
 }
 
