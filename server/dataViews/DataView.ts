@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { anything, flag, list, number, object, some, text, texts } from "../http/schemas.ts";
+import { anything, flag, list, number, object, open, some, text, texts } from "../http/schemas.ts";
 import type { Owned } from "../store/records.ts";
 
 const FIELD_NAME = /^\p{L}[^.]*(?:\.\p{L}[^.]*)*$/u;
@@ -25,29 +25,31 @@ const column = some({
 });
 
 /** A data view as administrators write it. Other members, such as `query` and `tqlQuery`, are only kept. */
-export const dataViewDefinition = object(
-  { name: text },
-  {
-    /** The server pages, sorts and filters the rows. */
-    isTql: flag,
-    /** Pages of rows come without the total. */
-    omitTotal: flag,
-    /** Offered for the documents of every template. */
-    isGlobal: flag,
-    /** False keeps it out of the menus of documents. */
-    isSelection: flag,
-    /** The templates whose documents offer it; those that it reads when there are none. */
-    templateIds: texts,
-    projection: some({ templateProjections: list(object({ templateId: text, keys })) }),
-    gridView: some({
-      columns: list(column),
-      groupField: text,
-      idProperty: text,
-      showTags: flag,
-      canOpenForm: flag,
-    }),
-    customViewBaseUrl: text,
-  },
+export const dataViewDefinition = open(
+  object(
+    { name: text },
+    {
+      /** The server pages, sorts and filters the rows. */
+      isTql: flag,
+      /** Pages of rows come without the total. */
+      omitTotal: flag,
+      /** Offered for the documents of every template. */
+      isGlobal: flag,
+      /** False keeps it out of the menus of documents. */
+      isSelection: flag,
+      /** The templates whose documents offer it; those that it reads when there are none. */
+      templateIds: texts,
+      projection: some({ templateProjections: list(object({ templateId: text, keys })) }),
+      gridView: some({
+        columns: list(column),
+        groupField: text,
+        idProperty: text,
+        showTags: flag,
+        canOpenForm: flag,
+      }),
+      customViewBaseUrl: text,
+    },
+  ),
 );
 
 /** Values of documents, laid out as the rows of a table. */

@@ -1,24 +1,21 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import {
-  anyObject,
-  anything,
-  flag,
-  list,
-  moment,
-  number,
-  object,
-  some,
-  text,
-  texts,
-} from "../http/schemas.ts";
+import { anyObject, flag, list, moment, number, object, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Copy, FileRef, FormContent } from "./Form.ts";
 
 const dataKey = Type.String({ maxLength: 1000 });
 
-export const dataEntries = list(object({ k: dataKey }, { v: anything }));
-export const fileRefs = list(object({ key: dataKey }, { property: text, fileId: text, storeId: text }));
+/** Values are as long as the body lets them be. */
+export const dataEntries = list(object({ k: dataKey }, { v: Type.Unknown() }), { maxItems: 200_000 });
+const place = some({ coordinates: list(number, { maxItems: 3 }) });
+export const fileRefs = list(
+  object(
+    { key: dataKey },
+    { property: text, fileId: text, storeId: text, location: place, timestamp: text, option: number },
+  ),
+);
+const locationMarker = some({ key: dataKey, type: number, location: place, timestamp: text });
 
 /** What users may say about an attachment. */
 export const sentAttachment = some({
@@ -39,8 +36,11 @@ const optional = {
   creatorUUID: text,
   title: text,
   sortDate: text,
-  parentIds: texts,
+  parentIds: list(text, { maxItems: 1000 }),
   replaceFormIds: texts,
+  taskEventId: text,
+  editableAgain: flag,
+  locationMarkers: list(locationMarker),
   /** Given with a document that was made from others. */
   relationshipId: text,
   divs: texts,

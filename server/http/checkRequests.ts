@@ -3,6 +3,7 @@ import type { TSchema } from "typebox";
 import { Compile } from "typebox/compile";
 import { Value } from "typebox/value";
 import { Refusal } from "./Refusal.ts";
+import { isSmall } from "./schemas.ts";
 
 /** Holds bodies and queries against their routes' schemas: what doesn't fit is a 400 that names the member. */
 export function checkRequests(app: FastifyInstance): void {
@@ -11,7 +12,8 @@ export function checkRequests(app: FastifyInstance): void {
     return (sent) => {
       validator ??= Compile(schema);
       const value = httpPart === "body" ? (sent ?? {}) : Value.Convert(schema, withoutBlanks(sent));
-      unsetNulls(schema, value);
+      const others = tidy(schema, value, { isBody: httpPart === "body" });
+      if (others) return { error: new Refusal(400, others) };
       return validator.Check(value) ? { value } : { error: refusalOf(validator.Errors(value)) };
     };
   });
@@ -36,25 +38,63 @@ interface Shape {
   properties?: Record<string, Shape>;
   items?: Shape;
   anyOf?: Shape[];
+  keepsOthers?: number;
   $ref?: string;
   $defs?: Record<string, Shape>;
 }
 
-/** Devices write null for a member that is not set; handlers meet it as undefined, as their types say. */
-function unsetNulls(shape: Shape, value: unknown, definitions = shape.$defs): void {
-  if (typeof value !== "object" || value === null) return;
-  const known = shape.$defs ?? definitions;
-  const { properties = {}, items, anyOf = [] } = (shape.$ref && known?.[shape.$ref]) || shape;
+/** What a schema takes over from those around it. */
+interface Around {
+  isBody?: boolean;
+  keepsOthers?: number;
+  definitions?: Record<string, Shape>;
+}
+
+/**
+ * Leaves out what no schema declares, and nulls, which devices write for a member that is not set: handlers meet it as
+ * undefined, as their types say. Returns what is wrong with the others of an object that keeps them.
+ */
+function tidy(shape: Shape, value: unknown, around: Around = {}): string | undefined {
+  if (typeof value !== "object" || value === null) return undefined;
+  const definitions = shape.$defs ?? around.definitions;
+  const meant = (shape.$ref && definitions?.[shape.$ref]) || shape;
+  const { properties, items, anyOf = [], keepsOthers = around.keepsOthers } = meant;
+  const below = { definitions, keepsOthers };
   if (Array.isArray(value)) {
     const ofItems = items ?? anyOf.find((choice) => choice.items)?.items;
-    if (ofItems) for (const item of value) unsetNulls(ofItems, item, known);
-    return;
+    return ofItems && firstOf(value, (item) => tidy(ofItems, item, below));
   }
-  for (const [name, member] of Object.entries(properties)) {
-    if ((member.type || member.enum) && Reflect.get(value, name) === null)
-      Reflect.set(value, name, undefined);
-    else unsetNulls(member, Reflect.get(value, name), known);
+  if (!properties) {
+    const ofObject = anyOf.find((choice) => choice.properties);
+    return ofObject && tidy(ofObject, value, below);
   }
+  const others: Record<string, unknown> = {};
+  return (
+    firstOf(Object.entries(value), ([name, sent]) => {
+      const member = Object.hasOwn(properties, name) ? properties[name] : undefined;
+      // What a record was changed from has the members of the record.
+      if (around.isBody && name === "changedFrom") return tidy(shape, sent);
+      if (member && sent !== null) return tidy(member, sent, below);
+      if (member && (member.type || member.enum)) Reflect.set(value, name, undefined);
+      else if (!member && keepsOthers) others[name] = sent;
+      else if (!member) Reflect.deleteProperty(value, name);
+      return undefined;
+    }) ?? faultOf(others, keepsOthers)
+  );
+}
+
+function faultOf(others: Record<string, unknown>, most = 0): string | undefined {
+  if (isSmall(others, most + 2)) return undefined;
+  const names = Object.keys(others).slice(0, 3).join(", ");
+  return `What else the request holds (${names}) must not have more than ${most} characters.`;
+}
+
+function firstOf<T>(items: Iterable<T>, find: (item: T) => string | undefined): string | undefined {
+  for (const item of items) {
+    const found = find(item);
+    if (found) return found;
+  }
+  return undefined;
 }
 
 function refusalOf([{ instancePath, message }]: { instancePath: string; message: string }[]): Refusal {

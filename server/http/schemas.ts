@@ -1,14 +1,36 @@
-import { type TProperties, type TSchema, Type } from "typebox";
+import { type TArrayOptions, type TProperties, type TSchema, Type } from "typebox";
 
-export const text = Type.String();
+/** In characters of JSON: what an object may hold besides its declared members, and one that nobody reads in all. */
+const MOST_KEPT = 20_000;
+
+/** Names, ids and patterns: ten times the longest that users have. */
+export const text = Type.String({ maxLength: 2000 });
+/** What people write in paragraphs, and long formulas. */
+export const prose = Type.String({ maxLength: 100_000 });
 export const flag = Type.Boolean();
 export const number = Type.Number();
 export const count = Type.Integer({ minimum: 0, maximum: 2 ** 31 });
-export const anything = Type.Unknown();
-export const list = Type.Array;
+/** A body that is no JSON, or may be as long as its route lets it be. */
+export const raw = Type.Unknown();
+/** Anything that the server only keeps. */
+export const anything = Type.Refine(
+  Type.Unknown(),
+  (value) => isSmall(value, MOST_KEPT),
+  () => `must not have more than ${MOST_KEPT} characters`,
+);
 export const texts = list(text);
 /** An object whose members the server only keeps. */
-export const anyObject = Type.Record(text, anything);
+export const anyObject = Type.Refine(
+  Type.Record(Type.String(), Type.Unknown()),
+  (value) => isSmall(value, MOST_KEPT),
+  () => `must not have more than ${MOST_KEPT} characters`,
+);
+
+/** Ten times as many items as the largest companies have, unless a route says otherwise. */
+export function list<Item extends TSchema>(item: Item, options: TArrayOptions = {}) {
+  return Type.Array(item, { maxItems: 10_000, ...options });
+}
+
 /** A date or a time that `Date.parse` reads, or none. */
 export const moment = Type.Refine(
   text,
@@ -16,7 +38,10 @@ export const moment = Type.Refine(
   () => "must be a date",
 );
 
-/** An object with members that it must have, and others that may be missing or null. Unknown ones are kept. */
+/**
+ * An object with members that it must have, and others that may be missing or null. What else a client sends is left
+ * out before anybody reads it.
+ */
 export function object<Needed extends TProperties, Others extends TProperties = Record<never, never>>(
   needed: Needed,
   others = {} as Others,
@@ -31,19 +56,37 @@ export function some<Members extends TProperties>(members: Members) {
   return object({}, members);
 }
 
-export const MEGABYTE = 1024 * 1024;
+/** The same, and its objects keep whatever else a client sends, up to a limit for all that together. */
+export function open<Schema extends TSchema>(schema: Schema, keepsOthers = MOST_KEPT): Schema {
+  // A schema's kind is no enumerable member.
+  return Object.defineProperties(
+    { keepsOthers },
+    Object.getOwnPropertyDescriptors(schema),
+  ) as object as Schema;
+}
+
+export function isSmall(value: unknown, most: number): boolean {
+  if (typeof value !== "object" || value === null) return String(value).length <= most;
+  return JSON.stringify(value).length <= most;
+}
+
+const KILOBYTE = 1024;
+export const MEGABYTE = 1024 * KILOBYTE;
 
 export interface BodyLimits {
-  /** A megabyte when not given. */
+  /** 256 kilobytes when not given. */
   bytes?: number;
   /** How deep objects and lists may lie in one another; 16 when not given. */
   depth?: number;
 }
 
 /** The options of a route that takes a body. */
-export function takes<Body extends TSchema>(body: Body, { bytes, depth }: BodyLimits = {}) {
+export function takes<Body extends TSchema>(body: Body, { bytes = 256 * KILOBYTE, depth }: BodyLimits = {}) {
   return { schema: { body }, bodyLimit: bytes, config: { depth } };
 }
+
+/** For a body that names each of thousands of things. */
+export const manyIds: BodyLimits = { bytes: 2 * MEGABYTE };
 
 /** The options of a route that reads its query. A list may come as one value, numbers and flags as texts. */
 export function asks<Members extends TProperties>(members: Members) {

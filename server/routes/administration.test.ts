@@ -19,8 +19,8 @@ test("an ordinary collection belongs to its tenant and to the roles that look af
     json: { message: '"templateIds" must be array.' },
   });
   const tag = (await admin.post("tag/", sent)).json;
-  expect(tag).toMatchObject({ name: "Late", templateIds: [], color: "#000" });
-  expect(tag).not.toHaveProperty("id");
+  expect(tag).toMatchObject({ name: "Late", templateIds: [] });
+  for (const unknown of ["id", "dirty", "color"]) expect(tag).not.toHaveProperty(unknown);
   expect((await admin.put(`tag/${tag.tagId}`, { name: "Too Late" })).json).toMatchObject({
     ...tag,
     name: "Too Late",

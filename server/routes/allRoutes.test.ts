@@ -30,6 +30,10 @@ const cutOffFile = new TextEncoder().encode(
   '--x\r\nContent-Disposition: form-data; name="files"; filename="a.txt"\r\n\r\nabc',
 );
 
+/** Designers and administrators write these as they like. */
+const keepAll = ["templates", "accountSettings"];
+const KEPT_BY_NOBODY = "kept by nobody";
+
 let server: Awaited<ReturnType<typeof startTestServer>>;
 let routes: (ListedRoute & { name: string })[];
 /** One item of each kind that the examples have. */
@@ -98,6 +102,43 @@ test("no malformed body makes a route fail", async () => {
   }
   expect([...faults]).toEqual([]);
 }, 240_000);
+
+test("each text and list has a limit, and nothing is kept that no route declares", async () => {
+  const admin = await TestClient.signedIn(server.address, "service@vexo.example");
+  const faults = new Set<string>();
+  for (const route of routes.filter(({ method, body }) => /POST|PUT/.test(method) && body)) {
+    const [{ path, body }] = attemptsAt(route);
+    for (const { member, sent } of oversized(route.body as Shape)) {
+      const { status, text } = await admin.send(route.method, path, sent);
+      const isRefused = status === 413 || (status === 400 && /more than/.test(text));
+      if (!isRefused) faults.add(`${route.name} takes any ${member}`);
+    }
+    await admin.send(route.method, path, {
+      ...Object(body),
+      undeclared: `${KEPT_BY_NOBODY} ${"x".repeat(20_000)}`,
+    });
+  }
+  const kept = storedRows(server.dataFolder).filter(
+    ({ table, item }) => !keepAll.includes(table) && item.includes(KEPT_BY_NOBODY),
+  );
+  expect([...faults, ...kept.map(({ table }) => `${table} keep what nobody declares`)]).toEqual([]);
+}, 240_000);
+
+/** Bodies that fit but for one text or list, which is beyond its limit. */
+function* oversized(shape: Shape, member = "body"): Generator<{ member: string; sent: unknown }> {
+  const { type, items, properties = {}, anyOf } = shape;
+  if (anyOf) yield* oversized(anyOf[0], member);
+  else if (shape.enum || "const" in shape) return;
+  else if (type === "string") yield { member, sent: "x".repeat((shape.maxLength ?? 1_000_000) + 1) };
+  else if (type === "array" && items) {
+    const item = valueFor(items, member, idCalled, false);
+    yield { member, sent: Array.from({ length: (shape.maxItems ?? 1_000_000) + 1 }, () => item) };
+    for (const { member: name, sent } of oversized(items, member)) yield { member: name, sent: [sent] };
+  }
+  for (const [name, below] of Object.entries(properties))
+    for (const { member: at, sent } of oversized(below, name))
+      yield { member: at, sent: { ...Object(valueFor(shape, "", idCalled, false)), [name]: sent } };
+}
 
 /** Requests for a route with ids of the examples. Where a parameter doesn't name its kind, every kind is tried. */
 function attemptsAt(route: ListedRoute): { path: string; body: unknown; hasId: boolean }[] {

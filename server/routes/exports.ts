@@ -18,7 +18,7 @@ import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, object, takes, text, texts } from "../http/schemas.ts";
+import { list, manyIds, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
@@ -52,12 +52,12 @@ export function exportRoutes(app: Api, server: Server): void {
   app.addHook("onClose", () => queue.stop());
 
   for (const [kind, { body }] of Object.entries(exportKinds).filter(([kind]) => kind !== "xls"))
-    app.post(`/export/${kind}`, { ...takes(body), ...slow }, async ({ caller, body }) =>
+    app.post(`/export/${kind}`, { ...takes(body, manyIds), ...slow }, async ({ caller, body }) =>
       described(await queue.order(kind, body, caller)),
     );
 
   /** A search is run now, so that the file holds what the user has seen. */
-  app.post("/export/xls", { ...takes(spreadsheetOrder), ...slow }, async (request) => {
+  app.post("/export/xls", { ...takes(spreadsheetOrder, manyIds), ...slow }, async (request) => {
     const { formIds, formQuery, flat } = request.body;
     const isSearch = formQuery && !formIds?.length;
     const search = isSearch && selectForms(new FormAccess(store, request.caller), formQuery);

@@ -11,7 +11,7 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, asks, takes, text } from "../http/schemas.ts";
+import { asks, raw, takes, text } from "../http/schemas.ts";
 import { mostFileBytes } from "../http/storeUploads.ts";
 import type { Server } from "../Server.ts";
 
@@ -31,7 +31,7 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
   await app.register(async (upload) => {
     upload.removeAllContentTypeParsers();
     upload.addContentTypeParser("*", async (_: unknown, body: Readable) => body);
-    const options = { ...takes(anything), config: { slow: true } };
+    const options = { ...takes(raw), config: { slow: true } };
     upload.post("/file", options, async ({ caller, body, headers }, reply) => {
       const type = headers["content-type"] ?? "application/octet-stream";
       const { fileId } = await files.add(wholeOf(body), type, caller, true);

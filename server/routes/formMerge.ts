@@ -15,7 +15,7 @@ import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, count, list, object, takes, text, texts } from "../http/schemas.ts";
+import { anything, count, list, manyIds, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
@@ -43,7 +43,7 @@ const wantedKeys = list(object({ templateId: text }, { values: list(anything) })
 
 /** Documents made from others, and documents found by what others call them. */
 export function formMergeRoutes(app: Api, { store }: Server): void {
-  app.post("/form/merge", takes(mergeRequest), async (request) => {
+  app.post("/form/merge", takes(mergeRequest, manyIds), async (request) => {
     const { access, views, writer } = formServicesFor(store, request);
     const {
       formIds,
@@ -121,7 +121,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     return { createRemote: true, createAsParent, forms: created.map((form) => views.whole(form)) };
   });
 
-  app.post("/form/primarykey", { ...takes(wantedKeys), config: { slow: true } }, async (request) => {
+  app.post("/form/primarykey", { ...takes(wantedKeys, manyIds), config: { slow: true } }, async (request) => {
     const { access, views } = formServicesFor(store, request);
     const found = new Map<string, Item>();
     for (const { templateId, values = [] } of request.body)

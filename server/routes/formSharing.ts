@@ -8,7 +8,7 @@ import { mustNotTakeFromPartner, shareForm, withdrawForm } from "../forms/shareF
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, count, flag, moment, object, some, takes, text, texts } from "../http/schemas.ts";
+import { asks, count, flag, manyIds, moment, object, some, takes, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf } from "../session/profileOf.ts";
@@ -101,7 +101,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   });
 
   /** The partners that documents are shared with, and those that their values speak of. */
-  app.post("/forms/share/partners", takes(object({ formIds: texts })), async (request) => {
+  app.post("/forms/share/partners", takes(object({ formIds: texts }), manyIds), async (request) => {
     const { access } = formServicesFor(store, request);
     const forms = request.body.formIds.map((formId) => access.get(formId));
     return Object.fromEntries(forms.map((form) => [form.formId, suggestPartners(form, access)]));

@@ -4,7 +4,20 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated, isSameJson } from "../http/isOutdated.ts";
 import { datedIdForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anyObject, anything, flag, list, MEGABYTE, some, takes, text, texts } from "../http/schemas.ts";
+import {
+  anyObject,
+  anything,
+  count,
+  flag,
+  list,
+  MEGABYTE,
+  manyIds,
+  open,
+  some,
+  takes,
+  text,
+  texts,
+} from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
@@ -18,8 +31,9 @@ import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { reaches } from "../templates/dividers.ts";
 
+const manyItems = { maxItems: 200_000 };
 const listItem = Type.Cyclic(
-  { item: some({ id: anything, t: anything, items: list(Type.Ref("item")) }) },
+  { item: open(some({ id: anything, t: anything, items: list(Type.Ref("item"), manyItems) })) },
   "item",
 );
 const sentList = some({
@@ -30,7 +44,10 @@ const sentList = some({
   divs: texts,
   visibleToAll: flag,
   autoPopulate: text,
-  items: list(listItem),
+  maxLevels: count,
+  itemListId: text,
+  hidden: flag,
+  items: list(listItem, manyItems),
   customFields: list(anyObject),
 });
 const listLimits = { bytes: 32 * MEGABYTE, depth: 64 };
@@ -48,7 +65,7 @@ const blank: Pick<List, "name" | "divs" | "visibleToAll" | "items"> = {
 export function listRoutes(app: Api, { store }: Server): void {
   app.post(
     "/list/sync",
-    takes(some({ timestamps: Type.Record(text, text), limit: flag })),
+    takes(some({ timestamps: Type.Record(text, text), limit: flag }), manyIds),
     async ({ caller, body: { timestamps = {}, limit = true } }) =>
       visibleLists(store, caller)
         .filter(({ listId }) => !limit || listId in timestamps)

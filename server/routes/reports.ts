@@ -22,7 +22,15 @@ export function reportRoutes(app: Api, { store }: Server): void {
     path: "/ebi/access",
     body: object(
       { resourceId: text },
-      { authorizeAll: flag, canEdit: flag, userIds: texts, userRoleIds: texts, divs: texts },
+      {
+        /** What the device calls a new row: it finds it by that in the answer. */
+        clientId: text,
+        authorizeAll: flag,
+        canEdit: flag,
+        userIds: texts,
+        userRoleIds: texts,
+        divs: texts,
+      },
     ),
     readers: [REPORT_MANAGER],
     writers: [REPORT_MANAGER],

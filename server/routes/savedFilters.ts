@@ -4,13 +4,15 @@ import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, count, takes } from "../http/schemas.ts";
+import { asks, count, open, some, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import type { Item } from "../store/Collection.ts";
 import type { SavedFilter } from "../store/records.ts";
+
+const sentFilter = open(some({ ...formQuery.properties, name: text, icon: text }));
 
 /** Selections of documents that each user keeps. */
 export function savedFilterRoutes(app: Api, { store }: Server): void {
@@ -24,7 +26,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return counts;
   });
 
-  app.post("/userfilter", takes(formQuery), async (request) => {
+  app.post("/userfilter", takes(sentFilter), async (request) => {
     const { tenantId, userId } = request.caller;
     const queryId = idForNew(request);
     const index = store.savedFilters.get(queryId)?.index ?? filtersOf(request.caller).length;
@@ -32,7 +34,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return shown(store.savedFilters.put(filter));
   });
 
-  app.put("/userfilter/:queryId", takes(formQuery), async ({ caller, body, params }) => {
+  app.put("/userfilter/:queryId", takes(sentFilter), async ({ caller, body, params }) => {
     const stored = find(caller, params.queryId);
     const { queryId, tenantId, userId, index } = stored;
     const changed = { ...withoutLocalFlags(onTopOf(stored, body)), queryId, tenantId, userId, index };

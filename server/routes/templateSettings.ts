@@ -3,7 +3,7 @@ import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, list, object, some, takes, text, texts } from "../http/schemas.ts";
+import { flag, list, object, open, some, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
@@ -58,20 +58,24 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
       jsonText(reply, valueIn(designed(caller, params.templateId))),
     );
 
-    app.put(`/template/:templateId/${path}`, takes(body), async ({ caller, params, body: sent }, reply) => {
-      const template = designed(caller, params.templateId);
-      mustBeAtRest(template, caller);
-      const stored = Object.assign({}, ...[valueIn(template)].flat());
-      for (const item of [sent].flat()) mustKnowIds(store, caller, Object(item), stored);
-      // An empty restriction would be a list of open keys without any, and lock everything.
-      const value = JSON.stringify(sent) === "{}" ? unset : sent;
-      const changed = store.templates.change(template, {
-        [member]: value,
-        lastChange: laterThan(template.lastChange),
-        formerSyncSettings: formerSettings(template),
-      });
-      return jsonText(reply, valueIn(changed));
-    });
+    app.put(
+      `/template/:templateId/${path}`,
+      takes(open(body)),
+      async ({ caller, params, body: sent }, reply) => {
+        const template = designed(caller, params.templateId);
+        mustBeAtRest(template, caller);
+        const stored = Object.assign({}, ...[valueIn(template)].flat());
+        for (const item of [sent].flat()) mustKnowIds(store, caller, Object(item), stored);
+        // An empty restriction would be a list of open keys without any, and lock everything.
+        const value = JSON.stringify(sent) === "{}" ? unset : sent;
+        const changed = store.templates.change(template, {
+          [member]: value,
+          lastChange: laterThan(template.lastChange),
+          formerSyncSettings: formerSettings(template),
+        });
+        return jsonText(reply, valueIn(changed));
+      },
+    );
   }
 
   function designed(caller: Caller, templateId: string): Template {

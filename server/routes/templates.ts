@@ -6,7 +6,7 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { count, list, MEGABYTE, object, takes, text } from "../http/schemas.ts";
+import { count, list, MEGABYTE, manyIds, object, takes, text } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
@@ -63,7 +63,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
   });
 
   /** An order is no change of a design: locks don't stand in its way. Templates that are gone are passed over. */
-  app.put("/template/sort", takes(sentOrder), async ({ caller, body }) => {
+  app.put("/template/sort", takes(sentOrder, manyIds), async ({ caller, body }) => {
     caller.mustHave("TemplateDesign");
     const visible = new Map(visibleTemplates(store, caller).map((each) => [each.templateId, each]));
     for (const sent of body) {

@@ -5,7 +5,7 @@ import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, count, flag, MEGABYTE, object, takes, text } from "../http/schemas.ts";
+import { count, flag, MEGABYTE, object, raw, takes, text } from "../http/schemas.ts";
 import { nextUserChange } from "../lists/populate.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf, tenantsOf } from "../session/profileOf.ts";
@@ -14,19 +14,18 @@ import type { User } from "../store/records.ts";
 
 const separator = Type.String({ pattern: "^\\D$" });
 
+/** What users choose for themselves. */
+export const userChoices = {
+  country: text,
+  locale: text,
+  decimalSeparator: separator,
+  thousandSeparator: separator,
+  notificationReminderDelay: count,
+  enableCodeScan: flag,
+  saveToPhotoAlbum: flag,
+};
 /** All that users change about themselves. The rest of the record that they send, their roles too, is passed over. */
-const sentSettings = object(
-  { name: Type.String({ pattern: "\\S" }) },
-  {
-    country: text,
-    locale: text,
-    decimalSeparator: separator,
-    thousandSeparator: separator,
-    notificationReminderDelay: count,
-    enableCodeScan: flag,
-    saveToPhotoAlbum: flag,
-  },
-);
+const sentSettings = object({ name: Type.String({ pattern: "\\S" }) }, userChoices);
 const ownMembers = Object.keys(sentSettings.properties);
 const photoLimits = { w: 256, h: 256, crop: false };
 
@@ -46,7 +45,7 @@ export async function userSettingRoutes(app: Api, { store, files }: Server): Pro
   await app.register(async (upload: Api) => {
     upload.removeAllContentTypeParsers();
     upload.addContentTypeParser("*", { parseAs: "buffer" }, async (_: unknown, bytes: Buffer) => bytes);
-    const options = { ...takes(anything, { bytes: 10 * MEGABYTE }), config: { slow: true } };
+    const options = { ...takes(raw, { bytes: 10 * MEGABYTE }), config: { slow: true } };
     upload.put("/user/:userId/settings/photo", options, async (request, reply) => {
       const owner = await store.transaction(() => self(request));
       const { body } = request;

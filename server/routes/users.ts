@@ -24,9 +24,11 @@ import { endSessionsOf } from "../session/sessions.ts";
 import type { Item } from "../store/Collection.ts";
 import { newId } from "../store/newId.ts";
 import { sentLevels, type User } from "../store/records.ts";
+import { userChoices } from "./userSettings.ts";
 
 const sentUser = some({
   ...sentLevels,
+  ...userChoices,
   userName: text,
   name: text,
   email: text,

@@ -5,7 +5,7 @@ import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, number, object, some, text, texts } from "../http/schemas.ts";
+import { list, number, object, open, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Workflow } from "../store/records.ts";
@@ -38,21 +38,23 @@ const choices: Record<string, Record<string, string | number>> = {
   },
 };
 
-const sentWorkflow = some({
-  targetType: Type.Enum(["client", "template", "tag"]),
-  targetId: text,
-  triggers: list(Type.Union([text, number])),
-  restrictor: sentRestrictor,
-  childTemplateIds: texts,
-  tagIds: texts,
-  userIds: texts,
-  userRoleIds: texts,
-  taskEventTypeId: text,
-  exportMappingId: text,
-  password: text,
-  credentials: texts,
-  headers: texts,
-});
+const sentWorkflow = open(
+  some({
+    targetType: Type.Enum(["client", "template", "tag"]),
+    targetId: text,
+    triggers: list(Type.Union([text, number])),
+    restrictor: sentRestrictor,
+    childTemplateIds: texts,
+    tagIds: texts,
+    userIds: texts,
+    userRoleIds: texts,
+    taskEventTypeId: text,
+    exportMappingId: text,
+    password: text,
+    credentials: texts,
+    headers: texts,
+  }),
+);
 
 /** What is to happen when documents change, and what its settings can be. This server only keeps them. */
 export function workflowRoutes(app: Api, { store, vault }: Server): void {
@@ -79,12 +81,14 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
 
   serveCollection(app, store.excelTemplates, {
     path: "/exports/excel/templates",
-    body: some({ name: text, templateId: text, category: text, columns: list(object({ key: text, text })) }),
+    body: open(
+      some({ name: text, templateId: text, category: text, columns: list(object({ key: text, text })) }),
+    ),
     writers: ["TemplateDesign"],
   });
   serveCollection(app, store.imports, {
     path: "/import",
-    body: some({ name: text, divs: texts, defaultTemplateId: text }),
+    body: open(some({ name: text, divs: texts, defaultTemplateId: text })),
     readers: ["ImportAdmin"],
     writers: ["ImportAdmin"],
     defaults: { divs: [] },

@@ -1,6 +1,12 @@
 import { Type } from "typebox";
 import { dataEntries, fileRefs, sentAttachment } from "../forms/contentFrom.ts";
-import { anyObject, flag, list, number, object, some, text, texts } from "../http/schemas.ts";
+import { anyObject, flag, list, number, object, open, prose, some, text, texts } from "../http/schemas.ts";
+
+/** A template is as long as its route lets it be, with all settings that a designer gives its components. */
+const ANY_LENGTH = Number.POSITIVE_INFINITY;
+
+/** A template can hold thousands of fields, each with several values and texts. */
+const MANY = { maxItems: 100_000 };
 
 const relation = {
   lastChange: text,
@@ -17,9 +23,9 @@ const relation = {
   skipDefaultData: flag,
   defaultDataSetKey: text,
 };
-export const sentMergeSettings = some({ ...relation, target: number });
+export const sentMergeSettings = open(some({ ...relation, target: number }));
 const target = { ...relation, targetId: text, name: text, filterKey: text, filterValue: text };
-export const sentMergeTemplate = object({ templateId: text }, target);
+export const sentMergeTemplate = open(object({ templateId: text }, target));
 
 const negation = Type.Union([texts, flag, Type.Null()]);
 const restrictionType = Type.Union([number, text, Type.Null()]);
@@ -51,33 +57,36 @@ const component = Type.Cyclic(
 );
 
 /** What the server reads of a template that a designer sends, and what no device could open in another shape. */
-export const sentTemplate = some({
-  /** What the device calls its copy, or this upload of it. */
-  id: text,
-  name: text,
-  lastChange: text,
-  group: text,
-  index: number,
-  published: flag,
-  hidden: flag,
-  divs: texts,
-  titleTpl: text,
-  fileTpl: text,
-  sortDatesKey: text,
-  pages: list(component),
-  calculations: list(some({ display: text, formula: text })),
-  conditionalStyles: list(object({ fields: texts }, { rule: text, style: anyObject, config: anyObject })),
-  translations: Type.Record(text, list(object({ k: text, tr: anyObject }))),
-  repeaters: list(object({ from: text, to: texts })),
-  thumbnailKey: text,
-  primaryKeyStringTemplates: texts,
-  files: fileRefs,
-  lists: list(some({ key: text, listId: text })),
-  keyMap: list(object({ key: text })),
-  defaultData: list(object({ data: dataEntries }, { name: text })),
-  attachments: list(sentAttachment),
-  mergeSettings: sentMergeSettings,
-  mergeTemplates: list(some({ ...target, templateId: text })),
-  accessRestriction: sentRestriction,
-  syncSettings: list(some({ ...syncMembers, accessRestriction: sentRestriction })),
-});
+export const sentTemplate = open(
+  some({
+    /** What the device calls its copy, or this upload of it. */
+    id: text,
+    name: text,
+    lastChange: text,
+    group: text,
+    index: number,
+    published: flag,
+    hidden: flag,
+    divs: texts,
+    titleTpl: text,
+    fileTpl: text,
+    sortDatesKey: text,
+    pages: list(component),
+    calculations: list(some({ display: text, formula: prose })),
+    conditionalStyles: list(object({ fields: texts }, { rule: prose, style: anyObject, config: anyObject })),
+    translations: Type.Record(text, list(object({ k: text, tr: anyObject }), MANY)),
+    repeaters: list(object({ from: text, to: texts })),
+    thumbnailKey: text,
+    primaryKeyStringTemplates: texts,
+    files: fileRefs,
+    lists: list(some({ key: text, listId: text })),
+    keyMap: list(object({ key: text }), MANY),
+    defaultData: list(object({ data: dataEntries }, { name: text })),
+    attachments: list(sentAttachment),
+    mergeSettings: sentMergeSettings,
+    mergeTemplates: list(some({ ...target, templateId: text })),
+    accessRestriction: sentRestriction,
+    syncSettings: list(some({ ...syncMembers, accessRestriction: sentRestriction })),
+  }),
+  ANY_LENGTH,
+);

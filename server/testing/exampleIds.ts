@@ -46,6 +46,8 @@ export interface Shape {
   anyOf?: Shape[];
   items?: Shape;
   pattern?: string;
+  maxLength?: number;
+  maxItems?: number;
   required?: string[];
   properties?: Record<string, Shape>;
 }
@@ -64,6 +66,7 @@ export function valueFor(
   if (type === "array") return [fitting(items, name)];
   if (type === "boolean") return true;
   if (type === "number" || type === "integer") return 1;
+  if (type === "string" && /^(to|b?cc)$/.test(name)) return "ann@vexo.example";
   if (type === "string") return idCalled(name) ?? "2026-01-01T00:00:00Z";
   const namesId = (each: Shape, member: string): boolean =>
     each.items
