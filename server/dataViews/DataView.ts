@@ -1,5 +1,5 @@
 import { type Static, Type } from "typebox";
-import { anything, flag, list, number, object, open, some, text, texts } from "../http/schemas.ts";
+import { anything, flag, list, number, object, some, text, texts, withOthers } from "../http/schemas.ts";
 import type { Owned } from "../store/records.ts";
 
 const FIELD_NAME = /^\p{L}[^.]*(?:\.\p{L}[^.]*)*$/u;
@@ -25,7 +25,7 @@ const column = some({
 });
 
 /** A data view as administrators write it. Other members, such as `query` and `tqlQuery`, are only kept. */
-export const dataViewDefinition = open(
+export const dataViewDefinition = withOthers(
   object(
     { name: text },
     {

@@ -57,7 +57,7 @@ export function some<Members extends TProperties>(members: Members) {
 }
 
 /** The same, and its objects keep whatever else a client sends, up to a limit for all that together. */
-export function open<Schema extends TSchema>(schema: Schema, keepsOthers = MOST_KEPT): Schema {
+export function withOthers<Schema extends TSchema>(schema: Schema, keepsOthers = MOST_KEPT): Schema {
   // A schema's kind is no enumerable member.
   return Object.defineProperties(
     { keepsOthers },

@@ -2,7 +2,7 @@ import { Type } from "typebox";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew, ownItem, withoutTenant } from "../http/ownItems.ts";
-import { object, open, some, takes, text, texts } from "../http/schemas.ts";
+import { object, some, takes, text, texts, withOthers } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -55,7 +55,7 @@ export function categoryRoutes(app: Api, { store }: Server): void {
 
   serveCollection(app, filters, {
     path: "/navigation/filter",
-    body: open(some({ businessCategoryId: text })),
+    body: withOthers(some({ businessCategoryId: text })),
     writers: [],
     beforeStoring: (filter, caller, stored) => {
       const { businessCategoryId: categoryId } = filter;

@@ -7,16 +7,15 @@ import { Refusal } from "../http/Refusal.ts";
 import {
   anyObject,
   anything,
-  count,
   flag,
   list,
   MEGABYTE,
   manyIds,
-  open,
   some,
   takes,
   text,
   texts,
+  withOthers,
 } from "../http/schemas.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
@@ -33,23 +32,23 @@ import { reaches } from "../templates/dividers.ts";
 
 const manyItems = { maxItems: 200_000 };
 const listItem = Type.Cyclic(
-  { item: open(some({ id: anything, t: anything, items: list(Type.Ref("item"), manyItems) })) },
+  { item: withOthers(some({ id: anything, t: anything, items: list(Type.Ref("item"), manyItems) })) },
   "item",
 );
-const sentList = some({
-  name: text,
-  lastChange: text,
-  valueField: flag,
-  filterField: flag,
-  divs: texts,
-  visibleToAll: flag,
-  autoPopulate: text,
-  maxLevels: count,
-  itemListId: text,
-  hidden: flag,
-  items: list(listItem, manyItems),
-  customFields: list(anyObject),
-});
+const sentList = withOthers(
+  some({
+    name: text,
+    lastChange: text,
+    valueField: flag,
+    filterField: flag,
+    divs: texts,
+    visibleToAll: flag,
+    autoPopulate: text,
+    hidden: flag,
+    items: list(listItem, manyItems),
+    customFields: list(anyObject),
+  }),
+);
 const listLimits = { bytes: 32 * MEGABYTE, depth: 64 };
 
 const editors = ["ListAdmin", "TemplateDesign"];

@@ -2,7 +2,7 @@ import type { FastifyReply } from "fastify";
 import { SecretMasks } from "../admin/sealSecrets.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
-import { list, object, open, raw, some, takes, text, texts } from "../http/schemas.ts";
+import { list, object, raw, some, takes, text, texts, withOthers } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -47,7 +47,7 @@ export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
 
   serveCollection(app, store.imports, {
     path: "/import/mappings",
-    body: open(some({ ...mapping, divs: texts, defaultTemplateId: text })),
+    body: withOthers(some({ ...mapping, divs: texts, defaultTemplateId: text })),
     readers: [],
     writers: [],
     defaults: { divs: [] },
@@ -57,7 +57,7 @@ export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
   /** Whoever sets up workflows chooses from these. */
   serveCollection(app, store.exportMappings, {
     path: "/export/mappings",
-    body: open(some(mapping)),
+    body: withOthers(some(mapping)),
     readers: ["WorkflowAdmin"],
     writers: [],
   });

@@ -4,7 +4,7 @@ import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, flag, object, takes, text, texts } from "../http/schemas.ts";
+import { asks, flag, object, takes, text, texts, withOthers } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import { figuresOf } from "../reports/figuresOf.ts";
 import { nameOf, REPORT_MANAGER, reportsOf, rightsTo } from "../reports/Report.ts";
@@ -20,17 +20,17 @@ export function reportRoutes(app: Api, { store }: Server): void {
 
   serveCollection(app, store.reportAccess, {
     path: "/ebi/access",
-    body: object(
-      { resourceId: text },
-      {
-        /** What the device calls a new row: it finds it by that in the answer. */
-        clientId: text,
-        authorizeAll: flag,
-        canEdit: flag,
-        userIds: texts,
-        userRoleIds: texts,
-        divs: texts,
-      },
+    body: withOthers(
+      object(
+        { resourceId: text },
+        {
+          authorizeAll: flag,
+          canEdit: flag,
+          userIds: texts,
+          userRoleIds: texts,
+          divs: texts,
+        },
+      ),
     ),
     readers: [REPORT_MANAGER],
     writers: [REPORT_MANAGER],

@@ -4,7 +4,7 @@ import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, count, open, some, takes, text } from "../http/schemas.ts";
+import { asks, count, some, takes, text, withOthers } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -12,7 +12,7 @@ import { mustHaveToken } from "../session/requireSession.ts";
 import type { Item } from "../store/Collection.ts";
 import type { SavedFilter } from "../store/records.ts";
 
-const sentFilter = open(some({ ...formQuery.properties, name: text, icon: text }));
+const sentFilter = withOthers(some({ ...formQuery.properties, name: text, icon: text }));
 
 /** Selections of documents that each user keeps. */
 export function savedFilterRoutes(app: Api, { store }: Server): void {

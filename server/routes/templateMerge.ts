@@ -12,7 +12,7 @@ import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import { sentMergeSettings, sentMergeTemplate } from "../templates/sentTemplate.ts";
-import type { MergeRelation, MergeTemplate, Template } from "../templates/Template.ts";
+import type { MergeTemplate, Template } from "../templates/Template.ts";
 
 const choices = {
   action: {
@@ -58,7 +58,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
   app.put("/template/:templateId/merge/settings", takes(sentMergeSettings), async (request) => {
     const { lastChange, ...sent } = request.body;
     const stored = origin(request).mergeSettings ?? {};
-    const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(withWholeRows(stored), sent)), noDefaults);
+    const mergeSettings = withDefaults(withoutLocalFlags(onTopOf(stored, sent)), noDefaults);
     return { ...mergeSettings, lastChange: change(request, { mergeSettings }, lastChange) };
   });
 
@@ -76,7 +76,7 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
       throw new Refusal(409, "Somebody else has removed this target meanwhile.");
     mustKnowIds(store, request.caller, body, known);
     if (!body.templateId) throw new Refusal(400, "A target needs a template.");
-    const sent = { ...withoutLocalFlags(onTopOf(withWholeRows(known ?? {}), body)), targetId };
+    const sent = { ...withoutLocalFlags(onTopOf(known ?? {}, body)), targetId };
     const relation: MergeTemplate = withDefaults(sent, { ...noRelation, targetId, templateId: "" });
     const mergeTemplates = known
       ? others.map((each) => (each === known ? relation : each))
@@ -124,13 +124,4 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     );
     return lastChange && isOutdated(lastChange, template) && !isRepeated ? lastChange : changed.lastChange;
   }
-}
-
-/** Rows with all members that devices send: having no ids, they are known by what they hold. */
-function withWholeRows({ map, rules, ...relation }: Partial<MergeRelation>): Partial<MergeRelation> {
-  return {
-    ...relation,
-    map: map?.map((row) => ({ ...row, update: row.update ?? false })),
-    rules: rules?.map((row) => (row.primaryKeys ? row : { primaryKeys: [], ...row })),
-  };
 }

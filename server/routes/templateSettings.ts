@@ -3,7 +3,7 @@ import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, list, object, open, some, takes, text, texts } from "../http/schemas.ts";
+import { flag, list, object, some, takes, text, texts, withOthers } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
@@ -60,7 +60,7 @@ export function templateSettingRoutes(app: Api, { store }: Server): void {
 
     app.put(
       `/template/:templateId/${path}`,
-      takes(open(body)),
+      takes(withOthers(body)),
       async ({ caller, params, body: sent }, reply) => {
         const template = designed(caller, params.templateId);
         mustBeAtRest(template, caller);

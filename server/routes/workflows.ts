@@ -5,7 +5,7 @@ import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, number, object, open, some, text, texts } from "../http/schemas.ts";
+import { list, number, object, some, text, texts, withOthers } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Workflow } from "../store/records.ts";
@@ -38,7 +38,7 @@ const choices: Record<string, Record<string, string | number>> = {
   },
 };
 
-const sentWorkflow = open(
+const sentWorkflow = withOthers(
   some({
     targetType: Type.Enum(["client", "template", "tag"]),
     targetId: text,
@@ -81,14 +81,14 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
 
   serveCollection(app, store.excelTemplates, {
     path: "/exports/excel/templates",
-    body: open(
+    body: withOthers(
       some({ name: text, templateId: text, category: text, columns: list(object({ key: text, text })) }),
     ),
     writers: ["TemplateDesign"],
   });
   serveCollection(app, store.imports, {
     path: "/import",
-    body: open(some({ name: text, divs: texts, defaultTemplateId: text })),
+    body: withOthers(some({ name: text, divs: texts, defaultTemplateId: text })),
     readers: ["ImportAdmin"],
     writers: ["ImportAdmin"],
     defaults: { divs: [] },

@@ -1,6 +1,17 @@
 import { Type } from "typebox";
 import { dataEntries, fileRefs, sentAttachment } from "../forms/contentFrom.ts";
-import { anyObject, flag, list, number, object, open, prose, some, text, texts } from "../http/schemas.ts";
+import {
+  anyObject,
+  flag,
+  list,
+  number,
+  object,
+  prose,
+  some,
+  text,
+  texts,
+  withOthers,
+} from "../http/schemas.ts";
 
 /** A template is as long as its route lets it be, with all settings that a designer gives its components. */
 const ANY_LENGTH = Number.POSITIVE_INFINITY;
@@ -23,9 +34,9 @@ const relation = {
   skipDefaultData: flag,
   defaultDataSetKey: text,
 };
-export const sentMergeSettings = open(some({ ...relation, target: number }));
+export const sentMergeSettings = withOthers(some({ ...relation, target: number }));
 const target = { ...relation, targetId: text, name: text, filterKey: text, filterValue: text };
-export const sentMergeTemplate = open(object({ templateId: text }, target));
+export const sentMergeTemplate = withOthers(object({ templateId: text }, target));
 
 const negation = Type.Union([texts, flag, Type.Null()]);
 const restrictionType = Type.Union([number, text, Type.Null()]);
@@ -57,7 +68,7 @@ const component = Type.Cyclic(
 );
 
 /** What the server reads of a template that a designer sends, and what no device could open in another shape. */
-export const sentTemplate = open(
+export const sentTemplate = withOthers(
   some({
     /** What the device calls its copy, or this upload of it. */
     id: text,

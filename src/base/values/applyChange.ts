@@ -1,3 +1,4 @@
+import { isEmpty } from "./isEmpty";
 import { isObject } from "./isObject";
 import { isSameData } from "./isSameData";
 
@@ -67,11 +68,16 @@ function entriesOf(value: unknown): Entries | undefined {
   return entries.size === value.length ? entries : undefined;
 }
 
-/** Objects are known by their id, whatever it is called; those without one by all that they hold. */
+/**
+ * Objects are known by their id, whatever it is called; those without one by all that they hold, in whatever order. Some
+ * senders leave out members that say nothing, and others don't.
+ */
 function keyOf(entry: unknown): unknown {
   if (!isObject(entry)) return entry;
   const idName = Object.keys(entry).find((name) => /^id$|Id$/.test(name));
-  return JSON.stringify(idName ? entry[idName] : entry);
+  if (idName) return JSON.stringify(entry[idName]);
+  const telling = Object.entries(entry).filter(([, value]) => value !== false && !isEmpty(value));
+  return JSON.stringify(telling.sort(([one], [other]) => (one < other ? -1 : 1)));
 }
 
 /** Precedes all entries. */
