@@ -227,6 +227,33 @@ test("a dragged range is copied, and pasted where the focus goes", async () => {
   expect(grid.rows.records.map(({ name }) => name)).toEqual(["Item 0", "Item 1", "Item 0"]);
 });
 
+test("the corner of a selection fills up to the last row that it met, released anywhere, and nothing after Escape", async () => {
+  const selection = new CellSelection<Item>({ extensible: true });
+  const grid = itemGrid(6, { selection, readOnly: true });
+  const fill = vi.fn();
+  grid.events.on("beforeselectionextend", (from, to) => void fill(from.records.length, to.records.length));
+  show(grid);
+  const send = (target: Element, type: string, init: PointerEventInit = {}) =>
+    target.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, pointerType: "mouse", pointerId: 1, buttons: 1, ...init }),
+    );
+  const dragCorner = async () => {
+    selection.selectCell(grid.rows.records[0], grid.columns.shown[0]);
+    await vi.waitUntil(() => document.querySelector(".grid-fill"));
+    send(document.querySelector(".grid-fill")!, "pointerdown");
+    send(cell(3, "name"), "pointermove");
+  };
+  await dragCorner();
+  send(document.body, "pointerup", { buttons: 0 });
+  expect([fill.mock.calls, selection.extension]).toEqual([[[1, 4]], undefined]);
+
+  await dragCorner();
+  await userEvent.keyboard("{Escape}");
+  send(cell(4, "name"), "pointermove");
+  send(document.body, "pointerup", { buttons: 0 });
+  expect([fill.mock.calls.length, selection.records.length]).toEqual([1, 1]);
+});
+
 test("Ctrl and Shift with a click on row numbers select several rows", async () => {
   const selection = new CellSelection<Item>({ rowSelect: true });
   const grid = itemGrid(6, { selection });

@@ -19,9 +19,8 @@ export interface Hit<R extends Entity = Entity> {
 
 /** A listener that returns false keeps the grid from doing what it does by itself. */
 export interface GridEvents<R extends Entity> {
-  /** A button or finger went down on a row, and came up again. */
+  /** A button or finger went down on a row. */
   press: [hit: Hit<R>];
-  release: [hit: Hit<R>];
   click: [hit: Hit<R>];
   doubleclick: [hit: Hit<R>];
   longpress: [hit: Hit<R>];

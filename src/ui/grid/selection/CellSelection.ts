@@ -36,6 +36,7 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
   /** The range that the corner has been dragged to. */
   @observableRef accessor extension: Bounds | undefined;
   @observableRef accessor columnIds: readonly string[] = [];
+  #isDragged = false;
   #grid: GridModel<R> | undefined;
 
   constructor(readonly settings: CellSelectionSettings = {}) {}
@@ -136,19 +137,22 @@ export class CellSelection<R extends Entity = Entity> implements Selection<R> {
 
   press(hit: Hit<R>): void {
     if ("pointerType" in hit.event && hit.event.pointerType === "touch") return; // may be a scroll
+    this.#isDragged = true;
     if (hit.part === "fill") this.extension = this.bounds;
     else this.#meet(hit, hit.event.shiftKey);
   }
 
   drag(hit: Hit<R>): void {
+    if (!this.#isDragged) return;
     if (this.extension) this.#extendTo(hit);
     else if (this.range) this.#meet(hit, true);
   }
 
-  release(): void {
+  release(isGivenUp: boolean): void {
     const { extension, bounds } = this;
     this.extension = undefined;
-    if (!extension || !bounds || compareStructural(extension, bounds)) return;
+    this.#isDragged = false;
+    if (isGivenUp || !extension || !bounds || compareStructural(extension, bounds)) return;
     const grid = this.#grid;
     if (!grid?.editing.complete()) return;
     if (!grid.events.fire("beforeselectionextend", this.areaOf(bounds), this.areaOf(extension))) return;

@@ -33,10 +33,11 @@ export interface Selection<R extends Entity = Entity> {
   clear(silent?: boolean): void;
   /** A row was clicked or tapped. */
   click?(hit: Hit<R>): void;
-  /** A mouse button went down, or moved on while down, or came up again. */
+  /** A mouse button went down, and moved on while down. */
   press?(hit: Hit<R>): void;
   drag?(hit: Hit<R>): void;
-  release?(): void;
+  /** It came up again, wherever that was, or the drag was given up. */
+  release?(isGivenUp: boolean): void;
   /** A header was clicked. Returns whether that selects something: the click doesn't sort, then. */
   clickHeader?(column: Column<R>, event: { shiftKey: boolean; ctrlKey: boolean; metaKey: boolean }): boolean;
   /** The focus went to another cell by the keyboard. */

@@ -1,11 +1,12 @@
 import { type MouseEvent, type PointerEvent, type RefObject, useEffect } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { isMobile } from "../../fields/device";
+import { followPointer } from "../../gestures/followPointer";
 import { watchPress } from "../../gestures/watchPress";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
 
-type PointerEventName = "press" | "release" | "click" | "doubleclick" | "contextmenu";
+type PointerEventName = "press" | "click" | "doubleclick" | "contextmenu";
 
 /** Listeners for a grid's element. One set serves all rows and cells. */
 export function handlePointer<R extends Entity>(grid: GridModel<R>) {
@@ -17,7 +18,6 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
     };
   return {
     onPointerDown: on("press", press),
-    onPointerUp: on("release", () => grid.selection.release?.()),
     onPointerMove: ({ nativeEvent, buttons }: PointerEvent) => {
       const isDrag = buttons === 1 && nativeEvent.pointerType === "mouse" && outsideEditor(nativeEvent);
       const hit = isDrag && hitOf(grid, nativeEvent);
@@ -67,7 +67,14 @@ function press<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
     getSelection()?.removeAllRanges(); // a text that is selected elsewhere would be copied in place of the cells
     if (!hit.event.shiftKey) grid.focus.set({ row: hit.record, column: hit.column });
   }
-  grid.selection.press?.(hit);
+  const { selection } = grid;
+  selection.press?.(hit);
+  if (!selection.release) return;
+  followPointer(hit.event as globalThis.PointerEvent, {
+    move: () => {}, // the rows tell what it meets
+    drop: () => selection.release?.(false),
+    giveUp: () => selection.release?.(true),
+  });
 }
 
 function click<R extends Entity>(grid: GridModel<R>, hit: Hit<R>): void {
