@@ -1,6 +1,5 @@
 import { actionBound, observableRef } from "mobx";
 import { TreeCollection } from "../../base/records/TreeCollection";
-import { naming } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Config } from "../../core/settings/Config";
 import { ManagePartner } from "../../data/partners/ManagePartner";
@@ -71,15 +70,8 @@ export class PartnersController extends ViewController {
   /** The mask covers the whole window: no other partner can be chosen before the answer has come. */
   async #save(partner: ManagePartner, changed: ManagePartner): Promise<void> {
     const put = async () => {
-      const url = `partner/${partner.clientId}`;
-      const sent = changed.toStored(["clientId", ...changed.changedFields]);
-      const jsonData = { ...sent, changedFrom: changed.storedBefore() };
-      const stored = await Request.put<Record<string, unknown>>({
-        url,
-        jsonData,
-        accepts: naming("clientId"),
-      });
-      partner.load({ ...sent, ...stored });
+      await ManagePartner.notes().update(changed);
+      partner.load(changed.toStored());
     };
     if (await this.attempt(put, this.savingText)) this.showDetails();
   }

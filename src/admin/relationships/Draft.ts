@@ -1,4 +1,4 @@
-import { compareStructural, computed } from "mobx";
+import { action, compareStructural, computed, observableRef } from "mobx";
 import type { Entity } from "../../base/records/Entity";
 import { loaded } from "../../base/records/records";
 import { MergeSettings } from "../../data/merging/MergeSettings";
@@ -15,6 +15,8 @@ export type RowList = (typeof rowLists)[number];
 export class Draft {
   readonly values: Relationship;
   readonly keys: KeyPickers;
+  /** What was sent last. The server may have it although saving has failed: what is taken back since is a change, too. */
+  @observableRef accessor #sent: Relationship | undefined;
 
   constructor(
     readonly saved: Relationship,
@@ -38,8 +40,10 @@ export class Draft {
   }
 
   get #changedFields(): string[] {
-    const [before, now] = [contentOf(this.saved), contentOf(this.values)];
-    return Object.keys({ ...before, ...now }).filter((name) => !compareStructural(before[name], now[name]));
+    const now = contentOf(this.values);
+    const others = [this.saved, this.#sent ?? this.saved].map(contentOf);
+    const names = Object.keys(Object.assign({}, now, ...others));
+    return names.filter((name) => others.some((other) => !compareStructural(other[name], now[name])));
   }
 
   rowsOf(list: RowList): readonly Entity[] {
@@ -63,13 +67,15 @@ export class Draft {
   }
 
   /** The saved relationship with what the user has changed. The draft itself stays as it is, in case sending fails. */
+  @action
   toSend(): Relationship {
     const { saved, values } = this;
     if (saved.isNew) return values.copy();
-    const sent = copyOf(saved);
     const plain: Readonly<Record<string, unknown>> = { ...values.toPlain(), action: values.action || null };
-    sent.setByName(Object.fromEntries(this.#changedFields.map((name) => [name, plain[name]])), "edit");
-    return sent;
+    const changes = Object.fromEntries(this.#changedFields.map((name) => [name, plain[name]]));
+    this.#sent ??= copyOf(saved);
+    this.#sent.setByName(changes, "edit");
+    return this.#sent;
   }
 }
 
@@ -80,9 +86,10 @@ function copyOf(relationship: Relationship): Relationship {
     : loaded(MergeSettings, stored);
 }
 
-/** A record's values without the empty ones and without empty rows: "", 0, false and nothing all mean the same. */
+/** What users enter, without empty values and rows: "", 0, false and nothing all mean the same. */
 function contentOf(record: Entity): Readonly<Record<string, unknown>> {
-  const entries = Object.entries(record.getData()).map(([name, value]) => {
+  const { lastChange, ...data } = record.getData();
+  const entries = Object.entries(data).map(([name, value]) => {
     const isRowList = rowLists.some((list) => list === name);
     return [
       name,

@@ -159,6 +159,20 @@ test("two windows change the same template: both changes are there, and what the
   expect([editor.isFormUpdated, draft().values.action, editor.target?.action]).toEqual([true, 4, 2]);
 });
 
+test("what is taken back after a lost answer is taken back on the server, too", async () => {
+  const origin = await open();
+  await editor.saveSettings();
+  await server.client.order({ path: "template/*", method: "PUT", drop: "answer" });
+  draft().values.set({ action: 2 });
+  await editor.saveSettings();
+  expect(notice).toHaveBeenLastCalledWith("Could not save.");
+  draft().values.set({ action: 4 });
+  expect(editor.isFormUpdated).toBe(true);
+  await editor.saveSettings();
+  const stored = (await server.client.get(`template/${origin.templateId}/merge/templates`)).json;
+  expect([stored[0].action, editor.isFormUpdated]).toEqual([4, false]);
+});
+
 test("a locked template keeps its targets", async () => {
   const origin = await open();
   await editor.saveSettings();

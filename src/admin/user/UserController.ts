@@ -1,5 +1,6 @@
 import { observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
+import { record } from "../../base/records/record";
 import { loaded } from "../../base/records/records";
 import { dataURLToBlob } from "../../base/transfer/files";
 import { naming } from "../../base/transfer/http";
@@ -8,6 +9,7 @@ import { ZaduVoz } from "../../core/embedding/ZaduVoz";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { storedUser } from "../../core/session/storedUser";
+import { apiStorage } from "../../data/apiStorage";
 import { ManageUser } from "../../data/users/ManageUser";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import { FieldForm } from "../../ui/fields/FieldForm";
@@ -26,6 +28,9 @@ const keptOnDevice = [
   "thousandSeparator",
   "saveToPhotoAlbum",
 ] as const;
+
+/** One's own record travels whole. */
+class OwnUser extends record({}, { update: "all" }, ManageUser) {}
 
 /** Users change their own settings, which count at once. */
 export class UserController extends ViewController {
@@ -60,7 +65,7 @@ export class UserController extends ViewController {
       accepts: naming("userId"),
       signal: this.ended,
     });
-    this.settings = new UserModel(loaded(ManageUser, data));
+    this.settings = new UserModel(loaded(OwnUser, data));
   }
 }
 
@@ -77,8 +82,7 @@ async function savePhoto(user: ManageUser): Promise<void> {
 }
 
 async function saveData(user: ManageUser): Promise<void> {
-  const jsonData = { ...user.toStored(), changedFrom: user.storedBefore() };
-  user.load(await Request.put({ url: pathOf(user.userId), jsonData, accepts: naming("userId") }));
+  await apiStorage<ManageUser>(pathOf(user.userId), { idInPath: false }).update(user);
   if (Account.getUser()?.userId !== user.userId) return; // another tab has signed somebody else in
   storedUser.change(Object.fromEntries(keptOnDevice.map((name) => [name, user[name]])));
   app.fire("usersettingschange");

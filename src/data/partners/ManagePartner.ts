@@ -35,6 +35,11 @@ export class ManagePartner extends record(
   },
   { id: "clientId" },
 ) {
+  /** What the company notes of its partners, one by one. */
+  static notes(): RestStorage<ManagePartner> {
+    return apiStorage("partner/");
+  }
+
   static storage(): RestStorage<ManagePartner> {
     return apiStorage("partner/tree/", { root: "children", idInPath: false, timeout: 230_000 });
   }
