@@ -65,6 +65,19 @@ test("a new filter is counted by its own search, also when its documents come af
   expect(filters.selected).toMatchObject({ name: "Mine", count: 1 });
 });
 
+test("who names a new filter by pressing another one gets the other's documents, under its name", async () => {
+  const { browser, last } = withFilters();
+  const { filters, search } = browser;
+  const [, b] = FormFilters.records;
+  search.set({ searchTerm: "seam" });
+  filters.onSaveAs();
+  filters.grid.editing.edit?.field.setValue("Mine");
+  filters.grid.editing.complete();
+  filters.onFilterSelect(b);
+  await (await last("POST userfilter/")).answer({ queryId: id(7) });
+  expect([filters.selected, search.values.searchTerm]).toEqual([b, "B"]);
+});
+
 test("a filter that is saved again after a lost answer goes out under the same key; another search doesn't", async () => {
   const { browser, last } = withFilters();
   const { filters, search } = browser;

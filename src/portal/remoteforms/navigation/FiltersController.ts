@@ -111,10 +111,11 @@ export class FiltersController {
 
   async saveAdvancedFilter(filter: FormQuery): Promise<void> {
     const { search } = this.browser;
+    const applied = this.#applied;
     if (FormFilters.shown.includes(filter)) filter.set({ index: FormFilters.shown.indexOf(filter) });
-    if (filter.isNew) this.#unanswered = { filter, conditions: this.#applied };
+    if (filter.isNew) this.#unanswered = { filter, conditions: applied };
     if (!(await this.#write(() => FormFilters.save(filter)))) return;
-    if (search.conditions !== this.#applied) return;
+    if (search.conditions !== applied) return; // changed by hand, or by another filter
     search.set({ searchQueryId: filter.queryId });
     this.#takeCount();
   }
