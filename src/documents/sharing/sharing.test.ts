@@ -45,6 +45,8 @@ test("a batch names what has failed, and an unlinked document forgets its partne
   const batch = await loaded(new BatchSharingController({ forms, templateId }));
   expect(batch.isAllFormsValid).toBe(false);
   batch.rows.records[2].set({ targetTenantId: batch.options[0].tenantId });
+  const confirmDiscard = vi.spyOn(UI, "confirmDiscard").mockResolvedValue(false);
+  await batch.close();
   const refusal = { status: 409, body: { title: "Shared with <b> by now." } };
   await server.client.order({ path: `form/${forms[1].formId}/sync/*`, ...refusal });
   await batch.share();
@@ -58,6 +60,8 @@ test("a batch names what has failed, and an unlinked document forgets its partne
   await again.unsync(again.rows.records[1]);
   expect(forms[0]).toMatchObject({ sync: null, editable: true });
   expect(again.rows.records[1].shareState).toBe("notShared");
+  await again.close(); // nothing is left to be given up
+  expect([again.hidden, confirmDiscard.mock.calls.length]).toEqual([true, 1]);
 });
 
 test("a cancel holds back what has not been sent, and what is under way is told truly", async () => {
