@@ -1,13 +1,14 @@
 /** The first value that the wishes leave: each leaves those that meet it, if any does. */
 export function firstWanted<Value>(
   values: readonly Value[],
-  wishes: readonly ((value: Value) => boolean)[],
+  wishes: Iterable<(value: Value) => boolean>,
 ): Value | undefined {
+  if (values.length < 2) return values[0];
   let left = values;
   for (const wish of wishes) {
-    if (left.length < 2) break;
     const wanted = left.filter(wish);
     if (wanted.length) left = wanted;
+    if (left.length === 1) break;
   }
   return left[0];
 }

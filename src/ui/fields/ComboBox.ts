@@ -109,22 +109,21 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** The list's own item for one that was given or chosen, also after the list has been loaded anew. */
   inList(item: ListItem): ListItem {
-    return this.findRecordByValue(this.itemValue(item), ...likenessTo(item, this.displayField)) ?? item;
+    return this.findRecordByValue(this.itemValue(item), likenessTo(item, this.displayField)) ?? item;
   }
 
   /** Where several items have the value, the wishes decide, and then what is offered. */
-  findRecordByValue(value: unknown, ...wishes: readonly ItemTest[]): ListItem | undefined {
+  findRecordByValue(value: unknown, wishes: Iterable<ItemTest> = []): ListItem | undefined {
     if (isBlank(value)) return undefined;
     const name = this.valueField || this.displayField;
-    const find = (one: unknown) =>
-      findItem(this.allItems, name, one, ...wishes, (item) => this.isOffered(item));
+    const find = (one: unknown) => findItem(this.allItems, name, one, this.#orOffered(wishes));
     // Formulas give numbers where lists have texts.
     return find(value) ?? (typeof value === "number" ? find(String(value)) : undefined);
   }
 
   /** The item of exactly this text, if it can be chosen now. */
   findRecordByDisplay(text: string): ListItem | undefined {
-    const item = findItem(this.allItems, this.displayField, text, this.#isWanted);
+    const item = findItem(this.allItems, this.displayField, text, [this.#isWanted]);
     return item && this.#isWanted(item) ? item : undefined;
   }
 
@@ -132,7 +131,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   findSimilar(text: string): ListItem | undefined {
     if (!this.forceSelection) return undefined;
     const { ownItem } = this;
-    return findSimilar(this.allItems, this.displayField, text, this.#isWanted, (item) => item === ownItem);
+    return findSimilar(this.allItems, this.displayField, text, this.#isWanted, [(item) => item === ownItem]);
   }
 
   /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */
@@ -408,6 +407,11 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   readonly #isWanted = (item: ListItem) => this.isOffered(item) && this.isChoosable(item);
+
+  *#orOffered(wishes: Iterable<ItemTest>): Generator<ItemTest> {
+    yield* wishes;
+    yield (item) => this.isOffered(item);
+  }
 
   /** Returns the value of an item, which stands for this item from now on. */
   #take(item: ListItem): unknown {

@@ -48,7 +48,7 @@ export class Tag extends settings(tagSettings, TagField) {
   override itemOf(value: unknown): ListItem | undefined {
     const text = this.rows.find(({ _ }) => _ === value)?.["_-display"];
     if (text === undefined) return super.itemOf(value);
-    return this.findRecordByValue(value, (item) => this.#storedText(item) === text);
+    return this.findRecordByValue(value, [(item) => this.#storedText(item) === text]);
   }
 
   override textOf(value: unknown): string {
@@ -98,8 +98,8 @@ export class Tag extends settings(tagSettings, TagField) {
   /** Another part of the list can have an item of the same value: only one with another text has taken its place. */
   #isStillOffered({ _: value, "_-display": text }: TagRow): boolean {
     const isOwn = (item: ListItem) => text === undefined || this.#storedText(item) === text;
-    const item = this.findRecordByValue(value, (each) => isOwn(each) && this.#passesFilter(each));
-    const own = this.findRecordByValue(value, isOwn);
+    const item = this.findRecordByValue(value, [(each) => isOwn(each) && this.#passesFilter(each)]);
+    const own = this.findRecordByValue(value, [isOwn]);
     if (!item || !own || !this.#passesFilter(item)) return false;
     return isOwn(item) || !isOwn(own); // where none has the text any more, the list has given the item a new one
   }

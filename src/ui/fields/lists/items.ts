@@ -58,7 +58,7 @@ export function findItem(
   items: readonly ListItem[],
   name: string,
   value: unknown,
-  ...wishes: readonly ItemTest[]
+  wishes: Iterable<ItemTest> = [],
 ): ListItem | undefined {
   const found =
     items[0] instanceof Entity
@@ -68,11 +68,10 @@ export function findItem(
 }
 
 /** Wishes for an item like this one: the same, or one of which documents store the same. */
-export function likenessTo(wanted: ListItem, displayField: string): ItemTest[] {
-  const isAlike = ([end, value]: [string, unknown]) => {
-    return (item: ListItem) => detailsOf(item, displayField).get(end) === value;
-  };
-  return [(item) => item === wanted, ...Array.from(detailsOf(wanted, displayField), isAlike)];
+export function* likenessTo(wanted: ListItem, displayField: string): Generator<ItemTest> {
+  yield (item) => item === wanted;
+  for (const [end, value] of detailsOf(wanted, displayField))
+    yield (item) => detailsOf(item, displayField).get(end) === value;
 }
 
 /**
@@ -84,7 +83,7 @@ export function findSimilar(
   name: string,
   text: string,
   isWanted: ItemTest = () => true,
-  ...wishes: readonly ItemTest[]
+  wishes: Iterable<ItemTest> = [],
 ): ListItem | undefined {
   const plain = plainText(text);
   const found = keptIndex(byPlainText, items, name, indexByPlainText).get(plain)?.filter(isWanted) ?? [];

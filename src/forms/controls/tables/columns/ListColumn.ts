@@ -35,8 +35,8 @@ class ListColumn extends TableColumn {
 
   /** Takes a value, or the item that is meant by it. */
   override changesFor(given: unknown, row: TableRow): Settings {
-    const former = Object.keys(row.getData()).filter((name) => this.#isDetail(name));
-    const changes = { ...super.changesFor(given, row), ...Object.fromEntries(former.map((name) => [name])) };
+    const changes = { ...super.changesFor(given, row) };
+    for (const name in this.#detailsIn(row)) changes[name] = undefined;
     if (isBlank(given) || Array.isArray(given)) return changes;
 
     const { list } = this;
@@ -46,11 +46,10 @@ class ListColumn extends TableColumn {
     if (!list.get("tableRow")) list.set({ chosenItem: item }); // the form asks the field what belongs to the value
     if (!item) return changes;
     const value = isObject(given) ? list.itemValue(item) : given;
-    const details = Array.from(detailsOf(item, list.displayField), ([end, detail]) => [
-      this.dataIndex + end,
-      detail === value ? undefined : detail,
-    ]);
-    return { ...changes, [this.dataIndex]: value, ...Object.fromEntries(details) };
+    changes[this.dataIndex] = value;
+    for (const [end, detail] of detailsOf(item, list.displayField))
+      if (detail !== value) changes[this.dataIndex + end] = detail;
+    return changes;
   }
 
   /** The value has stayed, but the row may offer another item for it now: what is stored beside it follows. */
@@ -108,7 +107,7 @@ class ListColumn extends TableColumn {
       isBlank(stored)
         ? list.isInPart(item, this.#filterFor(row))
         : stored === valueIn(item, "ot") || stored === list.itemText(item);
-    const item = list.findRecordByValue(value, isMeant);
+    const item = list.findRecordByValue(value, [isMeant]);
     return item ? list.itemText(item) : String(isBlank(stored) ? value : stored);
   }
 
@@ -117,7 +116,7 @@ class ListColumn extends TableColumn {
     const { list, dataIndex } = this;
     const { displayField, valueField = displayField } = list;
     const value = this.read(row);
-    const details = Object.entries(row.getData()).filter(([name]) => this.#isDetail(name));
+    const details = Object.entries(this.#detailsIn(row));
     const {
       display = value,
       filter: f,
@@ -127,8 +126,10 @@ class ListColumn extends TableColumn {
   }
 
   /** The row holds what the document does: beside the value what tells its item from others. */
-  #isDetail(name: string): boolean {
-    return name.startsWith(`${this.dataIndex}-`) && !this.table.columnOf(name);
+  #detailsIn(row: TableRow): Settings {
+    if (isBlank(this.read(row))) return {};
+    const isDetail = (name: string) => name.startsWith(`${this.dataIndex}-`) && !this.table.columnOf(name);
+    return Object.fromEntries(Object.entries(row.getData()).filter(([name]) => isDetail(name)));
   }
 
   /** During an edit the field stands for its cell: its list may depend on the row, and on the rules there. */
@@ -167,10 +168,10 @@ class ListColumn extends TableColumn {
     const { allItems, displayField } = list;
     const isChoosable = (item: ListItem) => list.isChoosable(item);
     const isOffered = (item: ListItem) => list.isInPart(item, this.#filterFor(row));
-    const same = findItem(allItems, displayField, text, isChoosable, isOffered);
+    const same = findItem(allItems, displayField, text, [isChoosable, isOffered]);
     if (same && isChoosable(same)) return same;
     return (
-      findSimilar(allItems, displayField, text, isChoosable, isOffered) ??
+      findSimilar(allItems, displayField, text, isChoosable, [isOffered]) ??
       (list.isLookup && !list.multiSelect ? this.#takeItem(text) : undefined) ??
       text
     );
