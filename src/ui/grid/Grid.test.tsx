@@ -185,6 +185,9 @@ test("a cut text and a cut header are whole in their tips, before what else thes
   await expect.element(page.getByRole("tooltip")).toHaveTextContent(name);
   await page.getByText("Item 1").hover();
   await expect.element(page.getByRole("tooltip")).not.toBeInTheDocument();
+  grid.view?.focus();
+  await userEvent.keyboard("{ArrowDown}{ArrowUp}");
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent(name);
 });
 
 test("a changed record redraws its own row and no other", async () => {

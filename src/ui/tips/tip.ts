@@ -95,10 +95,17 @@ class Tip {
     else if (this.#pressedWith !== "touch") this.#showUnlessOpened(element, DELAY);
   }
 
-  /** The key that was to complete an input has left the focus in it, as the value is wrong. The tip says why. */
+  /**
+   * The key that was to complete an input has left the focus in it, as the value is wrong: the tip says why. In a table,
+   * the keyboard may have gone to a text that is cut off.
+   */
   #explain({ key, target }: KeyboardEvent): void {
     const completes = key === "Enter" || key === "Tab";
-    if (completes && target instanceof Element && target.matches("[aria-invalid=true]")) this.#focus(target);
+    if (!(target instanceof Element)) return;
+    if (completes && target.matches("[aria-invalid=true]")) this.#focus(target);
+    const cell = document.getElementById(target.getAttribute("aria-activedescendant") ?? "");
+    const cutText = key.startsWith("Arrow") && cell && cutTextAt(cell);
+    if (cutText) this.#delay.start(() => this.#show(cutText), DELAY);
   }
 
   /** A press that has opened a list or a menu is about that: the tip would cover it. */
