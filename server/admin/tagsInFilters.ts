@@ -1,3 +1,4 @@
+import { memoize } from "../../src/base/values/memoize.ts";
 import { isSame } from "../forms/meetsConditions.ts";
 import type { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
@@ -9,19 +10,35 @@ import { sharedTags } from "./sharedTags.ts";
 type Filtered = Owned & { restrictor?: Restrictor };
 
 /**
- * Filters call tags by their names. When a tag gets another one, those of its company and of the partners that know it
- * go on meaning it, beside other tags that keep the old name.
+ * Filters call tags by their names. Before a tag gets another one, those of its company and of the partners that know it
+ * are changed to go on meaning the same tags: by their ids, where several will share the new name.
  */
 export function renameInFilters(store: Store, tag: Tag, name: string): void {
-  const companies = [tag.tenantId, ...partnershipsOf(store, tag.tenantId).keys()];
-  for (const tenant of store.tenants.where(({ tenantId }) => companies.includes(tenantId))) {
-    if (!isKnownTo(store, tenant, tag)) continue;
-    const namesakes = tagsKnownTo(store, tenant, (other) => other.name === tag.name);
-    const names = [...(namesakes.length > 1 ? [tag.name] : []), nameInFilters({ ...tag, name })];
-    const inPlaceOf = (meant: unknown) => (isSame(tag.name, meant) ? names : []);
-    follow(store.workflows, tenant, inPlaceOf);
-    for (const role of follow(store.roles, tenant, inPlaceOf)) updateCopies(store, role);
-  }
+  const isOther = ({ tagId }: Tag) => tagId !== tag.tagId;
+  const wordsAt = memoize((tenantId) => {
+    const tenant = store.tenants.get(tenantId);
+    const known = tenant ? tagsCalled(store, tenant, tag.name) : [];
+    if (!tenant || known.every(isOther)) return { old: [], new: [] };
+    const namesakes = tagsCalled(store, tenant, name).filter(isOther);
+    return {
+      old: [...(known.some(isOther) ? [tag.name] : []), nameInFilters({ ...tag, name }, namesakes)],
+      new: namesakes.map(({ tagId }) => tagId),
+    };
+  }, store.tenants.size);
+
+  /** Roles that partners have handed on follow their originals. */
+  const follow = <T extends Filtered>(items: Collection<T>): T[] =>
+    items
+      .where(({ syncInjectOriginId }) => !syncInjectOriginId)
+      .flatMap((item) => {
+        const restrictor = retold(item.restrictor, (meant) => {
+          if (isSame(tag.name, meant)) return wordsAt(item.tenantId).old;
+          return isSame(name, meant) ? wordsAt(item.tenantId).new : [];
+        });
+        return restrictor === item.restrictor ? [] : items.put({ ...item, restrictor });
+      });
+  follow(store.workflows);
+  for (const role of follow(store.roles)) updateCopies(store, role);
 }
 
 /** A filter that somebody has written, with the present names of tags that are known there by an earlier one. */
@@ -31,24 +48,17 @@ export function withPresentNames(
   restrictor?: Restrictor,
 ): Restrictor | undefined {
   return retold(restrictor, (meant) => {
-    const isMeant = ({ tagId, name }: Tag) => tagId === meant || isSame(name, meant);
-    if (tagsKnownTo(store, tenant, isMeant).length) return [];
-    const wasMeant = ({ formerNames = [] }: Tag) => formerNames.some((name) => isSame(name, meant));
-    return tagsKnownTo(store, tenant, wasMeant).map(nameInFilters);
+    if (store.tags.get(String(meant)) || tagsCalled(store, tenant, meant).length) return [];
+    const earlier = store.tags.where(({ formerNames = [] }) =>
+      formerNames.some((each) => isSame(each, meant)),
+    );
+    return knownTags(store, tenant, earlier).map((tag) =>
+      nameInFilters(
+        tag,
+        tagsCalled(store, tenant, tag.name).filter((other) => other !== tag),
+      ),
+    );
   });
-}
-
-/** Changes a company's filters, but for those of roles that partners have handed on: they follow their originals. */
-function follow<T extends Filtered>(
-  items: Collection<T>,
-  { tenantId }: Tenant,
-  inPlaceOf: (name: unknown) => string[],
-): T[] {
-  return items
-    .where((item) => item.tenantId === tenantId && !item.syncInjectOriginId)
-    .map((item) => ({ item, restrictor: retold(item.restrictor, inPlaceOf) }))
-    .filter(({ item, restrictor }) => restrictor !== item.restrictor)
-    .map(({ item, restrictor }) => items.put({ ...item, restrictor }));
 }
 
 /** The filter with other names in the place of a tag's, where there are any; the very same one where there are none. */
@@ -73,23 +83,31 @@ function retold(
   return isOther ? { ...restrictor, segments } : restrictor;
 }
 
-/** A filter's text can't hold a quotation mark inside a value. */
-function nameInFilters({ tagId, name }: Tag): string {
-  return name.includes('"') ? tagId : name;
+/** The name, if it is the tag's alone and a filter's text can hold it: a quotation mark would end the value. */
+function nameInFilters({ tagId, name }: Tag, namesakes: Tag[]): string {
+  return namesakes.length || name.includes('"') ? tagId : name;
 }
 
-function tagsKnownTo(store: Store, tenant: Tenant, test: (tag: Tag) => boolean): Tag[] {
-  return store.tags.where((tag) => test(tag) && isKnownTo(store, tenant, tag));
-}
-
-/** Partners know a tag by the templates or the documents that come with it. */
-function isKnownTo(store: Store, tenant: Tenant, { tagId, tenantId }: Tag): boolean {
-  if (tenantId === tenant.tenantId) return true;
-  if (!partnershipsOf(store, tenant.tenantId).has(tenantId)) return false;
-  const { forms } = store;
-  const isAtTheirs = forms.has("company", [tenant.tenantId]);
-  return (
-    sharedTags(store, tenant).some((tag) => tag.tagId === tagId) ||
-    forms.hasAny("tag", tagId, { where: [isAtTheirs] })
+function tagsCalled(store: Store, tenant: Tenant, name: unknown): Tag[] {
+  return knownTags(
+    store,
+    tenant,
+    store.tags.where((tag) => isSame(tag.name, name)),
   );
+}
+
+/** Those of the tags that are a company's own, or that it knows from a partner's templates or documents. */
+function knownTags(store: Store, tenant: Tenant, tags: Tag[]): Tag[] {
+  const partnerships = partnershipsOf(store, tenant.tenantId);
+  const foreign = tags.filter(({ tenantId }) => partnerships.has(tenantId));
+  const known = new Set([
+    ...(foreign.some(({ syncInject }) => syncInject) ? sharedTags(store, tenant) : []).map(
+      ({ tagId }) => tagId,
+    ),
+    ...store.forms.tagsAt(
+      tenant.tenantId,
+      foreign.map(({ tagId }) => tagId),
+    ),
+  ]);
+  return tags.filter(({ tagId, tenantId }) => tenantId === tenant.tenantId || known.has(tagId));
 }

@@ -171,6 +171,17 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     return sql`(SELECT item ->> 'lockedBy' FROM forms WHERE forms.seq = found.seq) = ${userId}`;
   }
 
+  /** Those of the tags that a company's documents have. */
+  tagsAt(companyId: string, tagIds: readonly string[]): string[] {
+    const isAtCompany = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = found.seq
+                                    AND entry.key = 'company' AND entry.value = ${companyId})`;
+    return this.database.read<string>(
+      sql`SELECT value FROM json_each(${JSON.stringify(tagIds)}) AS tag
+          WHERE EXISTS (SELECT 1 FROM ${this.keys} AS found
+                        WHERE found.key = 'tag' AND found.value = tag.value AND ${isAtCompany})`,
+    );
+  }
+
   /**
    * Whether a company has documents of a template, besides those of these companies. It looks at the company's documents
    * one by one: a partner has far fewer than there are of the template.

@@ -57,7 +57,10 @@ test("filters go on meaning a tag that gets another name, also those of partners
   const restrictor = Restrictor.serializer("not $tag:Board AND a:2");
   await admin.put(`account/role/${roles[0].id}`, { restrictor });
   expect(await roles[0].read()).toBe('not $tag:"Board Papers" AND a:2');
-  await admin.put(`tag/${board.tagId}`, { name: 'Board 3"' });
+  const minutes = (await admin.post("tag/", { name: "Minutes" })).json;
+  const ofMinutes = await keepFilter(admin, "account/role/", "$tag:Minutes");
+  await admin.put(`tag/${board.tagId}`, { name: "Minutes" });
+  expect(await ofMinutes.read()).toBe(`$tag:"${minutes.tagId}"`);
   expect(await roles[0].read()).toBe(`not $tag:"${board.tagId}" AND a:2`);
 });
 
@@ -84,13 +87,18 @@ async function statusOf(client: TestClient, templateId: string) {
 test("a template that is withdrawn from a partner stays there, hidden, for its documents, with what was hidden in them", async () => {
   const { admin, partner } = examples;
   const accessRestriction = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };
-  const sharing = { categories: [], shared: true, published: true, accessRestriction };
+  const { tagId } = (await admin.post("tag/", { name: "Confidential" })).json;
+  const hiding = { ...accessRestriction, tagIds: [tagId] };
+  const sharing = { categories: [], shared: true, published: true, accessRestriction: hiding };
   const [templateId, unused] = [await newTemplate([sharing]), await newTemplate([sharing])];
   const [{ clientId }] = (await admin.get("account/link/")).json;
-  const { formId } = (await admin.post("form/", { templateId, data: [{ k: "cost", v: 5 }] })).json;
+  const data = [{ k: "cost", v: 5 }];
+  const { formId } = (await admin.post("form/", { templateId, tags: [tagId], data })).json;
   await admin.put(`form/${formId}/sync/${clientId}`);
 
+  expect((await admin.delete(`tag/${tagId}`)).status).toBe(409);
   for (const id of [templateId, unused]) await admin.put(`template/${id}/sync/settings`, []);
+  expect((await admin.delete(`tag/${tagId}`)).status).toBe(200);
   const kept = { hidden: true, readOnly: true, accessRestriction };
   expect(await statusOf(partner, templateId)).toMatchObject(kept);
   expect((await partner.get(`template/${templateId}`)).json).toMatchObject({ ...kept, name: "Passing" });
