@@ -16,6 +16,7 @@ import { opensForNewPassword } from "../core/settings/startParameter";
 import { phoneShell } from "../platform/phoneShell";
 import { AppThemeProvider } from "../ui/AppThemeProvider";
 import { isSaid } from "../ui/boxes/messageBox";
+import { pressOnce } from "../ui/gestures/pressOnce";
 import { painted } from "../ui/painted";
 import { Windows } from "../ui/screens";
 import { setDirectory } from "../ui/screens/directory";
@@ -37,6 +38,7 @@ export function startApplication(loadApplication: () => Promise<Application>): v
   hookAllRequests();
   sendWhenBack();
   guardLeaving();
+  pressOnce();
   explainMissingFiles();
   followDevice();
   void Account.start();

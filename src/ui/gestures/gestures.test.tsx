@@ -1,10 +1,11 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import { painted } from "../painted";
 import type { Box } from "../panels/align";
 import { adjustable } from "./adjustable";
 import { carry, dropPlace } from "./carry";
+import { pressOnce } from "./pressOnce";
 import { takeFiles } from "./takeFiles";
 import { watchPress } from "./watchPress";
 
@@ -158,4 +159,16 @@ test.each(["Escape", "a release over another window"])("%s gives up what is carr
   mouse("pointerup", 92, 60);
   expect(dropped).toEqual([]);
   end();
+});
+
+test("a button that is pressed by a held Enter acts once", async () => {
+  pressOnce();
+  const acted = vi.fn();
+  const button = document.body.appendChild(document.createElement("button"));
+  button.addEventListener("click", acted);
+  button.focus();
+  await userEvent.keyboard("{Enter>4/}");
+  expect(acted).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{Enter}");
+  expect(acted).toHaveBeenCalledTimes(2);
 });
