@@ -122,6 +122,8 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     store.afterCommit(() =>
       lastWrites.set(template.templateId, { writeKey, lastChange: changed.lastChange }),
     );
-    return lastChange && isOutdated(lastChange, template) && !isRepeated ? lastChange : changed.lastChange;
+    // While its designer has it, nobody else changes it; with an old time, the design would be refused.
+    const isComplete = isRepeated || template.lockedBy || !isOutdated(lastChange, template);
+    return isComplete || !lastChange ? changed.lastChange : lastChange;
   }
 }

@@ -55,11 +55,15 @@ test("a row is checked as soon as something stands in it", () => {
   expect([half.isEmpty, half.errors]).toEqual([false, { targetKey: "Field value is missing." }]);
 });
 
-test("a device that lacks what others have changed keeps its time, also when an answer of its own was lost", async () => {
+test("a device keeps its time when it lacks what others have changed, but not after a lost answer or for its own design", async () => {
   const path = `template/${templateId}/merge/settings`;
   const { lastChange } = (await server.client.get(path)).json;
   const change = async (action: number) =>
     (await server.client.put(path, { action, changedFrom: { action: null }, lastChange })).json.lastChange;
   const times = [await change(2), await change(2), await change(1)];
-  expect(times.map((time) => time > lastChange)).toEqual([true, true, false]);
+  const present = (await server.client.get(path)).json.lastChange;
+  await server.client.post(`template/lock/${templateId}?lastChange=${present}`);
+  times.push(await change(2));
+  await server.client.delete(`template/lock/${templateId}`);
+  expect(times.map((time) => time > lastChange)).toEqual([true, true, false, true]);
 });
