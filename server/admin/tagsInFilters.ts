@@ -31,7 +31,7 @@ export function renameInFilters(store: Store, tag: Tag, name: string): void {
     items
       .where(({ syncInjectOriginId }) => !syncInjectOriginId)
       .flatMap((item) => {
-        const restrictor = retold(item.restrictor, (meant) => {
+        const restrictor = withOtherNames(item.restrictor, (meant) => {
           if (isSame(tag.name, meant)) return wordsAt(item.tenantId).old;
           return isSame(name, meant) ? wordsAt(item.tenantId).new : [];
         });
@@ -47,7 +47,7 @@ export function withPresentNames(
   tenant: Tenant,
   restrictor?: Restrictor,
 ): Restrictor | undefined {
-  return retold(restrictor, (meant) => {
+  return withOtherNames(restrictor, (meant) => {
     if (store.tags.get(String(meant)) || tagsCalled(store, tenant, meant).length) return [];
     const earlier = store.tags.where(({ formerNames = [] }) =>
       formerNames.some((each) => isSame(each, meant)),
@@ -62,7 +62,7 @@ export function withPresentNames(
 }
 
 /** The filter with other names in the place of a tag's, where there are any; the very same one where there are none. */
-function retold(
+function withOtherNames(
   restrictor: Restrictor | undefined,
   inPlaceOf: (name: unknown) => string[],
 ): Restrictor | undefined {
