@@ -160,7 +160,7 @@ class MessageApi {
         service.isSearching(channelId),
       ],
       () => this.bridge.flush(),
-      { signal: until, equals: compareShallow },
+      { signal: until, equals: compareShallow, fireImmediately: true },
     );
   }
 }

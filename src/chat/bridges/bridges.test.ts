@@ -29,6 +29,17 @@ test("the first message shows at once, those that follow it in one update, and e
   expect(updates).toEqual([1, 10, 0]);
 });
 
+test("a conversation that opens after its messages have come has them all at once", async () => {
+  const { hub, viewport, viewModel } = serveChat([userChannel()]);
+  const { messageStore, messageApi } = viewModel();
+  hub.fire("ReceiveMessage", { message: message(1) });
+  await Promise.resolve();
+  hub.fire("ReceiveMessage", { message: message(2) });
+  expect(messageStore.records).toHaveLength(1);
+  messageApi.showAtOnce("c", viewport.ended);
+  expect(messageStore.records).toHaveLength(2);
+});
+
 test("members of a model follow the state both ways, and everything is read again from a new cache", () => {
   const { state, service, viewport, viewModel } = serveChat([userChannel()]);
   const chat = viewModel();

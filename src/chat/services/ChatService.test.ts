@@ -216,14 +216,8 @@ test("older messages come page by page to the first, though many were written wi
   expect([counts, service.isWhole("c")]).toEqual([[80, 120, 130], true]);
 });
 
-test("a selected channel is loaded as far back as it was read, and an answer doesn't skip what is unread", async () => {
+test("an answer doesn't skip what is unread", async () => {
   const { state, service } = serveChat([userChannel(latest(3000), { readMessageId: "m70" })]);
-  serveHistory(Array.from({ length: 3000 }, (_, index) => message(index + 1)));
-  service.updateChannelSelection("private", "c");
-  expect(service.isSearching("c")).toBe(true);
-  await vi.waitUntil(() => !service.isSearching("c"));
-  expect([state.hasItem("messages", "m70"), service.isWhole("c")]).toEqual([true, false]);
-
   service.keepMessage({ message: message(3001, { userId: "me" }) });
   expect(state.getItem("userChannels", "c")?.readMessageId).toBe("m70");
 });

@@ -266,12 +266,6 @@ export class ChatService extends StatefulService {
     }
   }
 
-  /** Loads a channel's messages as far back as the user has read them. */
-  async loadUnread(channelId: string): Promise<void> {
-    const entry = this.#entry(channelId);
-    if (entry) await this.loadBackTo(channelId, entry.readMessageId ?? "");
-  }
-
   /** Loads the newest messages, and older ones as far back as some were missed. */
   async refreshMessages(channelId: string): Promise<void> {
     let [skip, take] = [0, MESSAGES_PER_PAGE];
@@ -358,7 +352,8 @@ export class ChatService extends StatefulService {
 
   #loadSelection(): void {
     const channelId = this.#readableSelection;
-    if (channelId) this.loadUnread(channelId).catch(reportFailure);
+    if (channelId && !this.#entry(channelId)?.areMessagesLoaded)
+      this.loadChannelMessages(channelId).catch(reportFailure);
   }
 
   #noteGap({ channelId, latestMessage }: ChannelEntry): void {

@@ -74,9 +74,19 @@ test("a conversation opens where the user has stopped reading, and grows at the 
   expect(Math.abs(place() - before)).toBeLessThan(2);
 });
 
+test("the newest message stays in view when the window gets narrower, or shows only the conversation", async () => {
+  await openChat({ readMessageId: "m40" });
+  for (const width of [1100, 700, 390, 844]) {
+    await page.viewport(width, 500);
+    await expect.element(bubble("Text 40")).toBeInViewport({ ratio: 0.9 });
+    await painted();
+    await expect.element(bubble("Text 40")).toBeInViewport({ ratio: 0.9 });
+  }
+});
+
 test("a conversation that the user is taken out of leaves the window", async () => {
   const { hub } = await openChat();
-  await expect.element(bubble("Text 2")).toBeVisible();
+  await expect.element(bubble("Text 40")).toBeVisible();
   hub.fire("ReceiveMemberRemoved", { channelId: "c", tenantId: "own", userId: "me" });
   await expect.element(box).not.toBeInTheDocument();
   await expect.element(page.getByText(minh.name)).not.toBeInTheDocument();

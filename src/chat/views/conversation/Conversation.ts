@@ -92,14 +92,8 @@ export class Conversation extends ViewController<ConversationInputs> {
 
   startVideoCall = () => app.fire("vexo_chat_videocall_start", this.userChannel.channelId, this.look.name);
 
-  reload = async (): Promise<void> => {
-    const { service } = this.chat;
-    const { channelId } = this.userChannel;
-    await service
-      .refreshMessages(channelId)
-      .then(() => service.loadUnread(channelId))
-      .catch(reportFailure);
-  };
+  reload = (): Promise<void> =>
+    this.chat.service.refreshMessages(this.userChannel.channelId).catch(reportFailure);
 
   type = (body: string) => this.draft.keep(body).catch(reportFailure);
 

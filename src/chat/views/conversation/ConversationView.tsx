@@ -68,13 +68,12 @@ const Messages = observer(({ conversation }: Props) => {
   }, [list, isActive, messages, wanted]);
   useReadMarker(list, frame, isActive);
 
-  // A growing box or a phone's keyboard must not hide the latest message.
-  const { height } = useSize(frame);
-  const heightBefore = useRef(0);
+  // A growing box, a phone's keyboard or longer lines must not hide the latest message.
+  const { width, height } = useSize(frame);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it runs for every size
   useEffect(() => {
-    if (height && height < heightBefore.current && list.followsEnd) list.scrollToEnd();
-    heightBefore.current = height;
-  }, [list, height]);
+    if (height && list.followsEnd) list.scrollToEnd();
+  }, [list, width, height]);
 
   return (
     <div ref={frame} className="vexo-chat-messages">

@@ -11,6 +11,9 @@ import { MessageBubble } from "../markup/MessageBubble";
 import { placeInRun } from "../markup/placeInRun";
 import { ChannelMessages } from "./ChannelMessages";
 
+/** The most unread messages that users are taken back to the start of. */
+const MOST_NEWS = 40;
+
 /** The rows of a conversation: where they are scrolled to, and how far they count as read. */
 export class MessageList {
   readonly grid: GridModel<Message>;
@@ -105,16 +108,26 @@ export class MessageList {
     for (const messageId of messageIds) this.#seen.add(messageId);
   }
 
-  /** Moves the read marker as far as every message has been on screen, or is the user's own. */
   markSeen(): void {
+    const last = this.#lastRead;
+    if (last && last.messageId !== this.userChannel.readMessageId)
+      this.chat.messageApi.updateLastSeenMessageTo(last).catch(reportFailure);
+  }
+
+  /**
+   * Whoever has seen the newest message has read the talk. Otherwise it counts as read as far as every message has been
+   * on screen, or is the user's own.
+   */
+  get #lastRead(): Message | undefined {
     const { messages, chat } = this;
+    const isSeen = ({ messageId = "" }: Message) => this.#seen.has(messageId);
+    const newest = messages.at(-1);
+    if (newest && isSeen(newest)) return newest;
     const read = this.#readIndex;
-    if (read === undefined) return;
-    const isRead = ({ messageId = "", userId }: Message) =>
-      userId === chat.currentUserId || this.#seen.has(messageId);
-    let last = read;
-    while (last + 1 < messages.length && isRead(messages[last + 1])) last += 1;
-    if (last > read) chat.messageApi.updateLastSeenMessageTo(messages[last]).catch(reportFailure);
+    if (read === undefined) return undefined;
+    const isUnread = (message: Message) => message.userId !== chat.currentUserId && !isSeen(message);
+    const next = messages.findIndex((message, place) => place > read && isUnread(message));
+    return messages[(next < 0 ? messages.length : next) - 1];
   }
 
   /** The place of the last message that counts as read: -1 before the first, undefined where it isn't loaded. */
@@ -125,14 +138,15 @@ export class MessageList {
   }
 
   /**
-   * What was read last stays at the top, unless all that is new has room. Whoever has passed over unread messages to the
-   * end is not taken back to them.
+   * What was read last stays at the top, unless all that is new has room, or is too much to scroll through. Whoever has
+   * passed over unread messages to the end is not taken back to them.
    */
   #scrollToNews(latestBefore: Message | undefined): void {
     const { messages } = this;
     const passed = latestBefore ? messages.lastIndexOf(latestBefore) : -1;
     const read = Math.max(this.#readIndex ?? messages.length - 1, passed);
-    if (read >= messages.length - 2) this.scrollToEnd(read === messages.length - 2);
+    const news = messages.length - 1 - read;
+    if (news <= 1 || news > MOST_NEWS) this.scrollToEnd(news === 1);
     else {
       this.followsEnd = false; // until the end turns out to be in view
       this.grid.reveal(messages[Math.max(read, 0)], "start");

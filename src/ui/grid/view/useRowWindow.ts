@@ -106,6 +106,10 @@ function useView<R extends Entity>(
       },
       get place() {
         const top = virtualizer.scrollOffset ?? 0;
+        const height = virtualizer.getTotalSize();
+        const isAtEnd = top + (virtualizer.scrollRect?.height ?? 0) > height - 1;
+        // Narrower, its rows are higher: it would come back somewhere before its end.
+        if (grid.settings.growsAtTop && isAtEnd) return { index: grid.rows.all.length - 1, above: height };
         const row = virtualizer.getVirtualItemForOffset(top);
         return { index: row?.index ?? 0, above: top - (row?.start ?? 0) };
       },
