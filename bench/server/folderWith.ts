@@ -1,10 +1,10 @@
 import { mkdtemp } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { DataEntry } from "../../server/forms/Form.ts";
 import { newId } from "../../server/store/newId.ts";
 import { openStore } from "../../server/store/openStore.ts";
 import { startTestServer } from "../../server/testing/TestClient.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 
 const words = "open seam stain shade zipper label collar sleeve hem loose thread uneven pocket lining".split(
   " ",

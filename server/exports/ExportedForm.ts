@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import { drawingNotes } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -6,7 +7,7 @@ import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
-import type { DataEntry, FileRef, Form } from "../forms/Form.ts";
+import type { FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
 import { Refusal } from "../http/Refusal.ts";

@@ -1,3 +1,4 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 
@@ -61,11 +62,6 @@ export interface FormContent extends Item {
 
 /** Where the document was at some time. As a device sent it: nothing about it is certain. */
 export type LocationMarker = { key?: unknown; location?: { coordinates?: unknown } } | null;
-
-export interface DataEntry {
-  k: string;
-  v?: unknown;
-}
 
 export interface FileRef extends Item {
   /** The field that the file belongs to. */

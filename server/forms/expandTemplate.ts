@@ -1,9 +1,9 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { Template } from "../templates/Template.ts";
-import type { DataEntry } from "./Form.ts";
 
 /** Repeated keys multiply: four of them with a hundred rows would give a hundred million texts. */
 const MOST_TEXTS = 10_000;

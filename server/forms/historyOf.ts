@@ -1,5 +1,6 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { Item } from "../store/Collection.ts";
-import type { DataEntry, FileRef, FormContent, FormVersion } from "./Form.ts";
+import type { FileRef, FormContent, FormVersion } from "./Form.ts";
 
 /** A change as devices read it: what was there before it. What came after they find in the changes that follow. */
 interface Change extends Item {

@@ -1,3 +1,4 @@
+import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { Const } from "../../src/base/reference/Const.ts";
@@ -82,6 +83,7 @@ export function mergeForms({
 export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, pluck = "") {
   const targets = new Map(map.map(({ sourceKey, targetKey }) => [sourceKey, targetKey]));
   const known = new Set(target.keyMap.map((row) => row.key));
+  for (const { key } of totalsOf(target.keyMap)) known.delete(key); // they follow from the rows
   // The plucked row and the rows around it, the innermost first: "a.1.b.2." and "a.1.".
   const rows = [...pluck.matchAll(/\.\d+\./g)]
     .map((row) => pluck.slice(0, row.index + row[0].length))

@@ -1,3 +1,5 @@
+import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
@@ -13,9 +15,14 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
   return (key) => results.has(key) || isIn(tables, key);
 }
 
+/** Values with the totals of the tables that they fill. */
+export function withTotals(data: DataEntry[], template: Template): DataEntry[] {
+  return new ClosedForm({ data, files: [] }, template).data;
+}
+
 /**
- * A document with its title made anew, and without the results of formulas and the sums of tables whose values the server has
- * changed. Devices work them out when they open the document: until then, none is better than a wrong one.
+ * A document with its title and the totals of its tables made anew, and without the results of formulas whose values the
+ * server has changed. Devices work those out when they open the document: until then, none is better than a wrong one.
  */
 export function refreshDerived(content: FormContent, changed: string[], template: Template): FormContent {
   const { calculations = [], titleTpl = "" } = template;
@@ -32,7 +39,8 @@ export function refreshDerived(content: FormContent, changed: string[], template
     results = new Set(formulas.flatMap(([made, read]) => (read.some(isTouched) ? made : [])));
   }
   const isStale = (key: string) => results.has(key) || isIn(tables, key);
-  const data = content.data.filter(({ k }) => !isStale(removeKeyIndices(k)));
+  const fresh = content.data.filter(({ k }) => !isStale(removeKeyIndices(k)));
+  const data = withTotals(fresh, template);
   return {
     ...content,
     data,

@@ -1,8 +1,9 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
-import type { DataEntry, FileRef, FormContent } from "./Form.ts";
+import type { FileRef, FormContent } from "./Form.ts";
 import { mix } from "./RestrictedValues.ts";
 
 type Values = Pick<FormContent, "data" | "files">;

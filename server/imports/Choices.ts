@@ -1,10 +1,10 @@
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { itemDetails, itemValue, type Offer, type OfferedItem } from "../../src/base/templates/listOffers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
-import type { DataEntry } from "../forms/Form.ts";
 import type { List } from "../lists/List.ts";
 
 /** What a field lets its users choose, and what it stores for that. */

@@ -1,4 +1,5 @@
 import { clock } from "../../src/base/dates/clock.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
 import { type DetailEnds, detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { nameDataSets } from "../../src/base/templates/nameDataSets.ts";
@@ -6,10 +7,11 @@ import { chooseRelation } from "../forms/chooseRelation.ts";
 import { dataEntries } from "../forms/contentFrom.ts";
 import { noteOrigins, tieToOrigins } from "../forms/Descent.ts";
 import { expandTemplate, keysOf, titleOf } from "../forms/expandTemplate.ts";
-import type { DataEntry, Form, FormContent } from "../forms/Form.ts";
+import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms } from "../forms/mergeForms.ts";
+import { withTotals } from "../forms/refreshDerived.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
@@ -78,7 +80,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const endOf = detailEnds(target.keyMap);
     const taken = withEntries(withoutRowsOf(merged, defaults), merged, endOf);
-    const data = withEntries(taken, { data: prefillData, files: [] }, endOf);
+    const data = withTotals(withEntries(taken, { data: prefillData, files: [] }, endOf), target);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { Const } from "../../src/base/reference/Const.ts";
-import type { DataEntry } from "../forms/Form.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 
 let examples: Examples;

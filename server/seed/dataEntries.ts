@@ -1,4 +1,4 @@
-import type { DataEntry } from "../forms/Form.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 
 type Value = string | number | boolean | Values | Values[];
 interface Values {

@@ -1,7 +1,10 @@
+import type { ConditionalStyle } from "../../src/base/calculation/rules.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { AccessRestriction as Restriction } from "../../src/base/templates/AccessRestriction.ts";
-import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import type { KeyMapRow, Repeater } from "../../src/base/templates/KeyMapRow.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import type { DataEntry, FileRef } from "../forms/Form.ts";
+import type { Calculation } from "../../src/base/templates/translateKeys.ts";
+import type { FileRef } from "../forms/Form.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 
@@ -28,9 +31,9 @@ export interface Template extends Owned {
   sortDatesKey?: string;
   pages?: PageComponent[];
   /** Formulas, with the data key of the result in braces. */
-  calculations?: { display?: string; formula?: string }[];
-  conditionalStyles?: { fields?: string[]; config?: Item }[];
-  repeaters?: { from?: string; to?: string[] }[];
+  calculations?: Calculation[];
+  conditionalStyles?: ConditionalStyle[];
+  repeaters?: Repeater[];
   /** The field whose picture stands for a document. */
   thumbnailKey?: string;
   primaryKeyStringTemplates: string[];

@@ -35,7 +35,7 @@ export interface RuledField {
 const OWN_VALUE = /\bvalue\b/;
 
 export function readRules(styles: readonly ConditionalStyle[], medium: Medium): RuledField[] {
-  return styles.flatMap(({ rule: formula, fields, style, config }, order) => {
+  return styles.flatMap(({ rule: formula = "", fields = [], style, config }, order) => {
     const readsValue = OWN_VALUE.test(formula);
     const rule = { order, formula, readsValue, style, config: configFor(medium, config) };
     return fields.map((field) => ({ rule, field }));

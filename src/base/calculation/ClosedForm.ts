@@ -1,0 +1,98 @@
+import type { DataEntry } from "../entries/DataEntry";
+import { type DocumentContent, DocumentData } from "../entries/DocumentData";
+import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import type { Calculation } from "../templates/translateKeys";
+import { removeKeyIndices } from "../text/strings";
+import { groupBy } from "../values/groupBy";
+import { needsNoEntry } from "../values/needsNoEntry";
+import { AppMath } from "./AppMath";
+import type { FormulaInput } from "./bindRows";
+import { Calculations } from "./Calculations";
+import type { DerivingForm } from "./Derived";
+import { Engine } from "./Engine";
+import { FormulaInputs } from "./FormulaInputs";
+import { RowSet } from "./RowSet";
+import { outerRow } from "./rowsOfKeys";
+import { bindRule, type ConditionalStyle, type Medium, type RuledField, readRules } from "./rules";
+import { Sources } from "./Sources";
+
+/** What a template says of its documents' values. */
+export interface FormTemplate {
+  readonly keyMap: readonly KeyMapRow[];
+  readonly calculations?: readonly Calculation[];
+  readonly conditionalStyles?: readonly ConditionalStyle[];
+  readonly repeaters?: readonly Repeater[];
+}
+
+/**
+ * A document that nobody has open. Formulas have left their results in it; the totals of its tables, and what its
+ * template's rules make of it, are worked out as on the screen.
+ */
+export class ClosedForm implements DerivingForm {
+  readonly document: DocumentData;
+  readonly template: DerivingForm["template"];
+  readonly repeaters: Sources;
+  readonly calculationEngine = new Engine();
+  readonly tempValues = new Map<string, FormulaInput>();
+  readonly inputs = new FormulaInputs(this);
+  readonly rules: readonly RuledField[];
+  readonly #rulesOf: ReadonlyMap<string, readonly RuledField[]>;
+  readonly #calculations: Calculations;
+
+  constructor(content: DocumentContent, template: FormTemplate, medium: Medium = "screen") {
+    const { keyMap, calculations = [], conditionalStyles = [], repeaters = [] } = template;
+    this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
+    this.template = { keyMap, calculations: calculations.filter(({ type }) => type === "variable") };
+    this.repeaters = new Sources(repeaters);
+    this.rules = readRules(conditionalStyles, medium);
+    this.#rulesOf = groupBy(this.rules, ({ field }) => field);
+    this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
+    this.#calculations = new Calculations(this);
+    this.#calculations.touch();
+    this.#calculations.settle();
+  }
+
+  /** The document's values, with the totals of its tables as they are now. */
+  get data(): DataEntry[] {
+    return this.document.content.data;
+  }
+
+  /**
+   * What the rules that hold make of a component: by its data key, that of a table's row with a dot at its end, or where
+   * it has none by its item id in place of the key.
+   */
+  settingsOf(place: string): Readonly<Record<string, unknown>> {
+    const ruled = this.#rulesOf.get(removeKeyIndices(place)) ?? [];
+    const settings = ruled.map((each) => {
+      const result = this.#resultAt(each, place);
+      const given = result ? Object.entries(each.rule.config ?? {}) : [];
+      return Object.fromEntries(given.map(([name, value]) => [name, value ?? result]));
+    });
+    return Object.assign({}, ...settings);
+  }
+
+  setDerivedValue(dataKey: string, value: unknown): void {
+    const { entries } = this.document;
+    const entry = entries.find(dataKey);
+    if (needsNoEntry(value) ? !entry : entry?.v === value) return;
+    if (needsNoEntry(value)) entries.remove(dataKey);
+    else if (entry) entry.v = value;
+    else entries.add({ k: dataKey, v: value });
+    this.#calculations.touch(dataKey);
+  }
+
+  setVariable(name: string, value: FormulaInput | undefined): void {
+    if (value) this.tempValues.set(name, value);
+    else this.tempValues.delete(name);
+    this.#calculations.touch(name);
+  }
+
+  #resultAt(ruled: RuledField, place: string): unknown {
+    const row = outerRow(place);
+    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
+    const expression = bindRule(ruled, this.inputs, [place], rows).get(place);
+    return (
+      expression && AppMath.eval(expression, ruled.rule.readsValue ? this.document.getValue(place) : null)
+    );
+  }
+}
