@@ -1,4 +1,5 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -64,8 +65,10 @@ export function keysOf(pattern: string): string[] {
   return [...new Set([...pattern.matchAll(/\{([^{}]+)\}/g)].map(([, key]) => key))];
 }
 
-/** Returns the values of a key, in all rows. */
+/** Returns the values of a key, in the order of the rows. */
 function valuesByKey(data: DataEntry[]): (key: string) => unknown[] {
   const entries = groupBy(data, ({ k }) => removeKeyIndices(k));
-  return (key) => (entries.get(key) ?? []).map(({ v }) => withoutNoise(v));
+  const inOrder = (key: string) =>
+    (entries.get(key) ?? []).sort((one, other) => compareDataKeys(one.k, other.k));
+  return (key) => inOrder(key).map(({ v }) => withoutNoise(v));
 }

@@ -1,5 +1,6 @@
 import type { FormulaInput } from "../../base/calculation/bindRows";
 import type { DataEntry } from "../../base/entries/DataEntry";
+import { compareDataKeys } from "../../base/entries/dataKeys";
 import { withoutNoise } from "../../base/numbers/numberFormat";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { OpenForm } from "./OpenForm";
@@ -35,9 +36,12 @@ export function applyTpl(form: OpenForm, text: string, options: Options = {}): s
   return isMissing && options.requireAll ? false : expanded;
 }
 
-/** The values that a name has for the row; of a name outside of all rows, its one value. */
+/** The values that a name has for the row, in the order of the rows; of a name outside of all rows, its one value. */
 function valuesOf(name: string, input: FormulaInput, rowPath: string | undefined): unknown[] {
-  const entries = "records" in input ? inRow(name, input.records, rowPath) : [{ v: input.value }];
+  const entries =
+    "records" in input
+      ? inRow(name, input.records, rowPath).toSorted((one, other) => compareDataKeys(one.k, other.k))
+      : [{ v: input.value }];
   return entries.map(({ v }) => withoutNoise(v)).filter((value) => value !== null && value !== undefined);
 }
 
