@@ -1,3 +1,7 @@
+import { once } from "node:events";
+import { rename } from "node:fs/promises";
+import { request } from "node:http";
+import { join } from "node:path";
 import { crc32 } from "node:zlib";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -86,3 +90,31 @@ test("a small file that would unfold to a gigabyte is not drawn", async () => {
   expect((await admin.open(`${url}&w=100`)).status).toBe(413);
   expect((await admin.open(url)).status).toBe(200);
 });
+
+test.each([
+  ["file", "video/mp4", ""],
+  [
+    "form/:formId/attach",
+    "multipart/form-data; boundary=x",
+    '--x\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\n',
+  ],
+])(
+  "a browser learns that %s has failed: it reads no answer before it has sent everything",
+  async (path, type, head) => {
+    const { admin, server } = examples;
+    const [{ formId }] = (await admin.get("form/?limit=1")).json.forms;
+    const folder = join(server.dataFolder, "files");
+    await rename(folder, `${folder} away`);
+    const upload = request(`${server.address}/api/${path.replace(":formId", formId)}`, {
+      method: "POST",
+      headers: { ...admin.identity, "content-type": type },
+    });
+    const sent = once(upload, "finish");
+    const answered = once(upload, "response");
+    upload.end(Buffer.concat([Buffer.from(head), Buffer.alloc(20 * 2 ** 20), Buffer.from("\r\n--x--\r\n")]));
+    await sent;
+    const [{ statusCode }] = await answered;
+    await rename(`${folder} away`, folder);
+    expect(statusCode).toBe(500);
+  },
+);

@@ -64,7 +64,8 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
   async function* wholeOf(body: unknown): AsyncIterable<Uint8Array> {
     let length = 0;
     if (body instanceof Readable)
-      for await (const bytes of body) {
+      // Should the disk be full, the line stays open for the answer.
+      for await (const bytes of body.iterator({ destroyOnReturn: false })) {
         length += bytes.length;
         if (length > mostFileBytes) throw new Refusal(413, "This file is too large.");
         yield bytes;
