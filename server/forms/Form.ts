@@ -41,6 +41,8 @@ export interface LastWrite extends Copy {
   tags: string[];
   /** The document began as this copy. */
   isOrigin: boolean;
+  /** Tells whether the copy comes again as it was. */
+  digest?: string;
 }
 
 export interface FormContent extends Item {

@@ -102,9 +102,15 @@ export class FormAccess {
     if (!this.may("create", form)) throw new Refusal(403, "You have no right to create this document.");
   }
 
-  /** A copy may finish what it was allowed to begin: also with the right to create only, or the last granted edit. */
-  mustWriteAgain(form: Form, isOrigin: boolean): void {
-    const grants = form.grants.map((grant) => (grant.endCount === 0 ? { ...grant, endCount: 1 } : grant));
+  /**
+   * A copy may finish what it was allowed to begin: also with the right to create only. As it was, it may come after the
+   * last granted edit, and when a tag has locked the document since.
+   */
+  mustWriteAgain(form: Form, isOrigin: boolean, isUnchanged: boolean): void {
+    if (!isUnchanged && this.isLockedByTag(form)) throw new Refusal(423);
+    const grants = form.grants.map((grant) =>
+      isUnchanged && grant.endCount === 0 ? { ...grant, endCount: 1 } : grant,
+    );
     const may = this.may("edit", { ...form, grants }) || (isOrigin && this.may("create", form));
     if (!may || !this.companyMay("edit", form)) throw noRight();
   }

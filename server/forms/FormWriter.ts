@@ -56,15 +56,19 @@ export class FormWriter {
     return this.#store(form);
   }
 
-  /** Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit. */
+  /**
+   * Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit, unless it
+   * brings something else.
+   */
   update(form: Form, content: FormContent, beside: Beside, repeats?: LastWrite): Form {
     const { caller, store } = this.access;
     const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
     const tags = this.#changeTags(form, taken, content.tags);
     const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     // Whoever uses a one-time edit uses it up for all who had one.
+    const isEdit = !repeats || (repeats.digest && repeats.digest !== beside.lastWrite?.digest);
     const usesGrant =
-      !repeats && form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
+      isEdit && form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
     const grants = form.grants.map((grant) =>
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );

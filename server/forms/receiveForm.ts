@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { mustSeeFiles } from "../files/maySeeFile.ts";
@@ -75,12 +76,22 @@ function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is
 
 function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form {
   const { access } = writer;
-  const { isOrigin, sentAt } = form.lastWrite;
-  access.mustWriteAgain(form, isOrigin);
+  const { isOrigin, sentAt, digest } = form.lastWrite;
+  access.mustWriteAgain(form, isOrigin, isUnchanged(digest, sent));
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
   const beside = arrivingWith(access, sent, form.attachments, isOrigin);
   return passedOn(writer, writer.update(form, changedContent(access, form, sent), beside, form.lastWrite));
+}
+
+/** Documents that were stored by an earlier version have no digest. */
+function isUnchanged(digest: string | undefined, sent: SentForm): boolean {
+  return digest === undefined || digest === digestOf(sent);
+}
+
+function digestOf({ data, files = [], tags }: SentForm): string {
+  const content = [data, files.map(({ key, property, fileId }) => [key, property, fileId]), tags];
+  return createHash("sha256").update(JSON.stringify(content)).digest("base64");
 }
 
 /** A document that comes under a local id is recognized by its `creatorUUID` alone. */
@@ -124,7 +135,7 @@ function arrivingWith(
   const copy = copyFrom(sent);
   return {
     attachments: attachmentsWith(store, attachments, sent, userId),
-    lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin },
+    lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }
 

@@ -155,6 +155,8 @@ test("roles and grants decide who may do what", async () => {
   expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
   // The one edit is used up, but its answer may have been lost.
   expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
+  const other = { ...taken, id: "copy", data: [{ k: "order", v: "another edit" }] };
+  expect((await inspector.put(`form/${formId}`, other)).status).toBe(403);
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
 });
 
@@ -241,6 +243,13 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   await inspector.put(path, { ...taken, ...saying("edited") });
   expect((await inspector.put(path, { ...taken, ...saying("more") })).json).toMatchObject(saying("more"));
   expect((await admin.get(`${path}/history`)).json).toHaveLength(5);
+
+  const tag = (await admin.post("tag/", { name: "Done" })).json;
+  await admin.put(`${path}/tag/${tag.tagId}`);
+  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: true });
+  expect((await inspector.put(path, { ...taken, ...saying("more") })).status, "as it was").toBe(200);
+  expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "locked since").toBe(423);
+  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: false });
 
   await admin.get(`${path}/?applyLock=true`);
   expect((await inspector.put(path, taken)).status).toBe(423);

@@ -27,9 +27,15 @@ export function claimFolder(folder: string): () => void {
   };
 }
 
-/** Returns the error in plain words if it says that the database is damaged, and as it is otherwise. */
+/** Returns the error in plain words if it says that the database is damaged, or the disk full, and as it is otherwise. */
 export function explainDamage(error: unknown, folder: string): unknown {
-  if (!(error instanceof Sqlite.SqliteError) || !/^SQLITE_(CORRUPT|NOTADB)/.test(error.code)) return error;
+  const { code = "" } = Object(error);
+  if (/^(SQLITE_FULL|SQLITE_IOERR|ENOSPC|EDQUOT)/.test(code))
+    return new UnusableFolder(
+      `Vexo can't write to the folder ${folder}: its disk is full, or damaged. Make room, and start again.`,
+      { cause: error },
+    );
+  if (!/^SQLITE_(CORRUPT|NOTADB)/.test(code)) return error;
   return new UnusableFolder(
     `The database in the folder ${folder} is damaged. Restore the folder from a backup, or name another one in DATA.`,
     { cause: error },
