@@ -5,6 +5,7 @@ import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Settings } from "../../ui/Component";
 import { ComponentView } from "../../ui/components/ComponentView";
 import { draw } from "../../ui/testing/draw";
+import { UI } from "../../ui/UI";
 import { openTestForm } from "../runtime/testing/openTestForm";
 
 const items = [{ t: "Cotton" }, { t: "Linen" }];
@@ -98,7 +99,7 @@ test("entering a field or cell, looking elsewhere, a key too many and leaving ch
   }
 });
 
-test("what is typed before and after looking elsewhere is one text", async () => {
+test("what is typed before and after another app or a message comes to the front is one text", async () => {
   const offered: Settings = { items: ["2", "42"].map((t) => ({ t })), forceSelection: true };
   const columns = [
     { xtype: "gridcol", key: "text" },
@@ -126,6 +127,8 @@ test("what is typed before and after looking elsewhere is one text", async () =>
     await userEvent.keyboard("4");
     lookElsewhere();
     form.takeTyped(); // as when the page is hidden
+    void UI.alert("Document Changed", "");
+    await userEvent.click(page.getByRole("button", { name: "OK" }));
     await userEvent.keyboard("2{Tab}");
   }
   form.takeTyped();

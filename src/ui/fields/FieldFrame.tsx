@@ -2,6 +2,7 @@ import type { CSSProperties, FocusEvent, ReactNode } from "react";
 import { classNames } from "../classNames";
 import { boxStyle, readStyle } from "../components/boxStyle";
 import { glyphOf } from "../icons";
+import { whenLeft } from "../windows/whenLeft";
 import type { BaseField } from "./BaseField";
 import { FormattedText } from "./FormattedText";
 import { TextField } from "./TextField";
@@ -78,19 +79,13 @@ export function inputProps(field: BaseField) {
   };
 }
 
-/**
- * Tells a field that the focus has come to the element that gets these attributes, or has left it. Another window or
- * app that comes to the front blurs the active element, too, but it stays active: the user comes back to it.
- */
+/** Tells a field that the focus has come to the element that gets these attributes, or has left it. */
 export function followFocus(field: BaseField) {
   return {
     onFocus: () => field.enter(),
-    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
-      if (currentTarget.contains(relatedTarget)) return;
-      const isActive = () => currentTarget.contains(document.activeElement);
-      if (!isActive()) return field.leave();
-      // Meanwhile the page may give the focus to something else, and no event says so.
-      window.addEventListener("focus", () => isActive() || field.leave(), { once: true });
+    onBlur: (event: FocusEvent) => {
+      const { currentTarget, relatedTarget } = event;
+      if (!currentTarget.contains(relatedTarget)) whenLeft(currentTarget, event, () => field.leave());
     },
   };
 }

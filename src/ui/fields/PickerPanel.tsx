@@ -47,16 +47,27 @@ function keepFocus(event: MouseEvent): void {
  */
 function closeOnScroll(field: PickerField): () => void {
   const end = new AbortController();
+  const { signal } = end;
   const boxNow = () => field.element?.getBoundingClientRect() ?? new DOMRect();
+  let start = boxNow();
+  const settle = () => {
+    start = boxNow();
+  };
+  const scrolled = ({ target }: Event) => {
+    if (isIOS || !(target instanceof Node) || !target.contains(field.element ?? null)) return;
+    const { left, top, height } = boxNow();
+    if (Math.hypot(left - start.left, top - start.top) > height) field.collapse();
+  };
+  // A phone that is turned, or shows its keyboard, lays out the whole page anew.
+  const resized = () => {
+    settle();
+    requestAnimationFrame(settle);
+  };
   // The focus that opened the picker may have scrolled the field into view: that event comes before the next frame.
   requestAnimationFrame(() => {
-    const start = boxNow();
-    const scrolled = ({ target }: Event) => {
-      if (isIOS || !(target instanceof Node) || !target.contains(field.element ?? null)) return;
-      const { left, top, height } = boxNow();
-      if (Math.hypot(left - start.left, top - start.top) > height) field.collapse();
-    };
-    window.addEventListener("scroll", scrolled, { capture: true, signal: end.signal });
+    settle();
+    window.addEventListener("scroll", scrolled, { capture: true, signal });
+    window.addEventListener("resize", resized, { signal });
   });
   return () => end.abort();
 }

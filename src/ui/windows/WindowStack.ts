@@ -93,6 +93,11 @@ class WindowStack {
     return this.#fromTop().find((layer) => layer.element?.contains(target));
   }
 
+  /** Whether a window or mask lies over an element, for as long as it is open. */
+  covers(element: Element): boolean {
+    return element.closest("[inert]") !== null && !this.#isGone(element);
+  }
+
   #fromTop(): Layer[] {
     return [...this.#layers].reverse();
   }
@@ -218,7 +223,10 @@ class WindowStack {
     if (this.#isFocused()) return;
     // The Enter that has closed a window must not press the button that opened it.
     this.#lastKey?.preventDefault();
-    const layer = this.#fromTop().find(({ settings }) => !settings.passive && !settings.covers);
+    // A field's list leaves the focus in the field.
+    const layer = this.#fromTop().find(
+      ({ settings, lastFocus }) => settings.modal || settings.takesFocus || (lastFocus && !settings.covers),
+    );
     if (layer) takeFocus(layer, this.#focusOptions);
     else this.#pageFocus?.focus(this.#focusOptions);
   }

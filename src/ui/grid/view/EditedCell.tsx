@@ -3,6 +3,7 @@ import { type KeyboardEvent, useEffect, useRef } from "react";
 import type { Entity } from "../../../base/records/Entity";
 import { ComponentView } from "../../components/ComponentView";
 import "../../fields/views";
+import { windowStack } from "../../windows/WindowStack";
 import type { GridModel } from "../GridModel";
 
 /** The open editor, in the place of the cell's content. Leaving it completes the edit. */
@@ -31,12 +32,10 @@ function listenToLeaving(cell: HTMLElement | null, leave: () => void): () => voi
   };
   document.addEventListener("pointerdown", meet, { signal, capture: true });
   document.addEventListener("focusin", meet, { signal });
-  // A field that gives up the focus by itself has done its work; one that the whole page left has not.
-  cell?.addEventListener(
-    "focusout",
-    () => queueMicrotask(() => document.hasFocus() && document.activeElement === document.body && leave()),
-    { signal },
-  );
+  // A field that gives up the focus by itself has done its work; one that the whole page left, or a mask covers, has not.
+  const isGivenUp = () =>
+    document.hasFocus() && document.activeElement === document.body && !(cell && windowStack.covers(cell));
+  cell?.addEventListener("focusout", () => queueMicrotask(() => isGivenUp() && leave()), { signal });
   return () => end.abort();
 }
 
