@@ -54,6 +54,7 @@ export class PropertiesController {
   @action
   show(nodes: readonly FormEditorNode[]): void {
     if (nodes.length === 0) return;
+    this.sheet.grid.editing.cancel();
     this.nodes = nodes;
     this.refresh();
   }

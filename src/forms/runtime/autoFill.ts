@@ -44,7 +44,7 @@ function valueFor(kind: string, form: OpenForm, field: Component): unknown {
     case "userrealname":
       return user?.name;
     case "copyindex":
-      return form.document.parentIds.length + 1;
+      return String(form.document.parentIds.length + 1);
     case "simpleid":
       return simpleId();
     case "nanoid":

@@ -30,3 +30,14 @@ test("a true or false property can be set to none", () => {
   properties.grid.editing.complete();
   expect(properties.getSource()).toEqual({ hidden: null });
 });
+
+test("properties that are shown anew leave an edit as it is, unless its property is gone", () => {
+  const properties = new PropertyGrid({ source: { title: "A" } });
+  const end = properties.grid.follow();
+  edit(properties, "title")?.enterText("New");
+  properties.setSource({ title: "B", width: 5 });
+  expect(properties.grid.editing.edit?.field.text).toBe("New");
+  properties.setSource({ width: 5 });
+  expect(properties.grid.editing.edit).toBe(undefined);
+  end();
+});

@@ -62,13 +62,12 @@ export class PropertyGrid {
     return Object.fromEntries(this.properties.records.map(({ name, value }) => [name, value]));
   }
 
-  /** Shows other properties, in the order of their names in the source. */
+  /** Shows other properties, in the order of their names in the source. One that stays goes on being edited. */
   @action
   setSource(
     source: Readonly<Record<string, unknown>>,
     sourceConfig: Readonly<Record<string, PropertySettings>> = this.#settings,
   ): void {
-    this.grid.editing.cancel();
     this.#settings = sourceConfig;
     this.properties.commit(); // loading leaves what the user has changed
     this.properties.loadData(
