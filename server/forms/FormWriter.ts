@@ -191,8 +191,9 @@ function watcherIn(store: Store, form: Form, userId: string): Watcher | undefine
 
 /** Who watches a document by a rule, each user once. A rule goes by what its user may see. */
 function ruleWatchers(store: Store, form: Form): Watcher[] {
-  const rules = store.watchlistRules.where(({ templateId, userId, tenantId, restrictor }) => {
-    const user = templateId === form.content.templateId ? store.users.get(userId) : undefined;
+  const rules = store.watchlistRules.by("template", form.content.templateId).filter((rule) => {
+    const { userId, tenantId, restrictor } = rule;
+    const user = store.users.get(userId);
     if (!user || user.del) return false;
     const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
     if (!tenant?.features.watchlist) return false;

@@ -4,6 +4,7 @@ import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import type { Collection, Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
+import { Table } from "../store/Table.ts";
 import type { Api } from "./Api.ts";
 import { onTopOf } from "./onTopOf.ts";
 import { idForNew } from "./ownItems.ts";
@@ -24,6 +25,8 @@ interface Rules<T extends Owned> {
   writers?: string[];
   /** Whether an item is the caller's business at all. */
   concerns?(item: T, caller: Caller, query: Item): boolean;
+  /** How many of those that concern a caller there may be, where every user makes some. */
+  most?: number;
   /** Items of partners, which are listed too, and can't be changed. */
   shared?(caller: Caller): T[];
   /** Has the last word on what is stored. */
@@ -36,7 +39,7 @@ interface Rules<T extends Owned> {
 /** Serves the items of each tenant the usual way: GET lists, POST adds, PUT and DELETE with an id. */
 export function serveCollection<T extends Owned>(
   app: Api,
-  collection: Collection<T>,
+  collection: Collection<T> | Table<T, "tenant">,
   {
     path,
     body: schema,
@@ -44,6 +47,7 @@ export function serveCollection<T extends Owned>(
     readers,
     writers,
     concerns,
+    most,
     shared,
     beforeStoring,
     afterRemoving,
@@ -52,13 +56,15 @@ export function serveCollection<T extends Owned>(
 ): void {
   app.get(path, async ({ caller, query }) => {
     if (readers) caller.mustHave(...readers);
-    const own = collection.where((item) => isOf(item, caller, query));
+    const own = itemsOf(caller.tenantId).filter((item) => isOf(item, caller, query));
     return [...own, ...(shared?.(caller) ?? [])].map(shown);
   });
 
   app.post(path, takes(schema), async (request) => {
     const id = idForNew(request);
-    return shown(store(request.caller, request.body, collection.get(id), id));
+    const earlier = collection.get(id);
+    if (!earlier && most) mustLeaveRoom(request.caller, most);
+    return shown(store(request.caller, request.body, earlier, id));
   });
 
   app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) => {
@@ -73,6 +79,15 @@ export function serveCollection<T extends Owned>(
     afterRemoving?.(item, caller);
     return {};
   });
+
+  function mustLeaveRoom(caller: Caller, most: number): void {
+    const present = itemsOf(caller.tenantId).filter((item) => isOf(item, caller));
+    if (present.length >= most) throw new Refusal(400, `You can keep ${most} of these. Delete one first.`);
+  }
+
+  function itemsOf(tenantId: string): T[] {
+    return collection instanceof Table ? collection.by("tenant", tenantId) : collection.all();
+  }
 
   function isOf(item: T, caller: Caller, query: Item = {}): boolean {
     return item.tenantId === caller.tenantId && (concerns?.(item, caller, query) ?? true);

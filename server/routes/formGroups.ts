@@ -35,6 +35,7 @@ export function formGroupRoutes(app: Api, { store }: Server): void {
 
   serveCollection(app, store.formGroups, {
     path: "/formGroups/currentUser/manage",
+    most: 500,
     body,
     defaults,
     concerns: (group, caller) =>

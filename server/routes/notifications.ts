@@ -39,6 +39,7 @@ export function notificationRoutes(app: Api, { store }: Server): void {
 export function watchlistRoutes(app: Api, { store }: Server): void {
   serveCollection(app, store.watchlistRules, {
     path: "/watchlist/rules",
+    most: 200,
     body: some({ templateId: text, restrictor: sentRestrictor }),
     hidden: ["userId"],
     concerns: (rule, caller) => rule.userId === caller.userId,

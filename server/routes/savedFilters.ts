@@ -14,6 +14,9 @@ import type { SavedFilter } from "../store/records.ts";
 
 const sentFilter = withOthers(some({ ...formQuery.properties, name: text, icon: text }));
 
+/** The counts of all of them are worked out together. */
+const MOST_KEPT = 200;
+
 /** Selections of documents that each user keeps. */
 export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.get("/userfilter", async ({ caller }) => ({ children: filtersOf(caller).map(shown) }));
@@ -30,6 +33,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     const { tenantId, userId } = request.caller;
     const queryId = idForNew(request);
     const index = store.savedFilters.get(queryId)?.index ?? filtersOf(request.caller).length;
+    if (index >= MOST_KEPT) throw new Refusal(400, `You can keep ${MOST_KEPT} filters. Delete one first.`);
     const filter = { ...withoutLocalFlags(request.body), queryId, tenantId, userId, index };
     return shown(store.savedFilters.put(filter));
   });
@@ -51,7 +55,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     mustHaveToken(request);
     const { caller, params, query } = request;
     const moved = find(caller, params.queryId);
-    const others = filtersOf(caller).filter((filter) => filter !== moved);
+    const others = filtersOf(caller).filter(({ queryId }) => queryId !== moved.queryId);
     others.splice(query.newIndex ?? 0, 0, moved);
     renumber(others);
     return {};
@@ -59,7 +63,8 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
 
   function filtersOf({ userId, tenantId }: Caller): SavedFilter[] {
     return store.savedFilters
-      .where((filter) => filter.userId === userId && filter.tenantId === tenantId)
+      .by("user", userId)
+      .filter((filter) => filter.tenantId === tenantId)
       .sort((one, other) => one.index - other.index);
   }
 

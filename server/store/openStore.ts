@@ -142,7 +142,9 @@ function declareStore(database: Database, release: () => void) {
     }),
     readMarkers: table<ReadMarker>("readMarkers", "markerId", { keys: {} }),
     dataViews: open<StoredDataView>("dataViews", "dataViewId"),
-    savedFilters: open<SavedFilter>("savedFilters", "queryId"),
+    savedFilters: table<SavedFilter, "user">("savedFilters", "queryId", {
+      keys: { user: ({ userId }) => userId },
+    }),
     workflows: open<Workflow>("workflows", "taskId"),
     exportMappings: open<Owned>("exportMappings", "exportMappingId"),
     excelTemplates: open<ExcelTemplate>("excelTemplates", "fileName"),
@@ -158,7 +160,9 @@ function declareStore(database: Database, release: () => void) {
     importJobs: table<ImportJob, "import">("importJobs", "sessionId", {
       keys: { import: ({ importId }) => importId },
     }),
-    watchlistRules: open<WatchlistRule>("watchlistRules", "watchlistRuleId"),
+    watchlistRules: table<WatchlistRule, "tenant" | "template">("watchlistRules", "watchlistRuleId", {
+      keys: { tenant: ({ tenantId }) => tenantId, template: ({ templateId }) => templateId },
+    }),
     reports: open<Report>("reports", "fileId"),
     reportWorkspaces: open<Owned & { workspaceId: string }>("reportWorkspaces", "tenantId"),
     reportAccess: open<ReportAccess>("reportAccess", "embeddedBiAccessId"),
