@@ -445,3 +445,15 @@ test("a document that is only read can't be changed, and what was typed last isn
   controller.beforeExit();
   expect(stored()).toEqual({ "tbl.0.name": "typed" });
 });
+
+test("what was typed into a cell and refused is there again after the page was turned", () => {
+  const { table, grid, stored } = open({ table: { columns: [{ ...qty, maxValue: 5 }] } });
+  const leavePage = grid.follow();
+  grid.editing.start(table.source.records[0], column(table, "qty"));
+  grid.editing.edit?.field.enterText("12");
+  leavePage();
+  grid.follow();
+  expect([grid.editing.edit?.field.text, table.validate(), table.revealFault()]).toEqual(["12", false, true]);
+  grid.editing.edit?.field.enterText("3");
+  expect([table.validate(), stored()]).toMatchObject([true, { "tbl.0.qty": 3 }]);
+});

@@ -164,19 +164,16 @@ export class Table extends settings(tableSettings, Component) {
     if (row) this.grid.reveal(row, "center");
   }
 
-  /** Shows the first cell that is wrong. Returns whether there is one. */
+  /** Shows the cell in which something was typed and refused, else the first that is wrong. Returns whether there is one. */
   revealFault({ takesFocus = false } = {}): boolean {
-    for (const row of this.source.records) {
-      const column = this.leafColumns.find((each) => this.#errorIn(row, each));
-      const gridColumn = column && this.grid.columns.find(column.dataIndex);
-      if (!gridColumn) continue;
-      void this.grid.revealCell(row, gridColumn).then((cell) => {
-        if (cell) reveal(cell, { highlight: true });
-        if (takesFocus) this.grid.view?.focus();
-      });
-      return true;
-    }
-    return false;
+    const { edit } = this.grid.editing;
+    const fault = edit ?? this.#firstFault;
+    if (!fault) return false;
+    void this.grid.revealCell(fault.record, fault.column).then((cell) => {
+      if (cell) reveal(cell, { highlight: true });
+      if (takesFocus) (edit?.field ?? this.grid.view)?.focus();
+    });
+    return true;
   }
 
   /** Adds empty rows, each with an event of its own: the document makes room for one at a time. */
@@ -306,6 +303,15 @@ export class Table extends settings(tableSettings, Component) {
 
   #rowsMoved(from: number): void {
     for (const column of this.#leaves.values()) column.rowsMoved(from);
+  }
+
+  get #firstFault() {
+    for (const record of this.source.records) {
+      const wrong = this.leafColumns.find((each) => this.#errorIn(record, each));
+      const column = wrong && this.grid.columns.find(wrong.dataIndex);
+      if (column) return { record, column };
+    }
+    return undefined;
   }
 
   /** Nobody can fill what the rules or rights hide. */

@@ -30,7 +30,10 @@ export class CellEditing<R extends Entity> {
 
   constructor(readonly grid: GridModel<R>) {}
 
-  /** From now on, a row that a filter or a removal takes away ends its edit, and so does the end of the drawn grid. */
+  /**
+   * From now on, a row that a filter or a removal takes away ends its edit. The end of the drawn grid completes it; what is
+   * refused is there again when the grid is.
+   */
   follow(): () => void {
     const stop = reaction(
       () => this.edit && this.grid.rows.indexOf(this.edit.row.key) < 0,
@@ -38,7 +41,7 @@ export class CellEditing<R extends Entity> {
     );
     return () => {
       stop();
-      this.#end();
+      this.complete();
     };
   }
 
