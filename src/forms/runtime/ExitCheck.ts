@@ -13,10 +13,13 @@ interface Fault {
   component: Component;
 }
 
+/** Rules can hide what others show, and go round in circles. */
+const MOST_ROUNDS = 100;
+
 /** Checks a document before it is left: the first time something is wrong the user stays, the next time not. */
 export class ExitCheck {
-  /** Data of hidden components, to be removed when the form is left. */
-  #clearDataKeys: RegExp[] = [];
+  /** The check has found hidden data that are to be removed when the form is left. */
+  #clearsHidden = false;
   /** The state of the document in which the user was warned. */
   #warnedAt: number | undefined;
 
@@ -47,15 +50,20 @@ export class ExitCheck {
 
   /** The user stays in the form: nothing is to be removed. */
   forget(): void {
-    this.#clearDataKeys = [];
+    this.#clearsHidden = false;
   }
 
-  /** Removes what the check has found hidden. The document stays as valid as the check found it. */
+  /**
+   * Removes hidden data that the template wants cleared. Results, rules and the title follow, and may hide more. The
+   * document stays as valid as the check found it.
+   */
   clearHiddenData(): void {
     const { document } = this.form;
     const { valid } = document;
-    for (const keys of this.#clearDataKeys) document.removeRecords(keys, true);
-    document.set({ valid });
+    for (let round = 0; this.#clearsHidden && round < MOST_ROUNDS; round += 1) {
+      if (!this.#removeHidden()) this.forget();
+    }
+    document.set({ valid, title: this.#title });
     this.forget();
   }
 
@@ -64,22 +72,42 @@ export class ExitCheck {
     return (titleTpl && applyTpl(this.form, titleTpl)) || "";
   }
 
+  get #pages(): readonly Page[] {
+    return (this.form.pages?.children ?? []) as readonly Page[];
+  }
+
   #checkPages(): Fault | undefined {
     let first: Fault | undefined;
-    const pages = (this.form.pages?.children ?? []) as readonly Page[];
-    for (const page of pages) {
+    for (const page of this.#pages) {
       const { validate, hidden } = page.getRelevantComponentsByState();
       const invalid = validate.filter((component) => !component.validate());
       if (!first && invalid.length > 0) first = { page, component: invalid[0] };
-      for (const component of hidden) this.#noteHidden(component);
+      if (hidden.some((component) => this.#isToClear(component))) this.#clearsHidden = true;
     }
     return first;
   }
 
   /** What a user has no right to see stays in the document. */
-  #noteHidden(component: Component): void {
-    if (!component.get("clearHiddenData") || this.form.isRestricted(component)) return;
-    this.#clearDataKeys.push(getKeyRegexNested(component.keyPath, component.key));
+  #isToClear(component: Component): boolean {
+    return Boolean(component.get("clearHiddenData")) && !this.form.isRestricted(component);
+  }
+
+  /** Returns whether there was anything. */
+  #removeHidden(): boolean {
+    const { document, values, changes } = this.form;
+    const hidden = this.#pages.flatMap((page) => page.getRelevantComponentsByState().hidden);
+    const matchers = hidden
+      .filter((component) => this.#isToClear(component))
+      .map(({ keyPath, key }) => getKeyRegexNested(keyPath, key));
+    const isHidden = (dataKey: string) => matchers.some((matcher) => matcher.test(dataKey));
+    const entries = document.data.filter(({ k }) => isHidden(k));
+    const files = document.files.filter(({ key }) => isHidden(key));
+    changes.during(() => {
+      for (const { k } of entries) values.setValue(k, null, true);
+      for (const matcher of matchers) document.removeRecords(matcher, true);
+      for (const { key } of files) changes.note(key);
+    });
+    return entries.length + files.length > 0;
   }
 
   /** Who wants to submit goes on in the field that is wrong; a second Enter on "Exit" is to leave. */

@@ -86,6 +86,14 @@ export class FieldFinder {
   }
 }
 
+/** Gives a part that shows fewer rows all up to this one. */
+export function addMissingRows({ container, position }: Row): void {
+  if (container instanceof Repeatable)
+    while (container.children.length <= position && container.addChild()) {}
+  else if (container.rowCount <= position)
+    container.insertRows(container.rowCount, position + 1 - container.rowCount);
+}
+
 /** The rows of a table are no components. */
 function componentOf(row: Row | undefined): Component | undefined {
   return row?.container instanceof Repeatable ? row.container.children[row.position] : undefined;

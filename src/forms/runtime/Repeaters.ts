@@ -8,7 +8,7 @@ import { UI } from "../../ui/UI";
 import { showsFile, takesValue } from "../controls/kinds";
 import { MeasurementTable } from "../controls/measurements/MeasurementTable";
 import { Repeatable } from "../controls/rows/Repeatable";
-import type { Row } from "./FieldFinder";
+import { addMissingRows, type Row } from "./FieldFinder";
 import { readItem } from "./lists/storedItems";
 import type { OpenForm } from "./OpenForm";
 
@@ -50,6 +50,7 @@ export class Repeaters extends Sources {
       rowPath,
       ({ container, position }) => {
         if (container instanceof Repeatable) container.moveChild(position, offset);
+        else container.moveRow(position, offset);
       },
       Math.min(offset, 0),
     );
@@ -70,12 +71,21 @@ export class Repeaters extends Sources {
     for (const [source, targets] of this.#targets) {
       if (!source.startsWith(rows)) continue;
       for (const target of targets) {
-        for (const key of this.form.fields.keysOf(target, moved)) {
+        for (const key of this.#placesOf(target, source, moved)) {
           const sourceKey = keyInRow(key, source);
           this.#showAt(key, sourceKey, this.#shownAt(sourceKey));
         }
       }
     }
+  }
+
+  /** Where a target stands, and where it is still to stand: a column by itself gets its rows with its values. */
+  #placesOf(target: string, source: string, rows: RowSet): Iterable<string> {
+    const { fields, document } = this.form;
+    const places = fields.keysOf(target, rows);
+    if (target.split(".").length > source.split(".").length) return places;
+    const filled = fields.keysOf(source, rows).filter((key) => document.getValue(key) !== null);
+    return new Set([...places, ...filled.map((key) => transferKey(key, target))]);
   }
 
   /** The value of a key; for one with a picture, its address. */
@@ -99,13 +109,9 @@ export class Repeaters extends Sources {
     if (component) this.#showIn(component, readItem(this.form, component, source, value));
     if (!row) return;
 
-    const { container, position } = row;
-    if (container instanceof Repeatable) {
-      while (container.children.length <= position && container.addChild()) {}
-      return;
-    }
-    const missing = position + 1 - container.rowCount;
-    if (missing > 0) container.insertRows(container.rowCount, missing);
+    const { container } = row;
+    addMissingRows(row);
+    if (container instanceof Repeatable) return;
     const list = container.getFieldEditorByKey(target);
     const shown = list ? readItem(this.form, list, source, value) : value;
     container.silently(() => container.setCellValue(target, shown));

@@ -6,6 +6,7 @@ import { needsNoEntry } from "../../base/values/needsNoEntry";
 import type { Component } from "../../ui/Component";
 import { takesValue } from "../controls/kinds";
 import { Table } from "../controls/tables/Table";
+import { addMissingRows } from "./FieldFinder";
 import { formatValue } from "./formatValue";
 import type { OpenForm } from "./OpenForm";
 
@@ -68,7 +69,10 @@ export class Values {
 
   /** Returns the component that shows the value now; for the cell of a table, its editor. */
   #show(dataKey: string, value: unknown): Component | undefined {
-    const container = this.form.fields.getRow(dataKey)?.container;
+    const row = this.form.fields.getRow(dataKey);
+    // A formula can give more rows than its target has yet.
+    if (row && !needsNoEntry(value)) addMissingRows(row);
+    const container = row?.container;
     if (container instanceof Table) {
       container.silently(() => container.setCellValue(dataKey, value));
       return container.getFieldEditorByKey(dataKey);

@@ -65,6 +65,7 @@ const ownEvents: FormEvents = {
     beforerenumber: (form) => form.values.flush(),
     insert: (form, table, index) => form.rows.onInsert(table, index),
     delete: (form, table, index, count) => form.rows.onDelete(table, index, count),
+    swap: (form, table, from, to) => form.rows.onSwap(table, from, to),
     change: (form, table, row, saved, changed) => form.tables.onChange(table, row, saved, changed),
     itemchange: (form, _, list, cellKey, value) => form.lists.onItemChange(list, cellKey, value),
     beforeputcelldata: (form) => form.changes.hold(),

@@ -1,3 +1,4 @@
+import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
 import { isEmpty } from "../../../base/values/isEmpty";
 import {
@@ -61,6 +62,8 @@ type PassedOn = Pick<GridEvents<TableRow>, "edit" | "beforeputcelldata" | "after
 
 interface TableEvents extends ComponentEvents, RowEvents, PassedOn {
   delete: [index: number, count: number];
+  /** A row has moved; those between have made room. */
+  swap: [from: number, to: number];
   /** Cells of a row have changed: those that the document takes over, and all. */
   change: [row: TableRow, saved: readonly string[], changed: readonly string[]];
   /** With another filter, the value of a cell is that of another item. */
@@ -189,6 +192,17 @@ export class Table extends settings(tableSettings, Component) {
   deleteRows(position: number, count = 1): void {
     this.fire("beforerenumber");
     this.source.remove(this.source.records.slice(position, position + count));
+  }
+
+  /** Moves a row by an offset, with all that its cells hold. */
+  moveRow(position: number, offset: number): void {
+    const row = this.source.records[position];
+    const to = clamp(position + offset, 0, this.rowCount - 1);
+    if (!row || to === position) return;
+    this.fire("beforerenumber");
+    this.source.move([row], offset > 0 ? to + 1 : to);
+    this.fire("swap", position, to);
+    this.#rowsMoved(Math.min(position, to));
   }
 
   /** The user adds rows: one after each selected row, or one at the end. */

@@ -48,7 +48,7 @@ export function prepareTable(form: OpenForm, table: Table): void {
 
   const outer = outerRow(dataKey);
   for (const { key, xtype } of keyedColumns(table.get("columns") as PageComponent[])) {
-    const source = isRepeated ? form.repeaters.sourceOf(`${tableKey}.${key}`) : undefined;
+    const source = form.repeaters.sourceOf(`${tableKey}.${key}`);
     if (source) repeatedColumns.push(key);
     const columnKey = source ?? `${tableKey}.${key}`;
     const outerRows = outer === undefined ? undefined : [outer];

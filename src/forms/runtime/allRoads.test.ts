@@ -1,0 +1,280 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { ManualClock, setClock } from "../../base/dates/clock";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import type { Form } from "../../data/documents/Form";
+import type { BaseField } from "../../ui/fields/BaseField";
+import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import type { Table } from "../controls/tables/Table";
+import { openTestForm } from "./testing/openTestForm";
+
+type Opened = ReturnType<typeof openTestForm>;
+type Values = Record<string, unknown>;
+
+/** What people enter. All else in a document of the template follows from it. */
+interface Entered {
+  lines: { qty?: number; price?: number }[];
+  samples: { limit?: number }[];
+  results: { value?: number }[];
+  items: { name?: string; note?: string }[];
+}
+
+const number = (key: string, settings: object = {}) => ({ xtype: "numbercol", key, ...settings });
+const text = (key: string) => ({ xtype: "gridcol", key });
+const table = (key: string, columns: object[]) =>
+  ({ xtype: "table", key, rows: 0, clipboard: true, columns }) as PageComponent;
+const result = { readOnly: true };
+
+/** One of everything that depends on something else. */
+const components: PageComponent[] = [
+  table("lines", [
+    number("qty", { summaryType: "count" }),
+    number("price"),
+    number("cost", { ...result, summaryType: "sum" }),
+  ]),
+  { xtype: "numberfield", key: "double" },
+  table("samples", [number("limit")]),
+  table("results", [number("value"), number("max", result), text("verdict")]),
+  { xtype: "dynamicpanel", key: "items", rows: 0, items: [{ xtype: "textfield", key: "name" }] },
+  table("copy", [text("name"), text("note")]),
+  table("names", [text("name")]),
+];
+const template = {
+  titleTpl: "{items.name}[, ]",
+  calculations: [
+    { formula: "{lines-cost-sum} * 2 || null", display: "{double}" },
+    { formula: "{lines.qty} * {lines.price} || null", display: "{lines.cost}" },
+    { formula: "{samples.limit}", display: "{results.max}" },
+    { formula: "{results.value} > {results.max} ? 'FAIL' : null", display: "{results.verdict}" },
+  ],
+  conditionalStyles: [{ rule: "{lines.qty} > 5", fields: ["lines."], config: { hidden: true } }],
+  repeaters: [
+    { from: "items", to: ["copy"] },
+    { from: "items.name", to: ["copy.name", "names.name"] },
+  ],
+};
+
+let clock: ManualClock;
+beforeEach(() => {
+  clock = new ManualClock();
+  setClock(clock);
+});
+afterEach(() => setClock());
+
+/** The documents' own entries for what was entered, with all that follows. */
+function expected({ lines, samples, results, items }: Entered): Values {
+  const costs = lines.map(({ qty, price }) => (qty && price ? qty * price : undefined));
+  const shown = lines.flatMap(({ qty = 0 }, row) => (qty > 5 ? [] : [row]));
+  const cost = shown.reduce((sum, row) => sum + (costs[row] ?? 0), 0);
+  const limits = results.map((_, row) => samples[row]?.limit);
+  return {
+    ...rowsOf("lines", lines),
+    ...rowsOf(
+      "lines",
+      costs.map((each) => ({ cost: each })),
+    ),
+    ...rowsOf("samples", samples),
+    ...rowsOf("results", results),
+    ...rowsOf(
+      "results",
+      limits.map((max, row) => ({
+        max,
+        verdict: (results[row].value ?? 0) > (max ?? 0) ? "FAIL" : undefined,
+      })),
+    ),
+    ...rowsOf(
+      "items",
+      items.map(({ name }) => ({ name })),
+    ),
+    ...rowsOf(
+      "copy",
+      items.map(({ note }) => ({ note })),
+    ),
+    ...(cost && { double: cost * 2 }),
+    "lines-cost-sum": cost,
+    "lines-qty-count": shown.filter((row) => lines[row].qty).length,
+  };
+}
+
+function rowsOf(key: string, rows: readonly object[]): Values {
+  const entries = rows.flatMap((row, at) =>
+    Object.entries(row).map(([name, v]) => [`${key}.${at}.${name}`, v]),
+  );
+  return Object.fromEntries(entries.filter(([, v]) => v !== undefined));
+}
+
+const valuesOf = ({ data }: Form): Values =>
+  withoutNothing(Object.fromEntries(data.map(({ k, v }) => [k, v])));
+
+/** What the tables show, which is what the document holds. */
+function shownIn({ find }: Opened, { results, items }: Entered) {
+  const cells = (key: string, name: string, count: number) =>
+    Array.from(
+      { length: count },
+      (_, row) => find<Table>(key).getCellValue(`${key}.${row}.${name}`) ?? undefined,
+    );
+  return {
+    max: cells("results", "max", results.length),
+    copies: cells("copy", "name", items.length),
+    notes: cells("copy", "note", items.length),
+    names: cells("names", "name", items.length),
+  };
+}
+
+function toBeShown({ samples, results, items }: Entered) {
+  return {
+    max: results.map((_, row) => samples[row]?.limit),
+    copies: items.map(({ name }) => name),
+    notes: items.map(({ note }) => note),
+    names: items.map(({ name }) => name),
+  };
+}
+
+/** Leaves the form, as on "Exit", and opens its document again: nothing may change by that. */
+async function checkAfter(what: string, opened: Opened, model: Entered): Promise<void> {
+  const { controller, document } = opened;
+  opened.form.takeTyped();
+  expect(shownIn(opened, model), what).toEqual(toBeShown(model));
+  controller.beforeExit();
+  const left = valuesOf(document);
+  expect(left, what).toEqual(withoutNothing(expected(model)));
+  expect(document.title, what).toBe(model.items.flatMap(({ name }) => name ?? []).join(", "));
+  controller.release();
+
+  const again = openTestForm(components, { document: { ...document.toPlain(), dirty: false }, template });
+  await clock.advance(1000);
+  again.form.takeTyped();
+  expect(shownIn(again, model), `${what}, opened again`).toEqual(toBeShown(model));
+  expect([valuesOf(again.document), again.document.dirty], `${what}, opened again`).toEqual([left, false]);
+  again.controller.release();
+}
+
+const model = (): Entered => ({
+  lines: [{ qty: 2, price: 10 }, { qty: 9, price: 5 }, { qty: 1 }, { qty: 3, price: 4 }],
+  samples: [{ limit: 3 }, { limit: 7 }, { limit: 5 }],
+  results: [{ value: 4 }, { value: 4 }, {}],
+  items: [{ name: "Alpha", note: "passed" }, { name: "Beta", note: "FAILED" }, { name: "Gamma" }],
+});
+const entered = ({ items, ...tables }: Entered): Values => ({
+  ...Object.assign({}, ...Object.entries(tables).map(([key, rows]) => rowsOf(key, rows))),
+  ...rowsOf(
+    "items",
+    items.map(({ name }) => ({ name })),
+  ),
+  ...rowsOf(
+    "copy",
+    items.map(({ note }) => ({ note })),
+  ),
+});
+
+test.each<[road: string, brought: Values]>([
+  ["default data, an import or a merge, without results", {}],
+  [
+    "another document, with its totals and results",
+    { "lines-cost-sum": 7, double: 14, "lines.1.cost": 1, "results.0.max": 9 },
+  ],
+])("what comes from %s", async (road, others) => {
+  const opened = openTestForm(components, { data: { ...entered(model()), ...others }, template });
+  await clock.advance(0);
+  await checkAfter(road, opened, model());
+});
+
+test("what is typed and pasted, and rows that come, go and move", async () => {
+  for (let seed = 1; seed <= 40; seed += 1) {
+    const random = randomFrom(seed);
+    const entry = model();
+    const opened = openTestForm(components, { data: entered(entry), template });
+    await clock.advance(0);
+    for (let step = 0; step < seed; step += 1) {
+      changeAtRandom(opened, entry, random);
+      if (random(2)) opened.form.values.flush(); // else the next change comes within a moment
+    }
+    await checkAfter(`seed ${seed}`, opened, entry);
+  }
+});
+
+const columns = { lines: ["qty", "price"], samples: ["limit"], results: ["value"] } as const;
+
+function changeAtRandom({ find }: Opened, entry: Entered, random: (below: number) => number): void {
+  const key = (["lines", "samples", "results", "items"] as const)[random(4)];
+  const rows: Record<string, unknown>[] = entry[key];
+  const [at, to, value] = [random(rows.length), random(rows.length), random(9) + 1];
+  const kind = rows.length ? random(4) : 1;
+  if (key === "items") {
+    const panel = find<DynamicPanel>(key);
+    if (kind === 0) {
+      rows[at].name = `Item ${value}`;
+      find<BaseField>(`items.${at}.name`).setValue(rows[at].name);
+    } else if (kind === 1) {
+      rows.splice(at, 0, {});
+      panel.addChild(at);
+    } else if (kind === 2) {
+      rows.splice(at, 1);
+      panel.removeChild(at);
+    } else {
+      rows.splice(to, 0, ...rows.splice(at, 1));
+      panel.moveChild(at, to - at);
+    }
+    return;
+  }
+  const part = find<Table>(key);
+  const name = columns[key][random(columns[key].length)];
+  if (kind === 0) {
+    rows[at][name] = value;
+    part.source.records[at].set({ [name]: value });
+  } else if (kind === 1) {
+    rows.splice(at, 0, {});
+    part.insertRows(at);
+  } else if (kind === 2) {
+    rows.splice(at, 1);
+    part.deleteRows(at);
+  } else {
+    const row = part.grid.rows.records.indexOf(part.source.records[at]);
+    if (row < 0) return; // a rule hides it
+    rows[at][columns[key][0]] = value;
+    part.grid.focus.set({ row, column: 0 });
+    part.grid.clipboard.putCellData(`${value}`);
+  }
+  // A result shows its row, where its table has none yet.
+  const filled = entry.samples.findLastIndex(({ limit }) => limit) + 1;
+  while (entry.results.length < filled) entry.results.push({});
+}
+
+/** Totals of 0 say nothing: a table that was never filled in has none. */
+function withoutNothing(values: Values): Values {
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== 0));
+}
+
+/** The same numbers for the same seed. */
+function randomFrom(seed: number): (below: number) => number {
+  let state = seed * 7919;
+  return (below) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % Math.max(below, 1);
+  };
+}
+
+test("what is removed with hidden fields changes results, rules and title, which may hide more", async () => {
+  const hidden = (key: string) => ({ xtype: "numberfield", key, clearHiddenData: true });
+  const fields = [
+    { xtype: "textfield", key: "kind" },
+    hidden("hours"),
+    { xtype: "numberfield", key: "cost" },
+    hidden("tax"),
+  ];
+  const rules = [
+    { rule: "{kind} != 'paid'", fields: ["hours"], config: { hidden: true } },
+    { rule: "!{cost}", fields: ["tax"], config: { hidden: true } },
+  ];
+  const settings = {
+    titleTpl: "{kind} {cost}",
+    calculations: [{ formula: "{hours} * 50 || null", display: "{cost}" }],
+    conditionalStyles: rules,
+  };
+  const data = { kind: "free", hours: 8, cost: 400, tax: 80 };
+  const { controller, document } = openTestForm(fields, { data, template: settings });
+  controller.beforeExit();
+  const left = controller.reset();
+  await clock.advance(1000);
+  await left;
+  expect([valuesOf(document), document.title, document.valid]).toEqual([{ kind: "free" }, "free ", true]);
+});
