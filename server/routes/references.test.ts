@@ -145,13 +145,17 @@ const staysNamed = {
   templates: expect.arrayContaining(["roles.templateIds", "tags.templateIds", "formGroups.templateIds"]),
 };
 
-/** Orders that run out, and what the server itself remembers of deleted things. */
-const passing = ["exports", "deletedForms", "deletedTemplates"];
+/** What the server itself remembers of deleted things. */
+const remembering = ["deletedForms", "deletedTemplates"];
 
 test("whatever is deleted stays named only where nobody is misled by it", async () => {
   const { dataFolder } = examples.server;
   const service = await TestClient.signedIn(examples.server.address, "service@vexo.example");
   const routes: ListedRoute[] = (await service.get("test/routes")).json;
+  // Orders of files and mails run out by themselves.
+  const naming = routes.filter(
+    ({ method, path, body }) => method === "POST" && body && !/^export\/(?!mappings)/.test(path),
+  );
   const samples = [
     ...new Map(
       storedRows(dataFolder)
@@ -170,7 +174,7 @@ test("whatever is deleted stays named only where nobody is misled by it", async 
     ...Object(valueFor(body, "", idCalled, withIds)),
   });
 
-  const left: Record<string, string[]> = {};
+  const named: Record<string, string[]> = {};
   /** What can't be deleted as long as a template offers it, or hides something by it. */
   const needed: string[] = [];
   for (const { path } of routes.filter(
@@ -182,25 +186,25 @@ test("whatever is deleted stays named only where nobody is misled by it", async 
     const doomed = storedRows(dataFolder).find(({ id }) => !known.has(id) && made?.text.includes(id));
     if (!doomed) continue;
     const idCalled = (name: string) => idIn([doomed])(name) ?? idIn(samples)(name);
-    for (const route of routes.filter(({ method, body }) => method === "POST" && body)) {
+    for (const route of naming) {
       const body = bodyFor(route, idCalled, true);
       if (JSON.stringify(body).includes(doomed.id)) await service.post(route.path, body);
     }
-    const naming = () =>
+    const left = () =>
       storedRows(dataFolder).filter(
-        ({ table, id, item }) => id !== doomed.id && !passing.includes(table) && item.includes(doomed.id),
+        ({ table, id, item }) => id !== doomed.id && !remembering.includes(table) && item.includes(doomed.id),
       );
     const deletion = path.replace(/:\w+$/, doomed.id);
     if ((await service.delete(deletion)).status === 409) {
       needed.push(doomed.table);
-      for (const { id } of naming().filter(({ table }) => table === "templates"))
+      for (const { id } of left().filter(({ table }) => table === "templates"))
         await service.delete(`template/${id}`);
       expect((await service.delete(deletion)).status).toBe(200);
     }
-    const members = new Set(naming().flatMap((row) => namesOf(row, doomed.id)));
-    if (members.size) left[doomed.table] = [...members].sort();
+    const members = new Set(left().flatMap((row) => namesOf(row, doomed.id)));
+    if (members.size) named[doomed.table] = [...members].sort();
   }
-  expect(left).toEqual(staysNamed);
+  expect(named).toEqual(staysNamed);
   expect(needed.sort()).toEqual(["dataViews", "lists", "roles", "tags"]);
 }, 240_000);
 
