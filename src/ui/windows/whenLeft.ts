@@ -1,32 +1,34 @@
 import { windowStack } from "./WindowStack";
 
 /**
- * Calls back once the user has left an element that was blurred: for something else in its own window. Until then, they
- * may only be away: another window or app has come to the front, or a window or mask of the page lies over the element.
+ * Calls back once the user has left a blurred element for something else in its own window. Until then, the user is only
+ * away: another app has come to the front, or a window or mask of the page lies over the element.
  */
 export function whenLeft(
   element: Element,
   { relatedTarget }: { relatedTarget: Element | null },
   leave: () => void,
 ): void {
-  const isAway = (focused: Element | null) => {
-    if (!focused || focused === document.body) return windowStack.covers(element);
-    return windowStack.layerOf(focused) !== windowStack.layerOf(element);
-  };
-  const focused = relatedTarget ?? document.activeElement; // it stays the active one while another app is in front
-  if (!element.contains(focused) && !isAway(focused)) {
+  const isIn = (focused: Element | null) => element.contains(focused);
+  const isAway = (focused: Element | null) =>
+    !focused || focused === document.body
+      ? windowStack.covers(element)
+      : windowStack.layerOf(focused) !== windowStack.layerOf(element);
+
+  // The element stays the active one while another app is in front.
+  const next = relatedTarget ?? document.activeElement;
+  if (!isIn(next) && !isAway(next)) {
     leave();
     return;
   }
   const waiting = new AbortController();
+  const { signal } = waiting;
   const look = () => {
     const { activeElement } = document;
-    const isBack = element.contains(activeElement);
-    if (!isBack && isAway(activeElement)) return;
+    if (!isIn(activeElement) && isAway(activeElement)) return;
     waiting.abort();
-    if (!isBack) leave();
+    if (!isIn(activeElement)) leave();
   };
-  const { signal } = waiting;
   document.addEventListener("focusin", look, { capture: true, signal });
   window.addEventListener("focus", look, { signal });
 }
