@@ -237,3 +237,8 @@ test.each([
   const names = files.map(({ fileId, option }) => (option === undefined ? fileId : `${fileId}:${option}`));
   expect([...names, ...data.map(({ v }) => v)]).toEqual(expected);
 });
+
+test("thousands of long keys hold nobody up", () => {
+  const keys = Array.from({ length: 4000 }, (_, number) => "-".repeat(980) + number);
+  expect(merge([Object.fromEntries(keys.map((key) => [key, 1]))], {}, keys)).toHaveLength(keys.length);
+});

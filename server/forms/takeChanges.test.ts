@@ -87,3 +87,10 @@ test.each<[string, before: Values, after: Values, expected: string | undefined]>
 ])("a row %s", (_, before, after, expected) => {
   expect(movedRow("t.1.", contentOf(before), contentOf(after))).toBe(expected);
 });
+
+test("a row of thousands of cells holds nobody up", () => {
+  const [before, after] = [1, 2].map((value) =>
+    contentOf(Object.fromEntries(Array.from({ length: 20_000 }, (_, cell) => [`rows.0.c${cell}`, value]))),
+  );
+  expect(takeChanges(before, before, after, endOf).taken).toHaveLength(20_000);
+});

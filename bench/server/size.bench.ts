@@ -1,0 +1,72 @@
+import { execFileSync } from "node:child_process";
+import { rm } from "node:fs/promises";
+import sharp from "sharp";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { spawnServer } from "../../server/testing/spawnServer.ts";
+import { TestClient } from "../../server/testing/TestClient.ts";
+import { compareWaits } from "./compareWaits.ts";
+import { folderWith } from "./folderWith.ts";
+
+const PICTURE_SIDE = 16_000;
+const TASKS = 500;
+/** As long as it may be. */
+const LONG_TEXT = "seam ".repeat(400);
+const LONG_KEY = "-".repeat(900);
+
+let folder: string;
+let server: Awaited<ReturnType<typeof spawnServer>>;
+let sender: TestClient;
+let other: TestClient;
+let templateId: string;
+
+/** One user sends the largest things that the server takes; another one goes on working. */
+beforeAll(async () => {
+  folder = await folderWith(100, 43);
+  server = await spawnServer(folder);
+  sender = await TestClient.signedIn(server.address);
+  other = await TestClient.signedIn(server.address, "inspector@vexo.example");
+  templateId = (await sender.get("form/?limit=1")).json.forms[0].templateId;
+});
+
+afterAll(async () => {
+  await server.end();
+  await rm(folder, { recursive: true });
+});
+
+test("large pictures, and the memory after them", async () => {
+  const size = { width: PICTURE_SIDE, height: PICTURE_SIDE };
+  const png = await sharp({ create: { ...size, channels: 3, background: "navy" } })
+    .png()
+    .toBuffer();
+  const type = { "content-type": "image/png" };
+  const { json: fileId } = await sender.send("POST", "file/", new Uint8Array(png), type);
+  const files = [{ key: "photo", fileId }];
+  const [{ url }] = (await sender.post("form/", { templateId, files })).json.files;
+  await compareWaits(other, "four pictures of 16,000 x 16,000", () =>
+    Promise.all(
+      [60, 70, 80, 90].map(async (quality) => {
+        const answer = await sender.open(`${url}&quality=${quality}`);
+        await answer.arrayBuffer();
+      }),
+    ),
+  );
+  const megabytes = Number(execFileSync("ps", ["-o", "rss=", "-p", `${server.pid}`])) / 1024;
+  console.log(`Memory after them (below 1500 MB)\n  ${megabytes.toFixed(0)} MB`);
+});
+
+test("long tasks", async () => {
+  const [{ id: taskEventTypeId }] = (await sender.get("taskeventtype/")).json;
+  for (let number = 0; number < TASKS; number++) {
+    const task = { title: `Task ${number}`, taskEventTypeId, description: LONG_TEXT };
+    expect((await sender.post("taskevent/", task)).status).toBe(200);
+  }
+  await compareWaits(other, "a search in long tasks", () => sender.get("taskevent/?search=nothing"));
+});
+
+test("long keys", async () => {
+  const keys = Array.from({ length: 1000 }, (_, number) => LONG_KEY + number);
+  await compareWaits(other, "a document with a thousand long keys", async () => {
+    const { status } = await sender.post("form/", { templateId, data: keys.map((k) => ({ k, v: 1 })) });
+    expect(status).toBe(200);
+  });
+});
