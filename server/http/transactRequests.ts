@@ -13,6 +13,9 @@ declare module "fastify" {
   }
 }
 
+/** In bytes: of a body that takes a while. */
+const LARGE = MEGABYTE / 10;
+
 /** Makes each request one transaction, whose answer leaves only when it is on the disk. */
 export function transactRequests(app: FastifyInstance, store: Store): void {
   app.decorate("store", store);
@@ -30,7 +33,7 @@ export function transactRequests(app: FastifyInstance, store: Store): void {
 
 /** To read a large body, to store it and to write the answer takes long enough each. */
 async function letOthersGo({ headers }: FastifyRequest): Promise<void> {
-  if (Number(headers["content-length"]) > MEGABYTE) await setImmediate();
+  if (Number(headers["content-length"]) > LARGE) await setImmediate();
 }
 
 /** What a handler returns or sends, held back. */
