@@ -1,12 +1,13 @@
 import { type TArrayOptions, type TProperties, type TSchema, Type } from "typebox";
+import { LONGEST_PROSE, LONGEST_TEXT } from "../../src/base/text/longest.ts";
 
 /** In characters of JSON: what an object may hold besides its declared members, and one that nobody reads in all. */
 const MOST_KEPT = 20_000;
 
 /** Names, ids and patterns: ten times the longest that users have. */
-export const text = Type.String({ maxLength: 2000 });
+export const text = Type.String({ maxLength: LONGEST_TEXT });
 /** What people write in paragraphs, and long formulas. */
-export const prose = Type.String({ maxLength: 100_000 });
+export const prose = Type.String({ maxLength: LONGEST_PROSE });
 export const flag = Type.Boolean();
 export const number = Type.Number();
 export const count = Type.Integer({ minimum: 0, maximum: 2 ** 31 });

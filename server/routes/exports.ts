@@ -18,7 +18,7 @@ import { selectForms } from "../forms/selectForms.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, manyIds, object, takes, text, texts } from "../http/schemas.ts";
+import { list, manyIds, object, prose, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
@@ -39,7 +39,7 @@ const sentMail = object(
     formIds: list(text, { minItems: 1, maxItems: 10 }),
     email: object(
       { to: list(address, { minItems: 1, maxItems: 100 }) },
-      { cc: addresses, bcc: addresses, subject: text, message: text, attachmentIds: texts },
+      { cc: addresses, bcc: addresses, subject: text, message: prose, attachmentIds: texts },
     ),
   },
   { language: text, printRangePageIds: Type.Record(text, texts) },

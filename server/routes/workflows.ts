@@ -5,7 +5,7 @@ import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { list, number, object, some, text, texts, withOthers } from "../http/schemas.ts";
+import { list, number, object, prose, some, text, texts, withOthers } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Workflow } from "../store/records.ts";
@@ -53,6 +53,7 @@ const sentWorkflow = withOthers(
     password: text,
     credentials: texts,
     headers: texts,
+    message: prose,
   }),
 );
 

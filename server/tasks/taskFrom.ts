@@ -3,7 +3,7 @@ import { clock } from "../../src/base/dates/clock.ts";
 import { readTaskTime, taskTime } from "../../src/base/transfer/taskProtocol.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, flag, list, moment, object, text, texts } from "../http/schemas.ts";
+import { anything, flag, list, moment, object, prose, text, texts } from "../http/schemas.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Store } from "../store/openStore.ts";
@@ -19,7 +19,7 @@ const isoMoment = Type.Refine(
 export const sentTask = object(
   { title: Type.String({ maxLength: 200, pattern: "\\S" }), taskEventTypeId: text },
   {
-    description: text,
+    description: prose,
     taskEventStatusId: text,
     priority: Type.Integer({ minimum: 0, maximum: 4 }),
     isCompleted: flag,

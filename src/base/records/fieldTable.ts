@@ -1,3 +1,4 @@
+import { LONGEST_TEXT } from "../text/longest";
 import type { Derived, Field } from "./fields";
 
 export type FieldTable = Record<string, Field<never> | Derived<unknown>>;
@@ -66,7 +67,9 @@ export function readField(field: Field<never>, raw: unknown, data: Values): unkn
 /** What is wrong with each value, by field name. */
 export function errorsOf(fields: FieldTable, values: Values): Record<string, string> {
   const errors: Record<string, string> = {};
-  for (const [name, { checks = [] }] of storedFields(fields)) {
+  for (const [name, { checks = [], longest = LONGEST_TEXT }] of storedFields(fields)) {
+    const value = values[name];
+    if (typeof value === "string" && value.length > longest) errors[name] = `At most ${longest} characters`;
     for (const check of checks) {
       const error = check(values[name] as never, values);
       if (error) errors[name] ??= error;

@@ -15,6 +15,8 @@ export interface Field<T> {
   readonly readOnly?: boolean;
   readonly equal?: (a: T, b: T) => boolean;
   readonly checks?: readonly Check<T>[];
+  /** In characters, for a text that may be longer than a name. */
+  readonly longest?: number;
   /** The class of each record in the list that this field owns. */
   readonly owned?: (data: Readonly<Record<string, unknown>>) => unknown;
 }

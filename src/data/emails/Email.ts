@@ -1,6 +1,7 @@
 import { email, emails, present } from "../../base/records/checks";
 import { flag, list, text } from "../../base/records/fields";
 import { record } from "../../base/records/record";
+import { LONGEST_PROSE } from "../../base/text/longest";
 
 /** An e-mail with prints of documents. */
 export class Email extends record({
@@ -12,7 +13,7 @@ export class Email extends record({
   /** The sender gets a blind copy, and nobody else does. */
   bccself: flag(true, { readOnly: true }),
   subject: text(),
-  message: text(),
+  message: text(undefined, { longest: LONGEST_PROSE }),
   /** Of the prints. */
   language: text(),
   /** The pages to print; all when empty. */

@@ -1,6 +1,7 @@
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
+import { LONGEST_PROSE } from "../../base/text/longest";
 import { AbstractTrigger, recipients, workflowStorage } from "./TaskBase";
 
 /** Sends an e-mail. Each list of addresses has one of data keys beside it, under which documents name more. */
@@ -15,7 +16,7 @@ export class EmailTask extends record(
     replyToKeys: list<string>(),
     /** May hold {title}, {template}, {user}, {owners}, {authorized} and {link}, as may the message, which is markup. */
     subject: text(),
-    message: text(),
+    message: text(undefined, { longest: LONGEST_PROSE }),
     attachPdfPrint: flag(false),
     attachAll: flag(false),
     pdfPrintRangePageIds: list<string>(),

@@ -1,6 +1,7 @@
 import { list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
+import { LONGEST_PROSE } from "../../base/text/longest";
 import { AbstractTrigger, recipients, workflowStorage } from "./TaskBase";
 
 /** Notifies users in Vexo. */
@@ -10,7 +11,7 @@ export class NotificationTask extends record(
     /** Data keys under which documents name users. */
     userKeys: list<string>(),
     /** May hold {title}, {template}, {user}, {owners}, {authorized} and {link}. */
-    message: text(),
+    message: text(undefined, { longest: LONGEST_PROSE }),
     /** "Create Child" counts for children of these templates only; for all when empty. */
     childTemplateIds: list<string>(),
   },
