@@ -21,6 +21,12 @@ export const MessageBox = observer(({ conversation }: { conversation: Conversati
     if (box.current) fitHeight(box.current);
   }, [body]);
 
+  // A phone that is turned draws another box: what is typed next goes on from there.
+  useLayoutEffect(() => {
+    const end = box.current?.value.length ?? 0;
+    box.current?.setSelectionRange(end, end);
+  }, []);
+
   const takesFocus =
     mayWrite && isVisible && !sendingMessage && loadState !== "loading" && frame.isReadyChatView;
   useEffect(() => {
