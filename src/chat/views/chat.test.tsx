@@ -74,14 +74,18 @@ test("a conversation opens where the user has stopped reading, and grows at the 
   expect(Math.abs(place() - before)).toBeLessThan(2);
 });
 
-test("the newest message stays in view when the window gets narrower, or shows only the conversation", async () => {
+test("the newest message stays in view when the window changes its width, and what is written goes on at its end", async () => {
   await openChat({ readMessageId: "m40" });
+  await expect.element(box).toHaveFocus();
   for (const width of [1100, 700, 390, 844]) {
     await page.viewport(width, 500);
     await expect.element(bubble("Text 40")).toBeInViewport({ ratio: 0.9 });
     await painted();
     await expect.element(bubble("Text 40")).toBeInViewport({ ratio: 0.9 });
+    await expect.element(box).toHaveFocus();
+    await userEvent.keyboard(`${width} `);
   }
+  await expect.element(box).toHaveValue("1100 700 390 844 ");
 });
 
 test("a conversation that the user is taken out of leaves the window", async () => {

@@ -54,6 +54,12 @@ test("typing counts as a change after a pause, leaving and destroying the field 
   ]);
 });
 
+test("where no pause is asked for, each key counts before the next one", () => {
+  const field = textField({ checkChangeBuffer: 0 });
+  field.enterText("H");
+  expect(field.value).toBe("H");
+});
+
 test("a value that comes back from where it was reported doesn't take what was typed since", async () => {
   const field = textField();
   field.enterText("Hel");

@@ -126,7 +126,8 @@ export class BaseField extends settings(fieldSettings, Component) {
     if (this.isReadOnly || this.isDisabled) return;
     if (this.typedText === undefined) this.#typedOver = { text: this.text, value: this.value };
     this.typedText = text;
-    this.#pause.start(() => this.#takeText(), this.checkChangeBuffer);
+    if (this.checkChangeBuffer) this.#pause.start(() => this.#takeText(), this.checkChangeBuffer);
+    else this.#takeText(); // a timer would come after the next key
   }
 
   override flush(): void {
