@@ -62,7 +62,9 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
   const below = { definitions, keepsOthers };
   if (Array.isArray(value)) {
     const ofItems = items ?? anyOf.find((choice) => choice.items)?.items;
-    return ofItems && firstOf(value, (item) => tidy(ofItems, item, below));
+    // The items of a body that is a list are records, too.
+    const { isBody } = around;
+    return ofItems && firstOf(value, (item) => tidy(ofItems, item, { ...below, isBody }));
   }
   if (!properties) {
     const ofObject = anyOf.find((choice) => choice.properties);
