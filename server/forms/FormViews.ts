@@ -94,7 +94,7 @@ export class FormViews {
 
   #hasRelatives({ formId, content }: Form): boolean {
     const { forms } = this.store;
-    return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.get(id));
+    return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.includes(id));
   }
 
   /** The owner sees all partners, a partner only from whom the document comes. */
