@@ -52,7 +52,7 @@ test("large pictures, and the memory after them", async () => {
   );
   const megabytes = Number(execFileSync("ps", ["-o", "rss=", "-p", `${server.pid}`])) / 1024;
   console.log(`Memory after them (below 1500 MB)\n  ${megabytes.toFixed(0)} MB`);
-});
+}, 600_000);
 
 test("long tasks", async () => {
   const [{ id: taskEventTypeId }] = (await sender.get("taskeventtype/")).json;

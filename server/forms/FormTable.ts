@@ -153,6 +153,24 @@ export class FormTable extends Table<Form, keyof typeof keys> {
              OR round(unixepoch(held.value ->> 'endDate', 'subsec') * 1000) > ${now}))`;
   }
 
+  /** Whether a document that this one was made from, directly or not, has attachments: it can have many large ancestors. */
+  hasAttachmentsAbove(formId: string): boolean {
+    return Boolean(
+      this.database.first<number>(
+        sql`WITH RECURSIVE above (seq) AS (
+              SELECT parent.seq FROM forms AS child CROSS JOIN ${this.keys} AS entry USING (seq)
+              CROSS JOIN forms AS parent ON parent.id = entry.value
+              WHERE child.id = ${formId} AND entry.key = 'parent'
+              UNION
+              SELECT parent.seq FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
+              CROSS JOIN forms AS parent ON parent.id = entry.value
+              WHERE entry.key = 'parent')
+            SELECT EXISTS (SELECT 1 FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
+                           WHERE entry.key = 'attachment')`,
+      ),
+    );
+  }
+
   /** The ids of all that documents are marked with, and the empty text if some have no owner. */
   marksOf(kind: MarkKind): string[] {
     return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = ${kind}`);
