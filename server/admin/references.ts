@@ -4,7 +4,7 @@ import type { Caller } from "../session/Caller.ts";
 import { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned, Restrictor } from "../store/records.ts";
-import type { AccessRestriction, Template } from "../templates/Template.ts";
+import type { AccessRestriction, SyncSetting, Template } from "../templates/Template.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
 
 /**
@@ -50,23 +50,30 @@ export function mustBeDispensable(store: Store, caller: Caller, id: string, tagN
  * partner and in all documents: nobody can change its former settings any more.
  */
 export function closeFormerSettings({ templates }: Store, id: string): void {
-  const closed = (restriction: AccessRestriction) => ({
-    ...restriction,
-    tagIds: [],
-    notTagIds: [],
-    userRoleIds: [],
-    notUserRoleIds: [],
-  });
   for (const template of templates.all()) {
     const { formerSyncSettings = [] } = template;
-    const changed = formerSyncSettings.map((setting) =>
-      setting.accessRestriction && namesIn(setting.accessRestriction).includes(id)
-        ? { ...setting, accessRestriction: closed(setting.accessRestriction) }
-        : setting,
-    );
+    const changed = formerSyncSettings.map((setting) => closedIf(setting, (name) => name === id));
     if (changed.some((setting, place) => setting !== formerSyncSettings[place]))
       templates.change(template, { formerSyncSettings: changed });
   }
+}
+
+/** A deleted template as it comes back. The roles and tags by which it hid something can be gone by now, too. */
+export function withoutLostNames({ tags, roles }: Store, template: Template): Template {
+  const isLost = (name: string) => !tags.get(name) && !roles.get(name);
+  const formerSyncSettings = template.formerSyncSettings?.map((setting) => closedIf(setting, isLost));
+  return { ...closedIf(template, isLost), formerSyncSettings };
+}
+
+/** What was hidden by a role or tag that fits is hidden from everybody and in all documents. */
+function closedIf<T extends Pick<SyncSetting, "accessRestriction">>(
+  setting: T,
+  fits: (name: string) => boolean,
+): T {
+  const { accessRestriction } = setting;
+  if (!accessRestriction || !namesIn(accessRestriction).some(fits)) return setting;
+  const forAll = { tagIds: [], notTagIds: [], userRoleIds: [], notUserRoleIds: [] };
+  return { ...setting, accessRestriction: { ...accessRestriction, ...forAll } };
 }
 
 function needsOf({ lists, accessRestriction, syncSettings }: Template): unknown[] {
@@ -77,8 +84,8 @@ function needsOf({ lists, accessRestriction, syncSettings }: Template): unknown[
   ];
 }
 
-function namesIn({ tagIds, notTagIds, userRoleIds, notUserRoleIds }: AccessRestriction): unknown[] {
-  return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat();
+function namesIn({ tagIds, notTagIds, userRoleIds, notUserRoleIds }: AccessRestriction): string[] {
+  return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
 }
 
 function tagsIn(restrictor?: Restrictor): unknown[] {

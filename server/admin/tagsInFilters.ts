@@ -83,9 +83,12 @@ function withOtherNames(
   return isOther ? { ...restrictor, segments } : restrictor;
 }
 
-/** The name, if it is the tag's alone and a filter's text can hold it: a quotation mark would end the value. */
+/** Ends a value in a filter's text, or stands for another one: a field's, or a day. */
+const SPECIAL = /["\r\n]|^\{.+\}$|^NOW\(/i;
+
+/** The name, if it is the tag's alone and means nothing else in a filter. */
 function nameInFilters({ tagId, name }: Tag, namesakes: Tag[]): string {
-  return namesakes.length || name.includes('"') ? tagId : name;
+  return namesakes.length || SPECIAL.test(name) ? tagId : name;
 }
 
 function tagsCalled(store: Store, tenant: Tenant, name: unknown): Tag[] {

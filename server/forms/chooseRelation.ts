@@ -7,6 +7,7 @@ import type { MergeTemplate, Template } from "../templates/Template.ts";
 import { sharedTemplate } from "../templates/visibleTemplates.ts";
 import type { Form, FormContent } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
+import { isSame } from "./meetsConditions.ts";
 
 export interface MergeOptions {
   /** The relation that the user chose. */
@@ -74,7 +75,8 @@ function isMeant(
 ): boolean {
   if (!filterKey || (pluckKey || "") !== removeKeyIndices(pluck).slice(0, -1)) return false;
   const key = pluckKey && filterKey.startsWith(`${pluckKey}.`) ? transferKey(pluck, filterKey) : filterKey;
-  return String(data.find((entry) => entry.k === key)?.v) === String(filterValue);
+  const value = data.find((entry) => entry.k === key)?.v;
+  return isSame(value, filterValue === "false" ? false : filterValue);
 }
 
 function allowsTemplate(origin: Template | undefined, templateId: string | undefined): boolean {

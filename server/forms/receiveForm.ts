@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
+import { withoutLostNames } from "../admin/references.ts";
 import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
@@ -56,11 +57,11 @@ function forerunnersOf({ store }: FormAccess, { replaceFormIds, sortDate }: Sent
 }
 
 /** With the first document that was begun before its template was deleted, the template comes back, hidden. */
-function recallTemplate({ templates, deletedTemplates }: Store, templateId: string): void {
-  const deleted = deletedTemplates.get(templateId);
+function recallTemplate(store: Store, templateId: string): void {
+  const deleted = store.deletedTemplates.get(templateId);
   if (!deleted) return;
-  deletedTemplates.remove(templateId);
-  templates.put(deleted);
+  store.deletedTemplates.remove(templateId);
+  store.templates.put(withoutLostNames(store, deleted));
 }
 
 function idFor({ store }: FormAccess, { formId }: SentForm): string {

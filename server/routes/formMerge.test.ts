@@ -62,18 +62,20 @@ test("each document's value chooses its target, and those of different targets d
     { ...target("single", "a", { sourceRestrictions: 1 }), templateId: repeat },
     { ...target("audit", "a"), templateId: audit },
     { ...target("repeat", "b", { targetRestrictions: 1 }), templateId: repeat },
+    { ...target("unticked", "false", { filterKey: "done" }), templateId: audit },
   ];
   const { templateId } = (await admin.post("template/", { keyMap: [{ key: "kind" }], mergeTemplates })).json;
   const add = async (v: string) => {
     const form = { templateId, phantom: true, id: crypto.randomUUID(), data: [{ k: "kind", v }] };
     return (await admin.post("form/", form)).json.formId;
   };
-  const [a, a2, b, b2] = await Promise.all(["a", "a", "b", "b"].map(add));
+  const [a, a2, b, b2, other] = await Promise.all(["a", "a", "b", "b", ""].map(add));
   const merge = async (...formIds: string[]) => {
     const { status, json } = await admin.post("form/merge/", { formIds });
     return json?.form?.templateId ?? status;
   };
   expect([await merge(a), await merge(a, a2), await merge(b)]).toEqual([repeat, audit, repeat]);
+  expect(await merge(other)).toBe(audit);
   expect([await merge(a, b), await merge(b, b2)]).toEqual([400, 400]);
 });
 

@@ -59,9 +59,12 @@ test("filters go on meaning a tag that gets another name, also those of partners
   expect(await roles[0].read()).toBe('not $tag:"Board Papers" AND a:2');
   const minutes = (await admin.post("tag/", { name: "Minutes" })).json;
   const ofMinutes = await keepFilter(admin, "account/role/", "$tag:Minutes");
-  await admin.put(`tag/${board.tagId}`, { name: "Minutes" });
+  // The name of another tag, and one that would stand for a field's value.
+  for (const name of ["Minutes", "{a}"]) {
+    await admin.put(`tag/${board.tagId}`, { name });
+    expect(await roles[0].read()).toBe(`not $tag:"${board.tagId}" AND a:2`);
+  }
   expect(await ofMinutes.read()).toBe(`$tag:"${minutes.tagId}"`);
-  expect(await roles[0].read()).toBe(`not $tag:"${board.tagId}" AND a:2`);
 });
 
 /** A published template with a hidden field, which partners may create documents of. */
@@ -112,12 +115,18 @@ test("a template that is withdrawn from a partner stays there, hidden, for its d
   expect(await statusOf(partner, unused)).toMatchObject(kept);
 });
 
-test("a deleted template comes back, hidden, with the first document that was begun before", async () => {
+test("a deleted template comes back, hidden, with the first document that was begun before, and hides what it hid", async () => {
   const { admin, inspector, partner } = examples;
   const templateId = await newTemplate();
+  const { tagId } = (await admin.post("tag/", { name: "Internal" })).json;
+  const hiding = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }], tagIds: [tagId] };
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { lastChange, accessRestriction: hiding });
   expect((await admin.delete(`template/${templateId}`)).status).toBe(200);
+  expect((await admin.delete(`tag/${tagId}`)).status).toBe(200);
   expect(await statusOf(admin, templateId)).toBeUndefined();
-  expect((await inspector.post("form/", { templateId })).status).toBe(200);
+  const arrived = await inspector.post("form/", { templateId, data: [{ k: "cost", v: 5 }] });
+  expect((await inspector.get(`form/${arrived.json.formId}`)).json.data).toEqual([]);
   expect(await statusOf(inspector, templateId)).toMatchObject({ hidden: true, published: false });
   expect(await statusOf(partner, templateId)).toBeUndefined();
   expect((await admin.delete(`template/${templateId}`)).status).toBe(409);
