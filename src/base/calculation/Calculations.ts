@@ -21,12 +21,16 @@ export class Calculations {
   readonly #waiting = new Map<Derived, RowSet>();
   readonly #runs = new Map<Derived, number>();
 
-  constructor(readonly form: DerivingForm) {
+  /** @param isReadOnly the document stays as it is: only variables are worked out, for rules and texts */
+  constructor(
+    readonly form: DerivingForm,
+    { isReadOnly = false } = {},
+  ) {
     const { calculations, keyMap } = form.template;
-    const all: Derived[] = [
-      ...calculations.flatMap((calculation) => (calculation.display ? new Formula(form, calculation) : [])),
-      ...totalsOf(keyMap).map((total) => new Total(form, total)),
-    ];
+    const formulas = calculations.flatMap((each) => (each.display ? new Formula(form, each) : []));
+    const all: Derived[] = isReadOnly
+      ? formulas.filter(({ isVariable }) => isVariable)
+      : [...formulas, ...totalsOf(keyMap).map((total) => new Total(form, total))];
     for (const derived of all) this.#register(derived);
     this.#all = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
   }

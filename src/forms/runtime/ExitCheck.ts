@@ -58,11 +58,10 @@ export class ExitCheck {
    * document stays as valid as the check found it.
    */
   clearHiddenData(): void {
+    if (!this.#clearsHidden) return;
     const { document } = this.form;
     const { valid } = document;
-    for (let round = 0; this.#clearsHidden && round < MOST_ROUNDS; round += 1) {
-      if (!this.#removeHidden()) this.forget();
-    }
+    for (let round = 0; round < MOST_ROUNDS && this.#removeHidden(); ) round += 1;
     document.set({ valid, title: this.#title });
     this.forget();
   }
@@ -101,13 +100,14 @@ export class ExitCheck {
       .map(({ keyPath, key }) => getKeyRegexNested(keyPath, key));
     const isHidden = (dataKey: string) => matchers.some((matcher) => matcher.test(dataKey));
     const entries = document.data.filter(({ k }) => isHidden(k));
-    const files = document.files.filter(({ key }) => isHidden(key));
+    const attached = document.attachments.flatMap(({ keys = [] }) => keys);
+    const fileKeys = [...document.files.map(({ key }) => key), ...attached].filter(isHidden);
     changes.during(() => {
       for (const { k } of entries) values.setValue(k, null, true);
       for (const matcher of matchers) document.removeRecords(matcher, true);
-      for (const { key } of files) changes.note(key);
+      for (const key of fileKeys) changes.note(key);
     });
-    return entries.length + files.length > 0;
+    return entries.length + fileKeys.length > 0;
   }
 
   /** Who wants to submit goes on in the field that is wrong; a second Enter on "Exit" is to leave. */

@@ -243,20 +243,42 @@ test("the tabs of repeated pages count them, also when one goes or moves", () =>
   expect(tabs()).toEqual(["1: Loft", "2: Bath"]);
 });
 
-test("a document that is only looked at isn't changed, and shows no empty parts", async () => {
+test("a document that is only looked at isn't changed, follows its rules, and shows no empty parts", async () => {
   const { document } = open(
     [
       { xtype: "textfield", key: "name" },
       { xtype: "textfield", key: "note", hideEmpty: true },
+      { xtype: "textfield", key: "advice" },
+      price,
     ],
     {
       mode: "disabled",
       data: { name: "Bolt" },
+      template: {
+        titleTpl: "{name}",
+        calculations: [
+          { formula: "{name}.length", display: "{length}", type: "variable" },
+          { formula: "{length} * 2", display: "{price}" },
+        ],
+        conditionalStyles: [{ rule: "{length} > 3", fields: ["advice"], config: { hidden: true } }],
+      },
     },
   );
-  expect([find("name").readOnly, find("note").hidden]).toEqual([true, true]);
+  expect(["name", "note", "advice"].map((key) => [find(key).readOnly, find(key).hidden])).toEqual([
+    [true, false],
+    [true, true],
+    [true, true],
+  ]);
   await type("name", "Nut");
-  expect(document.getValue("name")).toBe("Bolt");
+  document.set({ title: "Bolts of 2025" });
+  const left = controller.reset();
+  await clock.advance(1000);
+  await left;
+  expect([document.title, dataOf(document), document.dirty]).toEqual([
+    "Bolts of 2025",
+    { name: "Bolt" },
+    false,
+  ]);
 });
 
 test("only where a document is filled in, an empty time begins with the present one", () => {

@@ -39,10 +39,10 @@ export class FormController {
     const form = this.baseSetup(mode, document, template);
     form.readSchema();
     this.#exitCheck = new ExitCheck(form);
+    form.changes.during(() => form.calculations.touch());
     if (form.isReadOnly) return;
 
     void form.lists.loadDataViewLists();
-    form.changes.during(() => form.calculations.touch());
     if (mode === "enabled") {
       this.#locationMarkers = new LocationMarkers(form);
       this.#locationMarkers.start();

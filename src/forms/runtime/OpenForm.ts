@@ -70,7 +70,7 @@ export class OpenForm implements Initializer, DerivingForm {
   ) {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.calculations = new Calculations(this);
+    this.calculations = new Calculations(this, this);
     this.styles = new ConditionalStyles(this);
   }
 
@@ -183,7 +183,7 @@ export class OpenForm implements Initializer, DerivingForm {
   readTemplateAgain(): void {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.calculations = new Calculations(this);
+    this.calculations = new Calculations(this, this);
     this.styles = new ConditionalStyles(this);
     this.readSchema();
   }

@@ -260,18 +260,27 @@ test("what is removed with hidden fields changes results, rules and title, which
     hidden("hours"),
     { xtype: "numberfield", key: "cost" },
     hidden("tax"),
+    { xtype: "attachmentbutton", key: "proof", clearHiddenData: true },
+    { xtype: "numberfield", key: "proofs" },
   ];
   const rules = [
-    { rule: "{kind} != 'paid'", fields: ["hours"], config: { hidden: true } },
+    { rule: "{kind} != 'paid'", fields: ["hours", "proof"], config: { hidden: true } },
     { rule: "!{cost}", fields: ["tax"], config: { hidden: true } },
   ];
   const settings = {
     titleTpl: "{kind} {cost}",
-    calculations: [{ formula: "{hours} * 50 || null", display: "{cost}" }],
+    calculations: [
+      { formula: "{hours} * 50 || null", display: "{cost}" },
+      { formula: "{proof} || null", display: "{proofs}" },
+    ],
     conditionalStyles: rules,
   };
   const data = { kind: "free", hours: 8, cost: 400, tax: 80 };
-  const { controller, document } = openTestForm(fields, { data, template: settings });
+  const stored = {
+    data: Object.entries(data).map(([k, v]) => ({ k, v })),
+    attachments: [{ keys: ["proof"] }],
+  };
+  const { controller, document } = openTestForm(fields, { document: stored, template: settings });
   controller.beforeExit();
   const left = controller.reset();
   await clock.advance(1000);
