@@ -91,8 +91,6 @@ export class ClosedForm implements DerivingForm {
     const row = outerRow(place);
     const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
     const expression = bindRule(ruled, this.inputs, [place], rows).get(place);
-    return (
-      expression && AppMath.eval(expression, ruled.rule.readsValue ? this.document.getValue(place) : null)
-    );
+    return expression && AppMath.eval(expression, ruled.rule.readsValue ? this.inputs.valueAt(place) : null);
   }
 }

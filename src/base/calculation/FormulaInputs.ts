@@ -39,6 +39,12 @@ export class FormulaInputs {
     return inRows(this.#read(name, rows), rows);
   }
 
+  /** What a rule reads as "value" at a data key, which can show another one's data. */
+  valueAt(dataKey: string): unknown {
+    const input = this.valuesOf(dataKey);
+    return "value" in input ? input.value : null;
+  }
+
   /** Whether all names that are read in rows are stored in the outermost row of the target. */
   readsOwnRowOnly(names: readonly string[], target: string): boolean {
     const { repeaters, template } = this.source;

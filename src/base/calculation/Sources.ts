@@ -1,6 +1,6 @@
 import type { Repeater } from "../templates/KeyMapRow";
 import { removeKeyIndices } from "../text/strings";
-import { keyInRow } from "./rowsOfKeys";
+import { isRepeated, keyInRow } from "./rowsOfKeys";
 
 /** Knows whose data is shown again at other places of a form. Those targets store nothing of their own. */
 export class Sources {
@@ -14,6 +14,14 @@ export class Sources {
   /** The key that a target shows, both without row indices. */
   sourceOf(target: string): string | undefined {
     return this.#sources.get(target);
+  }
+
+  /** The repeated keys whose values single fields in a part's rows show: "names.name" may show "items.name". */
+  shownInRowsOf(part: string): string[] {
+    const isIn = (target: string) => target.slice(0, target.lastIndexOf(".")) === part;
+    return [...this.#sources].flatMap(([target, source]) =>
+      isIn(target) && isRepeated(source) ? source : [],
+    );
   }
 
   /** Whether rows under a path like "tbl.", or anything in them, are a target. */

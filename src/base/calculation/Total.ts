@@ -5,6 +5,7 @@ import { addToGroup } from "../values/groupBy";
 import { AppMath } from "./AppMath";
 import type { Derived, DerivingForm } from "./Derived";
 import type { RowSet } from "./RowSet";
+import { isInMoreRows } from "./rowsOfKeys";
 import { bindRule, namesOf, type RuledField } from "./rules";
 
 /** What a table adds up below one of its columns; both keys without row indices. */
@@ -68,7 +69,9 @@ export class Total implements Derived {
   /** What the column holds, by the path of the row: "tbl.3.". */
   #valuesByRow(rows: RowSet): Map<string, unknown> {
     const { column } = this.total;
-    const { inputs, calculationEngine } = this.form;
+    const { inputs, calculationEngine, repeaters } = this.form;
+    // What all rows show of a field around them is nothing of their own to add up.
+    if (isInMoreRows(column, repeaters.sourceOf(column) ?? column)) return new Map();
     const input = inputs.valuesOf(column, rows);
     const isNumber = calculationEngine.getDataFieldType(column) === "number";
     const end = column.slice(this.#path.length - 1);
@@ -81,13 +84,13 @@ export class Total implements Derived {
   }
 
   #hiddenRows(rowPaths: readonly string[], rows: RowSet): Set<string> {
-    const { inputs, document } = this.form;
+    const { inputs } = this.form;
     const hidden = new Map<string, boolean>();
     for (const ruled of this.#hiding) {
       const { rule, field } = ruled;
       const places = rowPaths.map((path) => path + field.slice(this.#path.length));
       for (const [key, expression] of bindRule(ruled, inputs, places, rows)) {
-        const result = AppMath.eval(expression, rule.readsValue ? document.getValue(key) : null);
+        const result = AppMath.eval(expression, rule.readsValue ? inputs.valueAt(key) : null);
         if (result) hidden.set(key, Boolean(rule.config?.hidden ?? result));
       }
     }

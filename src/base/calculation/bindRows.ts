@@ -41,8 +41,9 @@ export function bindRows(
       plain.set(name, input.value);
       continue;
     }
-    const inputDepth = name.split(".").length - 1;
     for (const { indices, value } of inRowOrder(input.records)) {
+      // A column can show a value of the row around its own: then its entries lie in fewer rows than its name.
+      const inputDepth = indices.length;
       const rowPath = pathOfRow(path, depth, indices);
       if (depth > inputDepth) {
         addToGroup(broadcasts, rowPath, { name, value });

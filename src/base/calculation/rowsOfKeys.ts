@@ -19,6 +19,11 @@ export function rowsAround(key: string): string | undefined {
   return isRepeated(key) ? key.slice(0, key.lastIndexOf(".") + 1) : undefined;
 }
 
+/** Whether a key of the template lies in more rows than another one, whose value all of those rows can show. */
+export function isInMoreRows(key: string, other: string): boolean {
+  return key.split(".").length > other.split(".").length;
+}
+
 export function isInRows(dataKey: string, rows: RowSet): boolean {
   return rows.isAll || rows.has(outerRow(dataKey) ?? Number.NaN);
 }

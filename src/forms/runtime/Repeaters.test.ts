@@ -1,8 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../base/dates/clock";
+import type { PageComponent } from "../../base/templates/PageComponent";
 import type { BaseField } from "../../ui/fields/BaseField";
 import type { PhotoField } from "../controls/media/PhotoField";
 import type { DynamicPanel } from "../controls/rows/DynamicPanel";
+import type { Table } from "../controls/tables/Table";
 import { openTestForm } from "./testing/openTestForm";
 
 afterEach(() => setClock());
@@ -50,4 +52,75 @@ test("photos that are shown again move with their rows, which can be photos them
   expect(shown()).toEqual([undefined, "one", "two"]);
   find<DynamicPanel>("from").removeChild(1);
   expect(shown()).toEqual([undefined, "two"]);
+});
+
+test("single columns and fields show the rows of their source, whatever becomes of their own and when opened again", () => {
+  const part = (xtype: string, key: string, columns: PageComponent[]): PageComponent =>
+    xtype === "table"
+      ? { xtype, key, rows: 0, columns }
+      : { xtype, key, rows: 0, items: [{ xtype: "container", items: columns }] };
+  const components = [
+    { xtype: "textfield", key: "lot" },
+    part("dynamicpanel", "items", [
+      { xtype: "textfield", key: "name" },
+      { xtype: "numberfield", key: "price" },
+      part("table", "parts", [
+        { xtype: "numbercol", key: "count" },
+        { xtype: "numbercol", key: "price", summaryType: "sum" },
+        { xtype: "numbercol", key: "cost" },
+      ]),
+    ]),
+    part(
+      "table",
+      "marks",
+      ["name", "lot", "mark"].map((key) => ({ xtype: "gridcol", key })),
+    ),
+    part("dynamicpanel", "notes", [{ xtype: "textfield", key: "name" }]),
+  ];
+  const template = {
+    calculations: [{ formula: "{items.parts.count} * {items.parts.price}", display: "{items.parts.cost}" }],
+    repeaters: [
+      { from: "lot", to: ["marks.lot"] },
+      { from: "items.name", to: ["marks.name", "notes.name"] },
+      { from: "items.price", to: ["items.parts.price"] },
+    ],
+  };
+  const data = {
+    lot: "A",
+    "items.0.name": "Bolt",
+    "items.0.price": 5,
+    "items.1.name": "Nut",
+    "items.1.price": 7,
+    "items.1.parts.0.count": 2,
+    "marks.1.mark": "second",
+  };
+  const shownIn = ({ find }: ReturnType<typeof openTestForm>) => {
+    const marks = find<Table>("marks").source.records.map((row) =>
+      ["name", "lot", "mark"].map((key) => row.get(key)),
+    );
+    const notes = find<DynamicPanel>("notes").children.map((_, row) =>
+      find<BaseField>(`notes.${row}.name`).getValue(),
+    );
+    return { marks, notes, price: find<Table>("items.1.parts").getCellValue("items.1.parts.0.price") };
+  };
+  const opened = openTestForm(components, { data, template });
+  opened.find<Table>("marks").deleteRows(0);
+  expect(shownIn(opened)).toEqual({
+    marks: [
+      ["Bolt", "A", "second"],
+      ["Nut", "A", undefined],
+    ],
+    notes: ["Bolt", "Nut"],
+    price: 7,
+  });
+  const stored = opened.document.data.map(({ k, v }) => [k, v]);
+  expect(Object.fromEntries(stored)).toEqual({
+    ...data,
+    "marks.1.mark": undefined,
+    "marks.0.mark": "second",
+    "items.1.parts.0.cost": 14,
+  });
+  expect(shownIn(openTestForm(components, { document: opened.document.toPlain(), template }))).toEqual(
+    shownIn(opened),
+  );
 });

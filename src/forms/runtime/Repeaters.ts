@@ -1,5 +1,5 @@
 import { RowSet } from "../../base/calculation/RowSet";
-import { keyInRow, outerRow } from "../../base/calculation/rowsOfKeys";
+import { isInMoreRows, keyInRow, outerRow } from "../../base/calculation/rowsOfKeys";
 import { Sources } from "../../base/calculation/Sources";
 import { html } from "../../base/text/html";
 import { removeKeyIndices, transferKey } from "../../base/text/strings";
@@ -66,11 +66,12 @@ export class Repeaters extends Sources {
     this.#showRowsAgain(removeKeyIndices(rowPath), new RowSet().addFrom(first));
   }
 
-  /** Rows have other positions than before: what is shown of them elsewhere may belong to another row. */
+  /** Rows have other positions than before: what is shown of them elsewhere, or in them, may belong to another row. */
   #showRowsAgain(rows: string, moved: RowSet): void {
+    const followSource = this.sourceOf(rows.slice(0, -1)) !== undefined;
     for (const [source, targets] of this.#targets) {
-      if (!source.startsWith(rows)) continue;
       for (const target of targets) {
+        if (!source.startsWith(rows) && (followSource || !target.startsWith(rows))) continue;
         for (const key of this.#placesOf(target, source, moved)) {
           const sourceKey = keyInRow(key, source);
           this.#showAt(key, sourceKey, this.#shownAt(sourceKey));
@@ -83,7 +84,7 @@ export class Repeaters extends Sources {
   #placesOf(target: string, source: string, rows: RowSet): Iterable<string> {
     const { fields, document } = this.form;
     const places = fields.keysOf(target, rows);
-    if (target.split(".").length > source.split(".").length) return places;
+    if (isInMoreRows(target, source)) return places;
     const filled = fields.keysOf(source, rows).filter((key) => document.getValue(key) !== null);
     return new Set([...places, ...filled.map((key) => transferKey(key, target))]);
   }
@@ -97,8 +98,7 @@ export class Repeaters extends Sources {
   #targetsOf(dataKey: string): string[] {
     const source = removeKeyIndices(dataKey).replace(/\.+$/, "");
     return (this.#targets.get(source) ?? []).flatMap((target) => {
-      const isInMoreRows = target.split(".").length > source.split(".").length;
-      if (!isInMoreRows) return transferKey(dataKey, target);
+      if (!isInMoreRows(target, source)) return transferKey(dataKey, target);
       return this.form.fields.keysOf(target).filter((key) => this.toSource(key) === dataKey);
     });
   }

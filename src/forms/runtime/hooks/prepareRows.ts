@@ -1,5 +1,6 @@
-import { outerRow } from "../../../base/calculation/rowsOfKeys";
+import { isInMoreRows, keyInRow, outerRow } from "../../../base/calculation/rowsOfKeys";
 import type { DataEntry } from "../../../base/entries/DataEntry";
+import { rowUnder } from "../../../base/entries/dataKeys";
 import { childrenOf, type PageComponent } from "../../../base/templates/PageComponent";
 import { removeKeyIndices, transferKey } from "../../../base/text/strings";
 import type { BlockTable } from "../../controls/measurements/BlockTable";
@@ -18,7 +19,8 @@ export function prepareRows(form: OpenForm, container: Repeatable): void {
   const { document, repeaters } = form;
   const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
   const own = document.countData(dataKey);
-  const filled = isTarget ? Math.max(own, document.countData(repeaters.toSource(dataKey))) : own;
+  const repeated = isTarget ? document.countData(repeaters.toSource(dataKey)) : countShownRows(form, dataKey);
+  const filled = Math.max(own, repeated);
 
   const rows = Number(container.get("rows") ?? Number.NaN);
   if (container.type === "dynamicpanel" && form.isReadOnly && !filled && !rows) {
@@ -37,6 +39,15 @@ export function prepareRows(form: OpenForm, container: Repeatable): void {
   if (container.type === "dynamicpages") form.captions.follow(container);
 }
 
+/** How many rows a part needs for what its fields show of another part's rows. */
+function countShownRows({ document, repeaters }: OpenForm, dataKey: string): number {
+  const rows = repeaters.shownInRowsOf(removeKeyIndices(dataKey)).flatMap((source) => {
+    const path = `${keyInRow(dataKey, source.slice(0, source.lastIndexOf(".")))}.`;
+    return document.getRecords(source).map(({ k }) => rowUnder(path, k)?.row ?? -1);
+  });
+  return rows.reduce((most, row) => Math.max(most, row + 1), 0);
+}
+
 /** Gives a table its rows. One that shows another one's can't add or remove any. */
 export function prepareTable(form: OpenForm, table: Table): void {
   const { dataKey } = table;
@@ -44,6 +55,8 @@ export function prepareTable(form: OpenForm, table: Table): void {
   const tableKey = removeKeyIndices(dataKey);
   const isRepeated = form.repeaters.sourceOf(tableKey) !== undefined;
   const rows: Row[] = [];
+  /** What all rows show of a field that lies around them. */
+  const shared: Row = {};
   const repeatedColumns: string[] = [];
 
   const outer = outerRow(dataKey);
@@ -53,13 +66,16 @@ export function prepareTable(form: OpenForm, table: Table): void {
     const columnKey = source ?? `${tableKey}.${key}`;
     const outerRows = outer === undefined ? undefined : [outer];
     const cells = form.document.getRecords(columnKey, xtype === "listcol", undefined, outerRows);
-    if (cells.length > 0) putCells(rows, key, cells, transferKey(dataKey, columnKey));
+    if (cells.length === 0) continue;
+    if (isInMoreRows(`${tableKey}.${key}`, columnKey))
+      putShared(shared, key, cells, keyInRow(dataKey, columnKey));
+    else putCells(rows, key, cells, transferKey(dataKey, columnKey));
   }
 
   const least = Number(table.get("rows") ?? 1);
   rows.length = Math.max(rows.length, Number.isNaN(least) ? 1 : least);
   table.set({
-    startRows: Array.from(rows, (row) => row ?? {}),
+    startRows: Array.from(rows, (row) => ({ ...row, ...shared })),
     repeatedColumns,
     isRepeated,
     ...(form.mode === "print" && { height: undefined, drawsAll: true }),
@@ -89,6 +105,10 @@ function keyedColumns(columns: readonly PageComponent[]): (PageComponent & { key
     ...(column.key ? [{ ...column, key: column.key }] : []),
     ...keyedColumns(childrenOf(column)),
   ]);
+}
+
+function putShared(row: Row, key: string, values: readonly DataEntry[], sourceKey: string): void {
+  for (const { k, v } of values) if (k.startsWith(sourceKey)) row[key + k.slice(sourceKey.length)] = v;
 }
 
 /** Puts in those cells that lie in the same rows as the table itself, and so under the column's key. */
