@@ -19,6 +19,7 @@ function merge(
   settings: Partial<MergeRelation>,
   keys: string[],
   pluck?: string,
+  template: Partial<Template> = {},
 ) {
   const contents = sources.map((values) => ({
     data: Object.entries(values).map(([k, v]): DataEntry => ({ k, v })),
@@ -27,7 +28,7 @@ function merge(
   const merged = mergeForms({
     sources: contents as unknown as FormContent[],
     relation: { ...relation, ...settings },
-    target: { keyMap: keys.map((key) => ({ key })) } as Template,
+    target: { keyMap: keys.map((key) => ({ key })), ...template } as Template,
     pluck,
   });
   return merged.data.map(({ k, v }) => [k, v]);
@@ -49,6 +50,25 @@ test("a row within a row takes the values of the row around it, and of no other"
     ["name", "Sewing"],
     ["q", "z"],
   ]);
+});
+
+test("what a table adds to the rows of another part stays beside them", () => {
+  const sources = [
+    { "items.0.name": "Alpha", "items.1.name": "Beta", "copy.0.note": "passed" },
+    { "items.0.name": "Gamma", "copy.0.note": "FAILED" },
+    { "items.0.name": "Alpha", "copy.0.by": "Lan" },
+  ];
+  const repeaters = [{ from: "items", to: ["copy"] }];
+  const keys = ["items.name", "copy.note", "copy.by"];
+  const rules = [{ operation: Const.MERGE_RULES_SUM, primaryKeys: ["items.name"] }];
+  expect(Object.fromEntries(merge(sources, { rules }, keys, undefined, { repeaters }))).toEqual({
+    "items.0.name": "Alpha",
+    "items.1.name": "Beta",
+    "items.2.name": "Gamma",
+    "copy.0.note": "passed",
+    "copy.2.note": "FAILED",
+    "copy.0.by": "Lan",
+  });
 });
 
 test("rows of several documents follow one another, single values come from the first", () => {

@@ -1,3 +1,4 @@
+import { Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -23,6 +24,8 @@ import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { FileRef, FormContent } from "./Form.ts";
 
+type PartOf = (key: string) => string | undefined;
+
 interface MergeInput {
   sources: FormContent[];
   relation: MergeRelation;
@@ -39,6 +42,7 @@ export function mergeForms({
   pluck,
 }: MergeInput): Pick<FormContent, "data" | "files"> {
   const mapKey = keyMapper(relation, target, pluck);
+  const partOf = partsIn(target);
   const endInTarget = detailEnds(target.keyMap);
   const endOf = endsInSource(mapKey, endInTarget);
   const noteKeys = drawingNotes(target.keyMap);
@@ -46,7 +50,7 @@ export function mergeForms({
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   for (const { data, files } of sources) {
-    const place = rowsAfter([...values.map(({ k }) => k), ...media.map(({ key }) => key)]);
+    const place = rowsAfter([...values.map(({ k }) => k), ...media.map(({ key }) => key)], partOf);
     const targetOf = (key: string) => {
       const mapped = mapKey(key);
       return mapped && place(mapped);
@@ -73,10 +77,22 @@ export function mergeForms({
     operationKey: rule.operationKey && fieldOf(mapKey(rule.operationKey) ?? rule.operationKey),
     primaryKeys: rule.primaryKeys?.map((key) => mapKey(key) ?? key),
   }));
-  const joined = joinRows(values, media, rules);
+  const joined = joinRows(values, media, rules, partOf);
   const pictures = withMedia(chosenMedia(joined.media, rules));
   const combined = combine(withEachChoiceOnce(joined.values), rules);
   return { data: [...withDetails(combined), ...pictures.notes], files: pictures.files };
+}
+
+/**
+ * Tells the repeated part whose rows a data key lies in; nothing outside of all. A table that shows the rows of another part
+ * can have columns of its own, which belong to these rows.
+ */
+export function partsIn({ repeaters = [] }: Pick<Template, "repeaters">): PartOf {
+  const sources = new Sources(repeaters);
+  return (key) => {
+    const [, part] = firstRow(key);
+    return part && (sources.sourceOf(part) ?? part);
+  };
 }
 
 /** Gives for a source's data key the one in the target, or nothing when the value isn't taken over. */
@@ -114,27 +130,29 @@ function endsInSource(mapKey: (key: string) => string | undefined, endInTarget: 
 }
 
 /** Puts the rows of one more document behind those that are there. */
-function rowsAfter(keys: string[]): (key: string) => string {
-  const counts = new Map<string, number>();
+function rowsAfter(keys: string[], partOf: PartOf): (key: string) => string {
+  const counts = new Map<string | undefined, number>();
   for (const key of keys) {
-    const [, table, row] = firstRow(key);
-    if (table) counts.set(table, Math.max(counts.get(table) ?? 0, Number(row) + 1));
+    const [part, row] = [partOf(key), Number(firstRow(key)[2])];
+    if (part) counts.set(part, Math.max(counts.get(part) ?? 0, row + 1));
   }
   return (key) => {
     const [, table, row, rest] = firstRow(key);
-    return table ? `${table}.${Number(row) + (counts.get(table) ?? 0)}.${rest}` : key;
+    return table ? `${table}.${Number(row) + (counts.get(partOf(key)) ?? 0)}.${rest}` : key;
   };
 }
 
 /** Rows with the same values in a rule's group keys become one. */
-function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRule[]) {
+function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRule[], partOf: PartOf) {
   for (const { primaryKeys = [] } of rules) {
     const table = primaryKeys[0]?.split(".")[0];
     if (!table || !primaryKeys[0].includes(".")) continue;
+    const part = partOf(`${table}.0.`);
     const groups = new Map<string, number>();
     const rowOf = new Map<string, number>();
     const entries = new Map(withDetails(values).map(({ k, v }) => [k, v]));
-    for (const row of rowsOf([...entries.keys(), ...media.map(({ key }) => key)], table)) {
+    const keys = [...entries.keys(), ...media.map(({ key }) => key)];
+    for (const row of new Set(keys.filter((key) => partOf(key) === part).map((key) => firstRow(key)[2]))) {
       const group = JSON.stringify(
         primaryKeys.map((key) => entries.get(transferKey(`${table}.${row}.x`, key))),
       );
@@ -143,7 +161,7 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
     }
     const moved = (key: string) => {
       const [, name, row, rest] = firstRow(key);
-      return name === table ? `${table}.${rowOf.get(row)}.${rest}` : key;
+      return partOf(key) === part ? `${name}.${rowOf.get(row)}.${rest}` : key;
     };
     values = values.map((value) => ({ ...value, k: moved(value.k) }));
     media = media.map((each) => ({ ...each, key: moved(each.key) }));
@@ -220,15 +238,6 @@ function ruleFor(key: string, rules: MergeRule[]): MergeRule | undefined {
 
 function firstRow(key: string): string[] {
   return /^([^.]+)\.(\d+)\.(.*)$/.exec(key) ?? [];
-}
-
-function rowsOf(keys: string[], table: string): Set<string> {
-  return new Set(
-    keys
-      .map(firstRow)
-      .filter(([, name]) => name === table)
-      .map(([, , row]) => row),
-  );
 }
 
 function depth(pattern: string): number {

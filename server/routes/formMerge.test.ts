@@ -152,3 +152,33 @@ test("a new document starts with the chosen set, but for the rows and texts that
     ["findings.1.defect-display", "Missing label"],
   ]);
 });
+
+test("choices that are entered for a new document take the place of merged and default ones", async () => {
+  const { admin } = examples;
+  const keyMap = [{ key: "colors._" }, { key: "items.name" }, { key: "copy.note" }];
+  const repeaters = [{ from: "items", to: ["copy"] }];
+  const { templateId } = (await admin.post("template/", { keyMap, repeaters })).json;
+  const defaults = { "colors.0._": "Red", "items.0.name": "Fire exit", "copy.0.note": "locked" };
+  const source = { "colors.0._": "Blue", "colors.1._": "Green", "items.0.name": "Loose cable" };
+  const [defaultData, data] = [defaults, source].map((values) =>
+    Object.entries(values).map(([k, v]) => ({ k, v })),
+  );
+  await admin.put(`template/${templateId}`, {
+    ...(await admin.get(`template/${templateId}`)).json,
+    defaultData: [{ name: "Set", data: defaultData }],
+  });
+  await admin.put(`template/${templateId}/merge/settings`, {
+    action: 4,
+    target: 1,
+    mapAllKeys: true,
+    rules: [],
+  });
+  const { formId } = (await admin.post("form/", { templateId, phantom: true, id: crypto.randomUUID(), data }))
+    .json;
+  const merge = async (...prefillData: object[]) =>
+    (await admin.post("form/merge/", { formIds: [formId], templateId, action: 4, prefillData })).json.form
+      .data;
+  expect(await merge()).toEqual(data);
+  const white = { k: "colors.0._", v: "White" };
+  expect(await merge(white)).toEqual([data[2], white]);
+});

@@ -10,7 +10,7 @@ import { expandTemplate, keysOf, titleOf } from "../forms/expandTemplate.ts";
 import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
-import { mergeForms } from "../forms/mergeForms.ts";
+import { mergeForms, partsIn } from "../forms/mergeForms.ts";
 import { withTotals } from "../forms/refreshDerived.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm } from "../forms/shareForm.ts";
@@ -79,8 +79,10 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const merged = mergeForms({ sources: contents, relation, target, pluck });
     const defaults = defaultsFor(target, relation, contents[0], defaultDataSetName);
     const endOf = detailEnds(target.keyMap);
-    const taken = withEntries(withoutRowsOf(merged, defaults), merged, endOf);
-    const data = withTotals(withEntries(taken, { data: prefillData, files: [] }, endOf), target);
+    const prefilled = { data: prefillData, files: [] };
+    const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
+    const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
+    const data = withTotals(entered, target);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
@@ -171,14 +173,19 @@ function defaultsFor(
   return (nameDataSets(defaultData).find((set) => set.name === name) ?? only)?.data ?? [];
 }
 
-/** Default rows give way to merged ones: mixed, they would make rows that nobody has entered. */
+/** Former rows give way to those that come: mixed, they would make rows that nobody has entered. */
 function withoutRowsOf(
   { data, files }: Pick<FormContent, "data" | "files">,
-  defaults: DataEntry[],
+  former: DataEntry[],
+  partOf: (key: string) => string | undefined,
 ): DataEntry[] {
-  const partOf = (key: string) => /^[^.]+(?=\.\d+\.)/.exec(key)?.[0];
-  const merged = new Set([...data.map(({ k }) => partOf(k)), ...files.map(({ key }) => partOf(key))]);
-  return defaults.filter(({ k }) => !partOf(k) || !merged.has(partOf(k)));
+  const coming = new Set([...data.map(({ k }) => partOf(k)), ...files.map(({ key }) => partOf(key))]);
+  return former.filter(({ k }) => !partOf(k) || !coming.has(partOf(k)));
+}
+
+/** The field of several choices that a key belongs to. */
+function choicesIn(key: string): string | undefined {
+  return /^.+(?=\.\d+\._)/.exec(key)?.[0];
 }
 
 /** Entries with the new ones in the place of what had their keys, and of the details of what has changed. */
