@@ -24,7 +24,7 @@ export class Choices {
     const offered = withNested(offer.items).filter((choice) => isOffered(choice, component));
     for (const nameOf of [textOf, itemValue, translationOf])
       for (const choice of offered) {
-        const name = String(nameOf(choice) ?? "");
+        const name = String(nameOf(choice) ?? "").trim(); // as a cell is read
         if (!this.#byName.has(name)) this.#byName.set(name, choice);
       }
     for (const [name, choice] of this.#byName) {

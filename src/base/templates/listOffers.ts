@@ -27,9 +27,9 @@ export function builtInOffer(listId: string): Offer {
   return { items: (rows ?? []).map(({ t }) => ({ t })), storesTexts: false };
 }
 
-/** What stands for an item in documents. */
+/** What stands for an item in documents. They store no blanks at its ends. */
 export function itemValue({ t, v = t }: OfferedItem): unknown {
-  return v;
+  return trimmed(v);
 }
 
 /**

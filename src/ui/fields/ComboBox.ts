@@ -123,15 +123,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** The item of exactly this text, if it can be chosen now. */
   findRecordByDisplay(text: string): ListItem | undefined {
-    const item = findItem(this.allItems, this.displayField, text, [this.#isWanted]);
+    const item = findItem(this.allItems, this.displayField, text, this.#textWishes());
     return item && this.#isWanted(item) ? item : undefined;
   }
 
   /** The item that a text means although it isn't written quite so. Where any text can be a value, it means itself. */
   findSimilar(text: string): ListItem | undefined {
     if (!this.forceSelection) return undefined;
-    const { ownItem } = this;
-    return findSimilar(this.allItems, this.displayField, text, this.#isWanted, [(item) => item === ownItem]);
+    return findSimilar(this.allItems, this.displayField, text, this.#isWanted, this.#textWishes());
   }
 
   /** Reads an item's text. A search keeps the function, which reads no settings for thousands of items. */
@@ -407,6 +406,13 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   readonly #isWanted = (item: ListItem) => this.isOffered(item) && this.isChoosable(item);
+
+  /** Where several items read alike: one that can be chosen, and rather the one that the field holds. */
+  *#textWishes(): Generator<ItemTest> {
+    yield this.#isWanted;
+    const { ownItem } = this;
+    yield (item) => item === ownItem;
+  }
 
   *#orOffered(wishes: Iterable<ItemTest>): Generator<ItemTest> {
     yield* wishes;

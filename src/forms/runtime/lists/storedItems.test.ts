@@ -49,13 +49,14 @@ async function type(field: ComboBox, ...texts: string[]) {
 }
 
 test.each([berlin, otherInGermany, gone])(
-  "a letter too many and its removal leave %o as it is, where any text can be typed and where only the list counts",
+  "a letter too many and its removal, or its own text pasted, leave %o as it is, also where only the list counts",
   async (data) => {
     for (const forceSelection of [false, true]) {
       const { town, stored } = open(data, { settings: { forceSelection } });
       const text = data["town-display"];
       expect(town.text).toBe(text);
       await type(town, `${text}x`, text.slice(0, -2), text);
+      town.paste(text);
       expect([town.text, stored()]).toEqual([text, data]);
     }
   },
