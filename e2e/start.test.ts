@@ -64,6 +64,23 @@ test.each([
   await page.getByLabel("Email").waitFor({ state: "detached" });
 });
 
+test("a tab for which the network has sent a page of its own is whole with the next press", async () => {
+  const device = await vexo.browser.newContext({ baseURL: vexo.address, serviceWorkers: "block" });
+  const page = await signIn(device);
+  const insights = page.getByRole("tab", { name: "Insights" });
+  await insights.waitFor();
+  await device.route("**/assets/*.css", (route) =>
+    route.fulfill({ contentType: "text/html", body: "Welcome" }),
+  );
+  await insights.click();
+  await page.getByText("No internet connection").waitFor();
+  await device.unroute("**/assets/*.css");
+  await insights.click();
+  const report = page.locator("iframe");
+  await report.waitFor();
+  expect((await report.boundingBox())?.width).toBeGreaterThan(1000);
+});
+
 test("a user goes on for another company, or with a partner", async () => {
   const device = await vexo.newDevice();
   const page = await signIn(device);

@@ -86,6 +86,7 @@ async function showPage(loadApplication: () => Promise<Application>): Promise<vo
 
 /** Explains why a part of the application that is needed doesn't load. */
 function explainMissingFiles(): void {
+  document.addEventListener("load", refuseEmptyStyles, true);
   const ownScript = document.querySelector("script[type=module]")?.getAttribute("src") ?? "";
   window.addEventListener("vite:preloadError", async () => {
     const response = await sendPlain({ url: location.origin });
@@ -95,6 +96,15 @@ function explainMissingFiles(): void {
     else if (responseText.includes(ownScript)) raise({ response: emptyAnswer() });
     else if (!isSaid(...updated) && (await UI.confirm(...updated))) location.reload();
   });
+}
+
+/** Styles in whose place the network has sent a page of its own count as loaded, and would never be asked for again. */
+function refuseEmptyStyles(event: Event): void {
+  const { target } = event;
+  if (!(target instanceof HTMLLinkElement) || new URL(target.href).origin !== location.origin) return;
+  if (target.sheet?.cssRules.length !== 0) return;
+  event.stopImmediatePropagation();
+  target.dispatchEvent(new Event("error"));
 }
 
 /** Follows how the device is held, and keeps dropped files from replacing the page. */
