@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { formatNumber, parseNumber, plainNumber, roundTo, separators } from "./numberFormat";
+import { formatNumber, formatWith, parseNumber, plainNumber, roundTo, separators } from "./numberFormat";
 
 afterEach(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
@@ -58,5 +58,5 @@ test("signs that look alike mean the same", () => {
 
 test("rounds what is written, not what is stored", () => {
   expect([roundTo(1.005, 2), roundTo(-2.5, 0), roundTo(0.1 + 0.2, 2)]).toEqual([1.01, -3, 0.3]);
-  expect(roundTo(12.345, -1)).toBe(12); // as a template may ask for
+  expect([roundTo(12.345, -1), formatWith(-1)]).toEqual([12, "0"]); // as a template may ask for
 });

@@ -91,6 +91,11 @@ export function parsePastedNumber(text: string): number | undefined {
   return parseNumber(text) ?? parseNumber(text, { decimal: ".", thousands: "" });
 }
 
+/** The format that shows so many decimal places with the user's separator. */
+export function formatWith(places: number): string {
+  return places > 0 ? `0${separators.decimal}${"0".repeat(places)}` : "0";
+}
+
 /** Rounds to a number of decimal places, none at the least, by the digits as written: 1.005 gives 1.01. */
 export function roundTo(value: number, places: number): number {
   return Number.isFinite(value) ? Number(roundedText(value, Math.max(0, places))) : value;

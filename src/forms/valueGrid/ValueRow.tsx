@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { readDate } from "../../base/dates/dates";
 import { formatDate } from "../../base/dates/formatDate";
 import { readTime } from "../../base/dates/readTime";
-import { formatNumber, parsePastedNumber, plainNumber, separators } from "../../base/numbers/numberFormat";
+import { formatNumber, formatWith, parsePastedNumber, plainNumber } from "../../base/numbers/numberFormat";
 import type { KeyMapRow } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { isEmpty } from "../../base/values/isEmpty";
@@ -77,7 +77,7 @@ export class ValueRow {
   #numberText(value: number): string {
     const { decimalPrecision } = { ...this.component, ...this.component.editor };
     if (typeof decimalPrecision !== "number") return plainNumber(value);
-    return formatNumber(value, `0${separators.decimal}${"0".repeat(decimalPrecision)}`);
+    return formatNumber(value, formatWith(decimalPrecision));
   }
 }
 

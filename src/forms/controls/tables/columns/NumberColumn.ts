@@ -1,5 +1,5 @@
 import { asNumber } from "../../../../base/numbers/asNumber";
-import { formatNumber, separators } from "../../../../base/numbers/numberFormat";
+import { formatNumber, formatWith } from "../../../../base/numbers/numberFormat";
 import { limitError } from "../../../../base/numbers/numberLimits";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
@@ -23,8 +23,7 @@ const numberSettings = {
 class NumberColumn extends settings(numberSettings, TableColumn) {
   /** The template's format, else one that shows the column's decimal places with the user's separator. */
   getFormat(): string {
-    const { format, decimalPrecision } = this;
-    return format || (decimalPrecision > 0 ? `0${separators.decimal}${"0".repeat(decimalPrecision)}` : "0");
+    return this.format || formatWith(this.decimalPrecision);
   }
 
   formatValue(value: unknown): string {
