@@ -62,9 +62,11 @@ export function parseDate(text: string, ...formats: readonly string[]): Date | u
   return undefined;
 }
 
-/** Reads a date that was typed or pasted where dates are shown in a format. It needs no leading zeros. */
+/** Reads a date that was typed or pasted where dates are shown in a format. It needs no leading zeros, and no time. */
 export function parseTypedDate(text: string, format: string, others = typedDateFormats): Date | undefined {
-  return parseDate(text, format, format.replace("d", "j").replace("m", "n"), ...others);
+  const short = format.replace("d", "j").replace("m", "n").replace("H", "G");
+  const withoutTime = short.replace(/,? [Ghg]:.*/, "");
+  return parseDate(text, ...new Set([format, short, withoutTime, ...others]));
 }
 
 /** Reads what documents hold: a date, an ISO 8601 text, or a text as dates are shown. */

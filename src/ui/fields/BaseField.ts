@@ -278,9 +278,14 @@ export class BaseField extends settings(fieldSettings, Component) {
     return this.typedText !== undefined && this.typedText === this.#typedOver?.text;
   }
 
+  /** What the field held when typing began. */
+  protected get valueTypedOver(): unknown {
+    return this.#typedOver?.value;
+  }
+
   /** What the typed text stands for. */
   protected readTyped(): unknown {
-    return this.isTypedBack ? this.#typedOver?.value : this.rawToValue(this.typedText ?? "");
+    return this.isTypedBack ? this.valueTypedOver : this.rawToValue(this.typedText ?? "");
   }
 
   /** Called before listeners are notified of a new value. */

@@ -58,13 +58,16 @@ test("what ends on a day lasts until its end, and a typed time stays", () => {
   const field = create("datefield", { isEnd: true, format: MOMENT_FORMAT });
   const type = (text: string) => {
     field.enter();
-    field.enterText(text);
+    for (const typedSoFar of [text.slice(0, 3), text]) {
+      field.enterText(typedSoFar);
+      field.flush(); // after a pause
+    }
     field.leave();
     return field.text;
   };
   field.pick(new Date(clock.now()));
   expect([field.text, +(field.date ?? 0) > clock.now()]).toEqual(["15 May 2024, 23:59", true]);
-  expect(["15 May 2024, 18:30", "5/15/2024", "5/16/2024", "16 May 2024 00:00"].map(type)).toEqual([
+  expect(["15 May 2024, 18:30", "5/15/2024", "16 May 2024", "16 May 2024 0:00"].map(type)).toEqual([
     "15 May 2024, 18:30",
     "15 May 2024, 18:30",
     "16 May 2024, 23:59",

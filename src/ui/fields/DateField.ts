@@ -123,7 +123,8 @@ export class DateField extends settings(dateSettings, PickerField) {
     const showsTime = /[GHgh]/.test(this.format);
     if (showsTime && /\d:\d\d/.test(text)) return date;
     // The same day, typed anew, keeps its time.
-    if (isSameDay(date, this.date)) return this.value;
+    const former = readDate(this.valueTypedOver);
+    if (isSameDay(date, former)) return former;
     return this.isEnd ? endOfDay(date) : date;
   }
 
