@@ -130,6 +130,15 @@ test("a list stays open when its own focus or pick moves the page, and closes wh
   await expect.element(page.getByRole("option")).not.toBeInTheDocument();
 });
 
+test("a press on a tag leaves the focus in its field, and what is typed there", async () => {
+  draw(<Field type="tagfield" label="Countries" items={[{ t: "France" }]} value={["Peru"]} />);
+  const field = page.getByLabelText("Countries");
+  await field.fill("Fr");
+  await page.getByText("Peru").click();
+  await expect.element(field).toHaveFocus();
+  await expect.element(field).toHaveValue("Fr");
+});
+
 test("a field that grows has room for its longest item, or only for its text", async () => {
   const items = [{ t: "No" }, { t: "Only after the second inspection of the same day" }];
   const settings = { type: "combo", items, value: "No", grow: true } as const;

@@ -30,6 +30,8 @@ drawComponents(TagField, (field) => {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same
     <div
       className="tags"
+      // A press beside the input, as on a tag, doesn't leave the field.
+      onMouseDown={(event) => field.hasFocus && event.target !== field.inputElement && event.preventDefault()}
       onClick={() =>
         field.triggerOnClick && !field.isExpanded && !field.isTypedInCell && field.onTriggerClick()
       }
