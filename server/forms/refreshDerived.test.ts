@@ -23,3 +23,24 @@ test.each([
   const refreshed = refreshDerived(content, changed, template);
   expect([refreshed.title, refreshed.data.map(({ k }) => k)]).toEqual([title, expected]);
 });
+
+test("totals of tables in repeated parts follow, also where a rule hides rows, and results that read them", () => {
+  const rooms = {
+    keyMap: [{ key: "rooms.parts.price" }, { key: "rooms.parts-price-sum" }, { key: "rooms.total" }],
+    calculations: [{ display: "{rooms.total}", formula: "{rooms.parts-price-sum} * 2" }],
+    conditionalStyles: [
+      { rule: "{rooms.parts.price} > {limit}", fields: ["rooms.parts."], config: { hidden: true } },
+    ],
+  } as unknown as Template;
+  const values = {
+    limit: 5,
+    "rooms.0.parts.0.price": 3,
+    "rooms.0.parts.1.price": 9,
+    "rooms.0.parts-price-sum": 12,
+  };
+  const data = Object.entries({ ...values, "rooms.0.total": 24 }).map(([k, v]) => ({ k, v }));
+  for (const changed of ["limit", "rooms.0.parts.0.price"]) {
+    const refreshed = refreshDerived({ ...content, data }, [changed], rooms).data.map(({ k, v }) => [k, v]);
+    expect(Object.fromEntries(refreshed)).toEqual({ ...values, "rooms.0.parts-price-sum": 3 });
+  }
+});

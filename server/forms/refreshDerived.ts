@@ -25,25 +25,22 @@ export function withTotals(data: DataEntry[], template: Template): DataEntry[] {
  * server has changed. Devices work those out when they open the document: until then, none is better than a wrong one.
  */
 export function refreshDerived(content: FormContent, changed: string[], template: Template): FormContent {
-  const { calculations = [], titleTpl = "" } = template;
-  const tables = new Set(changed.flatMap((key) => /^(.*?)\.\d+\./.exec(key)?.[1] ?? []));
-  const touched = new Set([...changed.map(removeKeyIndices), ...tables]);
-  const readBy = (pattern: string) => keysOf(pattern).map((name) => removeKeyIndices(name.trim()));
-  const formulas = calculations.map(({ display = "", formula = "" }) => [keysOf(display), readBy(formula)]);
-
-  // A formula can read the result of one that comes after it.
-  let results = new Set<string>();
-  const isTouched = (name: string) => isIn(touched, name) || isIn(results, name);
-  for (let known = -1; known < results.size; ) {
-    known = results.size;
-    results = new Set(formulas.flatMap(([made, read]) => (read.some(isTouched) ? made : [])));
-  }
-  const isStale = (key: string) => results.has(key) || isIn(tables, key);
-  const fresh = content.data.filter(({ k }) => !isStale(removeKeyIndices(k)));
+  const tables = new Set(changed.flatMap(tablesAround));
+  const besideRows = content.data.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
+  const touched = [...changed, ...besideRows];
+  const following = new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(touched);
+  const stale = new Set([...besideRows, ...following]);
+  const fresh = content.data.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
   const data = withTotals(fresh, template);
-  return {
-    ...content,
-    data,
-    title: readBy(titleTpl).some(isTouched) ? titleOf(template, data) : content.title,
-  };
+
+  const others = new Set([...touched.map(removeKeyIndices), ...following]);
+  const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
+  return { ...content, data, title: isOther ? titleOf(template, data) : content.title };
+}
+
+/** The repeated parts that a data key lies in: "rooms" and "rooms.parts" for "rooms.0.parts.3.price". */
+function tablesAround(dataKey: string): string[] {
+  return Array.from(dataKey.matchAll(/\.\d+(?=\.)/g), ({ index }) =>
+    removeKeyIndices(dataKey.slice(0, index)),
+  );
 }

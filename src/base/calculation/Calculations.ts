@@ -21,16 +21,16 @@ export class Calculations {
   readonly #waiting = new Map<Derived, RowSet>();
   readonly #runs = new Map<Derived, number>();
 
-  /** @param isReadOnly the document stays as it is: only variables are worked out, for rules and texts */
+  /** @param isKept whether a value is kept up to date; all are unless told otherwise */
   constructor(
     readonly form: DerivingForm,
-    { isReadOnly = false } = {},
+    readonly isKept: (derived: Derived) => boolean = () => true,
   ) {
     const { calculations, keyMap } = form.template;
-    const formulas = calculations.flatMap((each) => (each.display ? new Formula(form, each) : []));
-    const all: Derived[] = isReadOnly
-      ? formulas.filter(({ isVariable }) => isVariable)
-      : [...formulas, ...totalsOf(keyMap).map((total) => new Total(form, total))];
+    const all: Derived[] = [
+      ...calculations.flatMap((calculation) => (calculation.display ? new Formula(form, calculation) : [])),
+      ...totalsOf(keyMap).map((total) => new Total(form, total)),
+    ];
     for (const derived of all) this.#register(derived);
     this.#all = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
   }
@@ -49,10 +49,18 @@ export class Calculations {
         const rows = this.#waiting.get(derived);
         if (!rows) continue;
         this.#waiting.delete(derived);
-        if (this.#mayRun(derived)) this.#run(derived, rows);
+        if (this.isKept(derived) && this.#mayRun(derived)) this.#run(derived, rows);
       }
     }
     this.#runs.clear();
+  }
+
+  /** All that follows from the values of the keys, also by way of each other. */
+  followingFrom(changedKeys: readonly string[]): ReadonlySet<Derived> {
+    const found = new Set(changedKeys.flatMap((key) => [...this.#index.touchedBy(key)]));
+    // The loop comes to what it adds, too.
+    for (const { target } of found) for (const next of this.#index.touchedBy(target)) found.add(next);
+    return found;
   }
 
   #register(derived: Derived): void {

@@ -15,6 +15,7 @@ import { RowSet } from "./RowSet";
 import { outerRow } from "./rowsOfKeys";
 import { bindRule, type ConditionalStyle, type Medium, type RuledField, readRules } from "./rules";
 import { Sources } from "./Sources";
+import { Total } from "./Total";
 
 /** What a template says of its documents' values. */
 export interface FormTemplate {
@@ -42,12 +43,12 @@ export class ClosedForm implements DerivingForm {
   constructor(content: DocumentContent, template: FormTemplate, medium: Medium = "screen") {
     const { keyMap, calculations = [], conditionalStyles = [], repeaters = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
-    this.template = { keyMap, calculations: calculations.filter(({ type }) => type === "variable") };
+    this.template = { keyMap, calculations };
     this.repeaters = new Sources(repeaters);
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
     this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
-    this.#calculations = new Calculations(this);
+    this.#calculations = new Calculations(this, (derived) => derived.isVariable || derived instanceof Total);
     this.#calculations.touch();
     this.#calculations.settle();
   }
@@ -55,6 +56,11 @@ export class ClosedForm implements DerivingForm {
   /** The document's values, with the totals of its tables as they are now. */
   get data(): DataEntry[] {
     return this.document.content.data;
+  }
+
+  /** The keys, without row indices, whose values follow from those of the changed keys. */
+  keysFollowingFrom(changedKeys: readonly string[]): Set<string> {
+    return new Set([...this.#calculations.followingFrom(changedKeys)].map(({ target }) => target));
   }
 
   /**

@@ -70,7 +70,7 @@ export class OpenForm implements Initializer, DerivingForm {
   ) {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.calculations = new Calculations(this, this);
+    this.calculations = this.#calculate();
     this.styles = new ConditionalStyles(this);
   }
 
@@ -183,9 +183,14 @@ export class OpenForm implements Initializer, DerivingForm {
   readTemplateAgain(): void {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.calculations = new Calculations(this, this);
+    this.calculations = this.#calculate();
     this.styles = new ConditionalStyles(this);
     this.readSchema();
+  }
+
+  /** A document that is only shown stays as it is: its rules and texts need no more than the variables. */
+  #calculate(): Calculations {
+    return new Calculations(this, ({ isVariable }) => isVariable || !this.isReadOnly);
   }
 
   #readRules(): RuledField[] {
