@@ -1,5 +1,5 @@
 import { _isComputingDerivation, createAtom, type IAtom, runInAction } from "mobx";
-import { applyChange, changedSince } from "../values/applyChange";
+import { changedSince } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isBlank } from "../values/isEmpty";
 import { isSameData } from "../values/isSameData";
@@ -173,7 +173,7 @@ export class Entity {
   /** Reports a field whose list or object was changed in place. */
   touch(name: string, reason: Reason = "program"): void {
     runInAction(() => {
-      this.#unsaved.note(name);
+      this.#unsaved.note(name, !this.#ownedField(name));
       this.#changed([name], reason);
     });
   }
@@ -287,10 +287,10 @@ export class Entity {
     const now = this.toStored(names);
     const before = this.#written(names, (name) => this.#unsaved.savedValue(name));
     for (const name of names) if (this.#ownedField(name)) before[name] = this.#rowsBefore(name);
-    const held = (name: string) => {
-      const base = changedSince(before[name], this.#unsaved.handedOf(name), now[name]);
-      return isSameData(base, now[name]) ? null : (base ?? null);
-    };
+    const held = (name: string) =>
+      this.#unsaved.isInPlace(name)
+        ? null
+        : (changedSince(before[name], this.#unsaved.handedOf(name), now[name]) ?? null);
     return Object.fromEntries(Object.keys({ ...now, ...before }).map((name) => [name, held(name)]));
   }
 
@@ -406,10 +406,12 @@ export class Entity {
   /** The user's unsaved change stays: in a list, as what was added and removed, on top of what others have stored. */
   #changeAgain(name: string, next: unknown): boolean {
     const present = this.#values[name];
-    const saved = this.#unsaved.savedValue(name);
+    const lists = [this.#unsaved.savedValue(name), present, next];
+    const merged =
+      lists.every(isPlainList) && !this.#unsaved.isInPlace(name)
+        ? this.#unsaved.changeAgain(name, next)
+        : present;
     this.#unsaved.reload(name, next);
-    if (saved === present || ![saved, present, next].every(isPlainList)) return false;
-    const merged = applyChange(next, saved, present);
     if (isSameData(merged, present)) return false;
     this.#put(name, merged);
     return true;

@@ -1,3 +1,4 @@
+import { applyChange, changedSince } from "../values/applyChange";
 import { copyDeep } from "../values/copyDeep";
 import { isSameData } from "../values/isSameData";
 
@@ -6,12 +7,14 @@ type Values = Record<string, unknown>;
 /** What a record held when it was handed to a storage. */
 export interface Snapshot {
   readonly revision: number;
-  readonly values: Readonly<Values>;
+  readonly values: Values;
 }
 
 interface Change {
   saved: unknown;
   revision: number;
+  /** The saved list or object was itself changed: what it held before is gone. */
+  isInPlace?: boolean;
   /** What a storage was given of it, and may have, although no answer says so. */
   handed?: Map<Snapshot, unknown>;
 }
@@ -38,13 +41,18 @@ export class UnsavedChanges {
     return change ? change.saved : this.values[name];
   }
 
-  /** To be called before a value changes. */
-  note(name: string): void {
+  /** To be called before a value changes, or when one has been changed in place. */
+  note(name: string, isInPlace = false): void {
     this.#changes ??= new Map();
     this.revision += 1;
-    const change = this.#changes.get(name);
-    if (change) change.revision = this.revision;
-    else this.#changes.set(name, { saved: this.values[name], revision: this.revision });
+    const change = this.#changes.get(name) ?? { saved: this.values[name], revision: 0 };
+    change.revision = this.revision;
+    if (isInPlace) change.isInPlace = true;
+    this.#changes.set(name, change);
+  }
+
+  isInPlace(name: string): boolean {
+    return this.#changes?.get(name)?.isInPlace ?? false;
   }
 
   /** A value that reads as before is no change any more, unless a storage was given another one. */
@@ -77,16 +85,31 @@ export class UnsavedChanges {
     if (change) change.saved = next;
   }
 
-  /** What was changed up to the snapshot counts as saved. Returns its names. */
+  /** Makes all changes of a list again on a newly loaded one, also those that storages were given. Returns the last state. */
+  changeAgain(name: string, next: unknown): unknown {
+    const handed = [...(this.#changes?.get(name)?.handed ?? [])];
+    const states = [...handed.map(([, state]) => state), this.values[name]];
+    const changed = states.map((state, index) =>
+      applyChange(next, changedSince(this.savedValue(name), states.slice(0, index), state), state),
+    );
+    for (const [index, [snapshot]] of handed.entries()) {
+      this.#changes?.get(name)?.handed?.set(snapshot, changed[index]);
+      snapshot.values[name] = changed[index];
+    }
+    return changed.at(-1);
+  }
+
+  /** What was changed up to the snapshot counts as saved. Returns the names of what the storage has got. */
   commit(snapshot: Snapshot): string[] {
-    const changes = [...(this.#changes ?? [])];
-    const saved = changes.filter(([, change]) => change.revision <= snapshot.revision).map(([name]) => name);
-    for (const name of saved) this.#changes?.delete(name);
+    const stored: string[] = [];
     for (const [name, change] of this.#changes ?? []) {
+      const isSaved = change.revision <= snapshot.revision;
+      if (isSaved || change.handed) stored.push(name);
+      if (isSaved) this.#changes?.delete(name);
       change.saved = snapshot.values[name];
       change.handed = undefined;
     }
-    return saved;
+    return stored;
   }
 
   /** Forgets all changes. Returns the saved value of each. */

@@ -22,18 +22,23 @@ const changes: [what: string, steps: Values[]][] = [
     "two users added, one of them taken out",
     [{ userIds: ["ann", "bob", "eve"] }, { userIds: ["ann", "eve"] }],
   ],
+  [
+    "a user added and taken out again while something else is saved",
+    [{ isOpen: true }, { userIds: ["ann", "bob"] }, { userIds: ["ann"] }],
+  ],
 ];
 
 afterEach(() => vi.unstubAllGlobals());
 
-/** A server that does as told with the first save, while a colleague adds Joe to whatever it holds. */
-function startServer(fault: Fault) {
+/** A server that does as told with the first saves, while a colleague adds Joe to whatever it holds. */
+function startServer(...ordered: Fault[]) {
   let stored: Required<Values> & { id: string } = { id: "1", isOpen: false, userIds: ["ann"] };
   let saves = 0;
   vi.stubGlobal("fetch", async (_: string, { method, body }: RequestInit) => {
     if (method !== "PUT") return Response.json([stored]);
+    const fault = ordered[saves];
+    const isFaulty = saves < ordered.length;
     saves += 1;
-    const isFaulty = saves === 1;
     const { changedFrom, ...sent } = JSON.parse(String(body));
     if (isFaulty && fault === "never arrived") throw new TypeError("offline");
     if (isFaulty && fault === "refused") return Response.json({}, { status: 403 });
@@ -60,13 +65,30 @@ test.each(faults.flatMap((fault) => changes.map(([what, steps]) => [what, fault,
     sendUnsent();
     await roles.savedRecords();
 
-    const wanted = { isOpen: false, userIds: ["ann"], ...steps.at(-1) };
+    const wanted = Object.assign({ isOpen: false, userIds: ["ann"] }, ...steps);
     const { isOpen, userIds } = stored();
     expect({ isOpen, userIds: userIds.filter((id) => id !== "joe") }).toEqual(wanted);
     expect(userIds.includes("joe")).toBe(fault === "late" || fault === "lost");
     expect(role.isChanged).toBe(false);
   },
 );
+
+test("what is taken back after a lost answer stays so when the list is loaded before it can be sent", async () => {
+  const stored = startServer("lost", "never arrived");
+  const storage = new RestStorage<Role>({ url: "https://api.example/role" });
+  const roles = new Collection(Role, { storage, writesAtOnce: true });
+  await roles.load();
+  const [role] = roles.records;
+  for (const userIds of [["ann", "bob"], ["ann"]]) {
+    role.set({ userIds }, "edit");
+    await roles.savedRecords();
+  }
+  await roles.load();
+  expect(role.userIds).toEqual(["ann", "joe"]);
+  sendUnsent();
+  await roles.savedRecords();
+  expect(stored().userIds).toEqual(["ann", "joe"]);
+});
 
 test("a new record whose answer was lost, and that is then removed, stays nowhere", async () => {
   const stored = new Map<string, object>();
