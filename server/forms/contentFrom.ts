@@ -1,6 +1,7 @@
 import { type Static, Type } from "typebox";
 import { clock } from "../../src/base/dates/clock.ts";
-import { anyObject, flag, list, moment, number, object, some, text, texts } from "../http/schemas.ts";
+import { cutTitle } from "../../src/base/text/longest.ts";
+import { anyObject, flag, list, moment, number, object, prose, some, text, texts } from "../http/schemas.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Copy, FileRef, FormContent } from "./Form.ts";
 
@@ -34,7 +35,8 @@ const optional = {
   sentAt: number,
   formId: text,
   creatorUUID: text,
-  title: text,
+  /** Devices may hold documents whose titles they haven't cut. */
+  title: prose,
   sortDate: text,
   parentIds: list(text, { maxItems: 1000 }),
   replaceFormIds: texts,
@@ -70,7 +72,7 @@ export function contentFrom(sent: SentForm): FormContent {
   const { parentIds = [], divs = [], tags = [], data = [], files = [] } = sent;
   return {
     ...Object.fromEntries(members),
-    ...{ templateId, title, lastChange, sortDate, parentIds, divs, tags, data },
+    ...{ templateId, title: cutTitle(title), lastChange, sortDate, parentIds, divs, tags, data },
     files: files.map(withoutAddress),
   };
 }

@@ -1,6 +1,7 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
+import { cutTitle } from "../../src/base/text/longest.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
@@ -42,7 +43,7 @@ export function expandTemplate(pattern: string, data: DataEntry[]): string[] {
 
 /** The title of a document that no device has opened yet. */
 export function titleOf({ titleTpl = "", name }: Template, data: DataEntry[]): string {
-  return fillPattern(titleTpl, data).trim() || name;
+  return cutTitle(fillPattern(titleTpl, data).trim() || name);
 }
 
 /** Puts a document's values into a pattern, as devices do for its title. */

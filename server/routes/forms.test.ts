@@ -70,6 +70,12 @@ test("a document is created once, under the id that was kept for it", async () =
   expect((await inspector.delete("form/m1x2-never-sent/lock")).status).toBe(200);
 });
 
+test("a document is stored, however long the values are that its title is made of", async () => {
+  const note = "seam ".repeat(2000);
+  const { status, json } = await create(examples.admin, { title: note, data: [{ k: "note", v: note }] });
+  expect([status, json.title.length, json.data[0].v]).toEqual([200, 2000, note]);
+});
+
 test("documents are really looked for", async () => {
   const { admin } = examples;
   const titles = async (query: string) =>

@@ -1,4 +1,5 @@
 import type { FastifyReply } from "fastify";
+import { Type } from "typebox";
 import { SecretMasks } from "../admin/sealSecrets.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -9,7 +10,9 @@ import type { Caller } from "../session/Caller.ts";
 import { mustKnowIds } from "../session/mustKnowIds.ts";
 import type { AccountSettings } from "../store/records.ts";
 
-const sentExports = list(some({ connectionString: text, templateIds: texts }));
+const sentExports = withOthers(list(some({ connectionString: text, templateIds: texts })));
+/** As long as the body lets it be. */
+const encodedFile = Type.String({ maxLength: 256 * 1024 });
 const mapping = { name: text, templateId: text, map: list(object({ sourceKey: text, targetKey: text })) };
 
 /** In a connection string: bare, in braces or in quotes. The limits end the search for a mark that never comes. */
@@ -57,7 +60,7 @@ export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
   /** Whoever sets up workflows chooses from these. */
   serveCollection(app, store.exportMappings, {
     path: "/export/mappings",
-    body: withOthers(some(mapping)),
+    body: withOthers(some({ ...mapping, xmlSchemasEncoded: list(encodedFile) })),
     readers: ["WorkflowAdmin"],
     writers: [],
   });

@@ -87,11 +87,19 @@ test("an account's settings keep their form, are for administrators, and hold no
     expect((await inspector.get(path)).status).toBe(403);
 
   const { json } = await admin.put("account/odbcexports", [
-    { connectionString: "Uid=me;Pwd={se;cret};Encrypt=yes" },
+    { connectionString: "Uid=me;Pwd={se;cret};Encrypt=yes", name: "Warehouse" },
   ]);
+  expect(json[0].name).toBe("Warehouse");
   expect(json[0].connectionString).toMatch(/^Uid=me;Pwd=\w+\*+;Encrypt=yes$/);
   expect((await admin.put("account/odbcexports", json)).json).toEqual(json);
   expect(await readFile(join(server.dataFolder, "vexo.db-wal"), "latin1")).not.toContain("se;cret");
+});
+
+test("an export mapping keeps its XML schemas, and whatever else was written", async () => {
+  const { admin } = examples;
+  const mapping = { name: "Orders", sort: 2, map: [], xmlSchemasEncoded: ["PHhz".repeat(25_000)] };
+  const { status, json } = await admin.post("export/mappings/", mapping);
+  expect([status, json]).toEqual([200, expect.objectContaining(mapping)]);
 });
 
 test("an import mapping is an import whose columns have other names", async () => {

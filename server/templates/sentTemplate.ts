@@ -85,7 +85,7 @@ export const sentTemplate = withOthers(
     pages: list(component),
     calculations: list(some({ display: text, formula: prose })),
     conditionalStyles: list(object({ fields: texts }, { rule: prose, style: anyObject, config: anyObject })),
-    translations: Type.Record(text, list(object({ k: text, tr: anyObject }), MANY)),
+    translations: Type.Record(text, list(object({ k: text, tr: Type.Record(text, Type.Unknown()) }), MANY)),
     repeaters: list(object({ from: text, to: texts })),
     thumbnailKey: text,
     primaryKeyStringTemplates: texts,

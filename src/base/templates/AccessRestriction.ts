@@ -1,5 +1,3 @@
-import { keyMatches } from "../text/strings";
-
 /** Which pages and fields of a document its users may see. */
 export interface AccessRestriction {
   /** The restriction holds for documents with one of these tags, */
@@ -25,12 +23,50 @@ export const HIDDEN = 2;
 
 /** Whether a data key or an item id is open, locked or hidden. What `keys` locks is never hidden. */
 export function restrictionLevel(restriction: AccessRestriction, name: string): number {
-  const { keys = [], isBlacklist = false } = restriction;
-  return keys.includes(name) === isBlacklist ? LOCKED : restrictionType(restriction, name);
+  const { isBlacklist = false } = restriction;
+  return indexOf(restriction).keys.has(name) === isBlacklist ? LOCKED : restrictionType(restriction, name);
 }
 
-/** The level that `keyRestrictions` gives a name, or else the default one. */
+/** The level that the first of the `keyRestrictions` gives a name or what lies above it, or else the default one. */
 export function restrictionType(restriction: AccessRestriction, name: string): number {
-  const own = restriction.keyRestrictions?.find(({ key }) => keyMatches(name, key));
+  const parts = name.split(".");
+  let first = Number.POSITIVE_INFINITY;
+  let branch: Branch | undefined = indexOf(restriction).branches;
+  for (const [depth, part] of parts.entries()) {
+    branch = branch.parts.get(part);
+    if (!branch) break;
+    // A key may end with the dot that separates it from what lies below.
+    const below = depth + 1 < parts.length ? branch.parts.get("") : undefined;
+    first = Math.min(first, branch.place, below?.place ?? first);
+  }
+  const own = restriction.keyRestrictions?.[first];
   return Number(own?.type ?? restriction.defaultKeyRestrictionType) || OPEN;
+}
+
+/** The parts of restricted keys, and the place of the first restriction whose key ends here. */
+interface Branch {
+  place: number;
+  parts: Map<string, Branch>;
+}
+
+/** Thousands of fields can be held against thousands of keys. */
+const indexes = new WeakMap<AccessRestriction, { keys: Set<string>; branches: Branch }>();
+
+function indexOf(restriction: AccessRestriction) {
+  const known = indexes.get(restriction);
+  if (known) return known;
+  const newBranch = (): Branch => ({ place: Number.POSITIVE_INFINITY, parts: new Map() });
+  const branches = newBranch();
+  for (const [place, { key }] of (restriction.keyRestrictions ?? []).entries()) {
+    let branch = branches;
+    for (const part of key.split(".")) {
+      const next = branch.parts.get(part) ?? newBranch();
+      branch.parts.set(part, next);
+      branch = next;
+    }
+    branch.place = Math.min(branch.place, place);
+  }
+  const index = { keys: new Set(restriction.keys), branches };
+  indexes.set(restriction, index);
+  return index;
 }

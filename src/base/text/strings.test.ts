@@ -2,7 +2,6 @@ import { expect, test } from "vitest";
 import {
   getKeyRegexNested,
   getNumberBasedKeyParts,
-  keyMatches,
   regex,
   removeKeyIndices,
   replaceAccented,
@@ -63,12 +62,6 @@ test.each([
   ["", "box", "box"],
 ])("the row of %s carried to %s is %s", (source, target, expected) => {
   expect(transferKey(source, target)).toBe(expected);
-});
-
-test("a key lies under its owners only", () => {
-  const owners = ["items.3.qty", "items", "items.", "items.3.", "item", "items.3.q", "price"];
-  expect(owners.filter((owner) => keyMatches("items.3.qty", owner))).toEqual(owners.slice(0, 4));
-  expect(keyMatches("qty-unit", "qty")).toBe(false);
 });
 
 test.each<[keyof typeof regex, string[], string[]]>([

@@ -103,12 +103,6 @@ export function transferKey(source: string, target: string): string {
   return parts.join(".");
 }
 
-/** Whether the key is the prefix or lies under it. */
-export function keyMatches(key: string, prefix: string): boolean {
-  if (key === prefix) return true;
-  return key.startsWith(prefix.endsWith(".") ? prefix : `${prefix}.`);
-}
-
 function isRowIndex(part: string): boolean {
   return ROW_INDEX.test(part);
 }

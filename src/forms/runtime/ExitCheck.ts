@@ -1,4 +1,5 @@
 import { html } from "../../base/text/html";
+import { cutTitle } from "../../base/text/longest";
 import { getKeyRegexNested } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { TimeField } from "../../ui/fields/TimeField";
@@ -68,7 +69,7 @@ export class ExitCheck {
 
   get #title(): string {
     const { titleTpl } = this.form.template;
-    return (titleTpl && applyTpl(this.form, titleTpl)) || "";
+    return cutTitle((titleTpl && applyTpl(this.form, titleTpl)) || "");
   }
 
   get #pages(): readonly Page[] {
