@@ -15,7 +15,9 @@ import { populateForm } from "./populateForm";
 
 const ghostMsg = vi.spyOn(UI, "ghostMsg").mockReturnValue();
 const item = ["supplier", "supplier-display", "supplier-filter"];
-const keyMap = ["a", "t.b", "photo", ...item].map((key) => ({ key }));
+const derived = ["t-b-sum", "double"];
+const keyMap = ["a", "t.b", "photo", ...derived, ...item].map((key) => ({ key }));
+const calculations = [{ formula: "{a} * 2", display: "{double}" }];
 const conflictRule = { operation: Const.MERGE_RULES_WRITE_CONFLICT };
 
 beforeEach(() => {
@@ -41,7 +43,7 @@ async function populate(relation: Partial<MergeTemplateData>, source: Content, p
         { targetId: "2", templateId: "to", action, ...relation },
       ],
     }),
-    loaded(Template, { templateId: "to", keyMap }),
+    loaded(Template, { templateId: "to", keyMap, calculations }),
   );
   const target = new Form({ templateId: "to", ...present });
   const answer = await populateForm(new Form({ templateId: "from", ...source }), target);
@@ -56,13 +58,15 @@ test("values go where the relation sends them, in their rows, and count as edite
         { k: "x.2.y", v: "Y" },
         { k: "a", v: 5 },
         { k: "t.0.b", v: "not copied" },
+        ...derived.map((k) => ({ k, v: 1 })),
       ],
     },
-    { data: [{ k: "a", v: "5" }] },
+    { data: [{ k: "a", v: "5" }, ...derived.map((k) => ({ k, v: 2 }))] },
   );
   expect(answer).toBe(target);
   expect(target.data).toEqual([
     { k: "a", v: 5 },
+    ...derived.map((k) => ({ k, v: 2 })),
     { k: "t.2.b", v: "Y" },
   ]);
   expect([target.dirty, target.valid]).toEqual([true, false]);

@@ -75,8 +75,8 @@ class MixedContent {
   readonly #targetPatterns = new Map<string, string | undefined>();
   readonly #endInSource: DetailEnds;
   readonly #targetKeys: ReadonlySet<string>;
-  /** What the target's tables add up: it follows from their rows, whatever the source's add up to. */
-  readonly #totals: ReadonlySet<string>;
+  /** What the target works out itself, whatever the source has worked out: results, and what tables add up. */
+  readonly #derived: ReadonlySet<string>;
   /** The fields whose conflicts the user decides; an empty key stands for all. */
   readonly #decided: ReadonlySet<string>;
 
@@ -88,7 +88,9 @@ class MixedContent {
   ) {
     this.#endInSource = detailEnds(from.keyMap);
     this.#targetKeys = new Set(to.keyMap.map(({ key }) => key));
-    this.#totals = new Set(totalsOf(to.keyMap).map(({ key }) => key));
+    const formulas = to.calculations.filter(({ formula, type }) => formula?.trim() && type !== "variable");
+    const results = formulas.map(({ display = "" }) => display.slice(1, -1));
+    this.#derived = new Set([...results, ...totalsOf(to.keyMap).map(({ key }) => key)]);
     const noteKeys = drawingNotes(to.keyMap);
     const { plain, notes } = splitNotes(target.data, (key) => noteKeys.has(removeKeyIndices(key)));
     for (const value of joinDetails(plain, detailEnds(to.keyMap))) this.#add(value);
@@ -165,7 +167,7 @@ class MixedContent {
       throw new Obstacle(`Invalid mapping: ${quote(pattern)} found in origin template without target key.`);
     if (!mapping && (!mapAllKeys || map.some(({ targetKey }) => targetKey === pattern))) return undefined;
     const target = mapping?.targetKey ?? pattern;
-    if (this.#totals.has(target)) return undefined;
+    if (this.#derived.has(target)) return undefined;
     if (!this.#targetKeys.has(target))
       throw new Obstacle(`Invalid mapping: ${quote(target)} not found in target template.`);
     return target;
