@@ -21,6 +21,17 @@ export function withTotals(data: DataEntry[], template: Template): DataEntry[] {
 }
 
 /**
+ * The values of a document that is made of others, without the results outside of its rows that only the first of these
+ * has had: they follow from other values now.
+ */
+export function withoutFormerResults(data: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
+  const before = new Map(first.map(({ k, v }) => [k, v]));
+  const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
+  const following = new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(changed);
+  return data.filter(({ k }) => k.includes(".") || !following.has(k));
+}
+
+/**
  * A document with its title and the totals of its tables made anew, and without the results of formulas whose values the
  * server has changed. Devices work those out when they open the document: until then, none is better than a wrong one.
  */

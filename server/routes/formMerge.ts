@@ -11,7 +11,7 @@ import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms, partsIn } from "../forms/mergeForms.ts";
-import { withTotals } from "../forms/refreshDerived.ts";
+import { withoutFormerResults, withTotals } from "../forms/refreshDerived.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
@@ -82,7 +82,9 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const prefilled = { data: prefillData, files: [] };
     const taken = withEntries(withoutRowsOf(merged, defaults, partsIn(target)), merged, endOf);
     const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
-    const data = withTotals(entered, target);
+    const first =
+      contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
+    const data = withTotals(withoutFormerResults(entered, first.data, target), target);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
