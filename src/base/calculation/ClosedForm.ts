@@ -1,6 +1,7 @@
 import type { DataEntry } from "../entries/DataEntry";
 import { type DocumentContent, DocumentData } from "../entries/DocumentData";
 import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
+import type { PageComponent } from "../templates/PageComponent";
 import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
@@ -11,6 +12,7 @@ import { Calculations } from "./Calculations";
 import type { DerivingForm } from "./Derived";
 import { Engine } from "./Engine";
 import { FormulaInputs } from "./FormulaInputs";
+import { HiddenRows } from "./HiddenRows";
 import { RowSet } from "./RowSet";
 import { outerRow } from "./rowsOfKeys";
 import { bindRule, type ConditionalStyle, type Medium, type RuledField, readRules } from "./rules";
@@ -40,7 +42,11 @@ export class ClosedForm implements DerivingForm {
   readonly #rulesOf: ReadonlyMap<string, readonly RuledField[]>;
   readonly #calculations: Calculations;
 
-  constructor(content: DocumentContent, template: FormTemplate, medium: Medium = "screen") {
+  constructor(
+    content: DocumentContent,
+    template: FormTemplate,
+    readonly medium: Medium = "screen",
+  ) {
     const { keyMap, calculations = [], conditionalStyles = [], repeaters = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
     this.template = { keyMap, calculations };
@@ -75,6 +81,27 @@ export class ClosedForm implements DerivingForm {
       return Object.fromEntries(given.map(([name, value]) => [name, value ?? result]));
     });
     return Object.assign({}, ...settings);
+  }
+
+  /** A component with what the rules make of it at its place; nothing where its readers don't see it. */
+  shown(component: PageComponent, place: string): PageComponent | undefined {
+    const settings = this.settingsOf(place);
+    const ruled = Object.keys(settings).length > 0 ? { ...component, ...settings } : component;
+    const { hideOnPrint } = component;
+    // The designer's own word on paper holds whatever the rules say.
+    const isSettled = this.medium === "print" && typeof hideOnPrint === "boolean";
+    return (isSettled ? hideOnPrint : ruled.hidden) || ruled.skip ? undefined : ruled;
+  }
+
+  /** The rows of a table that the rules hide. */
+  hiddenRowsOf(tableKey: string, rows: readonly number[]): ReadonlySet<number> {
+    const path = `${tableKey}.`;
+    const outer = outerRow(tableKey);
+    const hidden = new HiddenRows(this, removeKeyIndices(path)).among(
+      rows.map((row) => `${path}${row}.`),
+      outer === undefined ? RowSet.all() : new RowSet().add(outer),
+    );
+    return new Set([...hidden].map((rowPath) => Number(rowPath.slice(path.length, -1))));
   }
 
   setDerivedValue(dataKey: string, value: unknown): void {

@@ -2,11 +2,10 @@ import { asNumber } from "../numbers/asNumber";
 import { type SummaryKind, summarize } from "../numbers/summarize";
 import type { KeyMapRow } from "../templates/KeyMapRow";
 import { addToGroup } from "../values/groupBy";
-import { AppMath } from "./AppMath";
 import type { Derived, DerivingForm } from "./Derived";
+import { HiddenRows } from "./HiddenRows";
 import type { RowSet } from "./RowSet";
 import { isInMoreRows } from "./rowsOfKeys";
-import { bindRule, namesOf, type RuledField } from "./rules";
 
 /** What a table adds up below one of its columns; both keys without row indices. */
 interface TableTotal {
@@ -35,7 +34,7 @@ export class Total implements Derived {
   readonly target: string;
   readonly names: readonly string[];
   readonly #path: string;
-  readonly #hiding: readonly RuledField[];
+  readonly #hidden: HiddenRows;
 
   constructor(
     readonly form: DerivingForm,
@@ -45,18 +44,15 @@ export class Total implements Derived {
     const path = column.slice(0, column.lastIndexOf(".") + 1);
     this.target = key;
     this.#path = path;
-    this.#hiding = form.rules.filter(
-      ({ rule, field }) =>
-        rule.config && "hidden" in rule.config && field.startsWith(path) && !field.includes(".", path.length),
-    );
-    this.names = [...new Set([column, ...this.#hiding.flatMap(namesOf)])];
+    this.#hidden = new HiddenRows(form, path);
+    this.names = [...new Set([column, ...this.#hidden.names])];
   }
 
   results(rows: RowSet): Map<string, unknown> {
     const { column, kind } = this.total;
     const suffix = `-${column.slice(this.#path.length)}-${kind}`;
     const values = this.#valuesByRow(rows);
-    for (const row of this.#hiddenRows([...values.keys()], rows)) values.delete(row);
+    for (const row of this.#hidden.among([...values.keys()], rows)) values.delete(row);
 
     // A table without any values has no total, unless it had some: then nothing is left to add up.
     const stored = this.form.document.getRecords(this.target, false, undefined, rows.listed);
@@ -81,20 +77,5 @@ export class Total implements Derived {
       else values.set(k.slice(0, k.lastIndexOf(`${end}.`) + 1), true); // a cell with several items
     }
     return values;
-  }
-
-  #hiddenRows(rowPaths: readonly string[], rows: RowSet): Set<string> {
-    const { inputs } = this.form;
-    const hidden = new Map<string, boolean>();
-    for (const ruled of this.#hiding) {
-      const { rule, field } = ruled;
-      const places = rowPaths.map((path) => path + field.slice(this.#path.length));
-      for (const [key, expression] of bindRule(ruled, inputs, places, rows)) {
-        const result = AppMath.eval(expression, rule.readsValue ? inputs.valueAt(key) : null);
-        if (result) hidden.set(key, Boolean(rule.config?.hidden ?? result));
-      }
-    }
-    const keys = [...hidden].flatMap(([key, isHidden]) => (isHidden ? [key] : []));
-    return new Set(keys.map((key) => key.slice(0, key.lastIndexOf(".") + 1)));
   }
 }

@@ -1,4 +1,4 @@
-import type { FormulaInput } from "../../base/calculation/bindRows";
+import { captionOfRow } from "../../base/calculation/captionOfRow";
 import { NameIndex } from "../../base/calculation/NameIndex";
 import { namesIn } from "../../base/calculation/namesIn";
 import { removeKeyIndices } from "../../base/text/strings";
@@ -9,8 +9,6 @@ import { Page } from "../controls/pages/Page";
 import { DynamicPages } from "../controls/rows/DynamicPages";
 import type { Repeatable } from "../controls/rows/Repeatable";
 import type { OpenForm } from "./OpenForm";
-
-const PLACEHOLDER = /\{([^{}]*)\}/g;
 
 /** Names repeated pages from their data: "Room {Counter}: {rooms.name}". */
 export class Captions {
@@ -54,18 +52,8 @@ export class Captions {
 
   #show(pageSet: Repeatable): void {
     pageSet.children.forEach((page, position) => {
-      if (captionOf(page)) page.set({ tabText: this.#textFor(page, position) });
-    });
-  }
-
-  #textFor(page: Component, position: number): string {
-    const caption = captionOf(page);
-    const inputs = this.form.inputs.getTplValues(caption);
-    return caption.replace(PLACEHOLDER, (whole, name: string) => {
-      if (name === "Index") return String(position);
-      if (name === "Counter") return String(position + 1);
-      const input = inputs?.get(name);
-      return input ? String(valueOnPage(input, page) ?? "") : whole;
+      if (captionOf(page))
+        page.set({ tabText: captionOfRow(this.form, captionOf(page), page.keyPath, position) });
     });
   }
 }
@@ -77,9 +65,4 @@ function isFaultless(component: CheckedControl): boolean {
 
 function captionOf(page: Component): string {
   return String(page.get("caption") ?? "");
-}
-
-function valueOnPage(input: FormulaInput, page: Component): unknown {
-  if ("value" in input) return input.value;
-  return input.records.find(({ k }) => k.startsWith(page.keyPath))?.v;
 }

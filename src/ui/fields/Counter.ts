@@ -1,4 +1,5 @@
 import { reaction } from "mobx";
+import { counterText } from "../../base/text/counterText";
 import { Component, type ComponentEvents, optional, registerType, settings } from "../Component";
 
 const counterSettings = {
@@ -38,15 +39,8 @@ export class Counter extends settings(counterSettings, Component) {
   }
 
   get text(): string {
-    return `${this.prefix ?? ""}${this.#numbers}${this.suffix ?? ""}`;
-  }
-
-  get #numbers(): string {
-    // "rooms.0.walls.4." holds the keys and the rows in turn.
-    const rows = this.keyPath.split(".").filter((_, place) => place % 2 === 1);
-    const numbers = rows.map((row) => Number(row) + 1);
-    if (numbers.length) numbers.push((numbers.pop() ?? 0) + (this.startCount ?? 1) - 1);
-    return this.fullPath ? numbers.join(".") : String(numbers.at(-1) ?? "Not valid");
+    const { prefix, suffix, startCount, fullPath } = this;
+    return counterText(this.keyPath, { prefix, suffix, startCount, fullPath });
   }
 }
 

@@ -1,5 +1,4 @@
 import {
-  formatNumber,
   marksOf,
   type NumberMarks,
   parseKeyedNumber,
@@ -10,6 +9,7 @@ import {
   separators,
 } from "../../base/numbers/numberFormat";
 import { limitError, plainMarks, readLimit } from "../../base/numbers/numberLimits";
+import { numberInField } from "../../base/numbers/shownNumbers";
 import { isBlank } from "../../base/values/isEmpty";
 import { optional, registerType, settings } from "../Component";
 import { isIOS, isMobile } from "./device";
@@ -66,10 +66,9 @@ export class NumberField extends settings(numberSettings, TextField) {
 
   protected override valueToRaw(value: unknown): string {
     if (typeof value !== "number") return "";
-    const { format } = this;
+    if (this.format && this.#isFormatted) return numberInField(value, this);
     const shown = this.#isEdited ? value : this.#fixed(value);
-    if (!format || !this.#isFormatted) return plainNumber(shown, this.#typedMarks.decimal || ".");
-    return formatNumber(shown, this.allowDecimals ? format : withoutDecimals(format), marksOf(format));
+    return plainNumber(shown, this.#typedMarks.decimal || ".");
   }
 
   protected override rawToValue(text: string): unknown {
@@ -135,10 +134,6 @@ const spinButtons: FieldButton[] = [
   { id: "down", glyph: "minus", label: "Less", press: (field) => (field as NumberField).stepBy(-1) },
   { id: "up", glyph: "plus", label: "More", press: (field) => (field as NumberField).stepBy(1) },
 ];
-
-function withoutDecimals(format: string): string {
-  return format.split(marksOf(format).decimal || separators.decimal)[0];
-}
 
 registerType("numberfield", NumberField);
 

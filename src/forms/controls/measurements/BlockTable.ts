@@ -3,6 +3,7 @@ import { clock, type Timer } from "../../../base/dates/clock";
 import { raise } from "../../../base/events/raise";
 import { clamp } from "../../../base/numbers/clamp";
 import { RecordList } from "../../../base/records/RecordList";
+import { entriesOf, type NamedRow, nameEntries } from "../../../base/templates/nameEntries";
 import {
   Component,
   type ComponentEvents,
@@ -21,7 +22,6 @@ import { BlockTools } from "./BlockTools";
 import { joinColumns, widthOfColumns } from "./blockColumns";
 import { blockSettings } from "./blockSettings";
 import { type BlockPart, layOutBlocks } from "./layOutBlocks";
-import { entriesOf, type NamedRow, nameEntries } from "./nameEntries";
 import { type BlockCell, isValueColumn, nextValueCell } from "./nextValueCell";
 import { addRow, moveRows, removeRows } from "./rowCommands";
 

@@ -1,3 +1,4 @@
+import { showNumber } from "../../../base/numbers/shownNumbers";
 import { optional, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ColumnSettings } from "../../../ui/grid/columns/ColumnSettings";
 import { numberColumn } from "../../../ui/grid/columns/kinds/numberColumn";
@@ -6,7 +7,6 @@ import { textColumn } from "../../../ui/grid/columns/kinds/textColumn";
 import type { BlockRow } from "./BlockRow";
 import { BlockTable } from "./BlockTable";
 import type { BlockPart } from "./layOutBlocks";
-import { showNumber } from "./showNumber";
 
 const matrixSettings = {
   /** The header of the rows' labels. */

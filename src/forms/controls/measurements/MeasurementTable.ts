@@ -1,5 +1,7 @@
 import { compareStructural, observableRef } from "mobx";
 import { fractionText } from "../../../base/numbers/fractions";
+import { showNumber } from "../../../base/numbers/shownNumbers";
+import { entriesOf } from "../../../base/templates/nameEntries";
 import { compilePattern } from "../../../base/text/compilePattern";
 import { create, optional, registerType, type Settings, settings } from "../../../ui/Component";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
@@ -11,9 +13,7 @@ import { DeviationPicker } from "./DeviationPicker";
 import type { BlockPart } from "./layOutBlocks";
 import { MatrixTable } from "./MatrixTable";
 import { blockColumnsOf, metaColumnsOf } from "./measurementColumns";
-import { entriesOf } from "./nameEntries";
 import { isValueColumn } from "./nextValueCell";
-import { showNumber } from "./showNumber";
 
 const measurementSettings = {
   /** What is entered is measured, and not how far it is off. */

@@ -11,7 +11,7 @@ import { headerText } from "./blockColumns";
 import type { ChemicalTable } from "./ChemicalTable";
 import { NO_RESULT, readSample } from "./readSample";
 import "./SampleField";
-import { showNumber } from "./showNumber";
+import { showNumber } from "../../../base/numbers/shownNumbers";
 
 type Column = ColumnSettings<BlockRow>;
 

@@ -1,5 +1,6 @@
 import { reaction } from "mobx";
 import { clock } from "../../../../base/dates/clock";
+import { counterText } from "../../../../base/text/counterText";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -47,10 +48,13 @@ class CounterColumn extends settings(counterSettings, TableColumn) {
   }
 
   labelOf(row: TableRow): string {
-    const position = this.table.source.indexOf(row);
-    const own = position + (this.startCount || 1);
-    const numbers = this.fullPath ? [...this.#numbersAround, own] : [own];
-    return `${this.prefix ?? ""}${numbers.join(".")}${this.suffix ?? ""}`;
+    const { prefix, suffix, startCount, fullPath } = this;
+    return counterText(this.table.pathOf(row), {
+      prefix,
+      suffix,
+      startCount: startCount || undefined,
+      fullPath,
+    });
   }
 
   override rowsMoved(from: number): void {
@@ -71,12 +75,6 @@ class CounterColumn extends settings(counterSettings, TableColumn) {
       ignoreExport: true,
       value: (row) => this.labelOf(row),
     };
-  }
-
-  /** "rooms.0.walls." holds the keys and the rows in turn. */
-  get #numbersAround(): number[] {
-    const rows = this.table.keyPath.split(".").filter((_, place) => place % 2 === 1);
-    return rows.map((row) => Number(row) + 1);
   }
 }
 

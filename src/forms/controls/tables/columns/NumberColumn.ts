@@ -1,6 +1,6 @@
 import { asNumber } from "../../../../base/numbers/asNumber";
-import { formatNumber, formatWith } from "../../../../base/numbers/numberFormat";
 import { limitError } from "../../../../base/numbers/numberLimits";
+import { numberInCell } from "../../../../base/numbers/shownNumbers";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { isMobile } from "../../../../ui/fields/device";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
@@ -21,13 +21,8 @@ const numberSettings = {
 };
 
 class NumberColumn extends settings(numberSettings, TableColumn) {
-  /** The template's format, else one that shows the column's decimal places with the user's separator. */
-  getFormat(): string {
-    return this.format || formatWith(this.decimalPrecision);
-  }
-
   formatValue(value: unknown): string {
-    return typeof value === "number" ? formatNumber(value, this.getFormat()) : String(value ?? "");
+    return typeof value === "number" ? numberInCell(value, this) : String(value ?? "");
   }
 
   /** Numbers that came as texts are numbers here. */

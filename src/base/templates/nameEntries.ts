@@ -1,4 +1,4 @@
-import type { Settings } from "../../../ui/Component";
+type Settings = Record<string, unknown>;
 
 /** A row as documents hold it, with the name of each of its blocks. */
 export interface NamedRow {
