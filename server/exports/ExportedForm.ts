@@ -1,4 +1,6 @@
-import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import type { Medium } from "../../src/base/calculation/rules.ts";
+import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import { drawingNotes } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -6,31 +8,28 @@ import { getPagesTranslated, type Translations } from "../../src/base/templates/
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
-import type { FileRef, Form } from "../forms/Form.ts";
+import type { Attachment, FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { numberMarksOf } from "../session/numberMarks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
+import { PageReader } from "./PageReader.ts";
 
 const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 
 /**
- * A document as it leaves the server in a file. Unlike a device, a file needs nothing that its reader may not see:
- * what a restriction hides is left out of the pages, inside repeated parts too.
+ * A document as it leaves the server in a file: what its readers see on its pages. Unlike a device, a file needs nothing
+ * that its reader may not see: what a restriction hides is left out of the pages, inside repeated parts too.
  */
 export class ExportedForm {
   readonly template: Template;
   readonly #restriction: AccessRestriction | null;
-  readonly #data: DataEntry[];
-  /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
-  readonly values: ReadonlyMap<string, unknown>;
-  /** Where its reader expects the decimals of a number that is written as text. */
-  readonly decimal: string;
-  /** What fields show; the previews of videos are left out. */
-  readonly files: readonly FileRef[];
+  readonly #content: DocumentContent;
+  readonly #files: readonly FileRef[];
+  readonly #attachments: readonly Attachment[];
 
   constructor(
     access: FormAccess,
@@ -40,11 +39,14 @@ export class ExportedForm {
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     const { data, files, tags } = access.shown(form);
     this.template = template;
-    this.#data = data;
     this.#restriction = restrictionFor(template, access.caller, tags);
-    this.decimal = numberMarksOf(access.caller.user).decimal;
-    this.values = readable(new Map(data.map(({ k, v }) => [k, v])), template);
-    this.files = files.filter(({ fileId, property }) => fileId && property !== "thumbSrc");
+    this.#attachments = visibleIn(form, access);
+    this.#content = { data, files, attachments: this.#attachments };
+    const isReplaced = (file: FileRef) =>
+      files.some(({ key, property = "src" }) => key === file.key && property === (file.property ?? "src"));
+    this.#files = [...files, ...template.files.filter((file) => !isReplaced(file))].filter(
+      (file) => file.fileId,
+    );
   }
 
   get title(): string {
@@ -55,19 +57,29 @@ export class ExportedForm {
   get fileName(): string {
     const { fileTpl, name } = this.template;
     const { title } = this.form.content;
-    return (fileTpl && fillPattern(fileTpl, this.#data).trim()) || (title ? `${name}_${title}` : name);
+    return (
+      (fileTpl && fillPattern(fileTpl, this.#content.data).trim()) || (title ? `${name}_${title}` : name)
+    );
   }
 
-  /** Documents with the same one have the same pages. */
-  get layout(): object {
-    return this.#restriction ?? this.template;
+  /** Finds what is seen on the pages, on the screen or on paper. */
+  read(medium: Medium): PageReader {
+    const attachments = [...this.#attachments, ...(this.template.attachments as unknown as Attachment[])];
+    return new PageReader(new ClosedForm(this.#content, this.template, medium), this.#files, attachments);
   }
 
+  /** The pages that the reader may see, whatever the document holds. */
   pages(language?: string): PageComponent[] {
     const { pages = [], translations = {} } = this.template;
     const translated = getPagesTranslated(pages, translations as Translations, language);
     const restriction = this.#restriction;
     return restriction ? withoutHidden(translated, restriction, "") : translated;
+  }
+
+  /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
+  valuesIn(reader: PageReader, pages: readonly PageComponent[]): ReadonlyMap<string, unknown> {
+    const entries = reader.entriesIn(reader.partsOf(pages));
+    return readable(new Map(Array.from(entries, ({ k, v }) => [k, v])), this.template);
   }
 }
 

@@ -1,12 +1,9 @@
-import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
-import { join } from "node:path";
 import PDFDocument from "pdfkit";
-import sharp from "sharp";
+import { encode } from "uqr";
 import { memoize } from "../../src/base/values/memoize.ts";
-import { openPicture } from "../files/openPicture.ts";
-import type { Block, Drawing } from "./outlineOf.ts";
+import { render } from "./drawings.ts";
+import type { Block, PrintedTable } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
 
 type Pdf = PDFKit.PDFDocument;
@@ -23,9 +20,17 @@ const PADDING = 3;
 const MOST_COLUMNS = 11;
 /** A longer one is broken: to find where it can be wrapped takes time that grows with its square. */
 const longWord = /\S{60}(?=\S)/gu;
-const pictureSize = { width: 240, height: 170 };
+const pictureSize = { width: 4 * 240, height: 4 * 170 };
 /** A document can name one file a hundred times. */
-const pictureAt = memoize(reduced, 100);
+const pictureOf = memoize((names: string) => {
+  const [folder, fileId, layerId] = JSON.parse(names);
+  return render({ fileId, layerId }, folder, pictureSize);
+}, 100);
+const POINTS_PER_PIXEL = 0.75;
+/** In points. */
+const CODE_SIZE = 90;
+/** A code for more couldn't be read from paper, or made at all. */
+const LONGEST_CODE = 500;
 const colors = { text: "#192434", faint: "#5b6472", line: "#cfd5dd", head: "#eef1f5" };
 
 export async function drawPrint({ title, subtitle, blocks, folder }: Print): Promise<Pdf> {
@@ -43,14 +48,21 @@ function withShortWords(text: string): string {
 }
 
 async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
-  if (block.kind === "picture") return drawPicture(pdf, block.label, block, folder);
+  if (block.kind === "picture") return drawPicture(pdf, block, folder);
   if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
+  if (block.kind === "code" && block.text.length <= LONGEST_CODE) return drawCode(pdf, block.text);
   if (block.kind === "table")
-    return drawInParts(
-      pdf,
-      block.heads.map(withShortWords),
-      block.rows.map((row) => row.map(withShortWords)),
-    );
+    return drawInParts(pdf, {
+      heads: block.heads.map(withShortWords),
+      totals: block.totals,
+      rows: block.rows.map((row) => row.map(withShortWords)),
+    });
+  if (block.kind === "text" || block.kind === "code") {
+    makeRoom(pdf, 12);
+    write(pdf, withShortWords(block.text), "regular", 9);
+    pdf.y += 3;
+    return;
+  }
   const isPage = block.kind === "page";
   makeRoom(pdf, isPage ? 110 : 70);
   pdf.y += isPage ? 16 : 8;
@@ -68,17 +80,20 @@ function drawValue(pdf: Pdf, label: string, text: string): void {
   pdf.y = 3 + (pdf.page === page ? Math.max(pdf.y, y + labelHeight) : pdf.y);
 }
 
-function drawInParts(pdf: Pdf, heads: string[], rows: string[][]): void {
-  for (let first = 1; first === 1 || first < heads.length; first += MOST_COLUMNS - 1) {
+function drawInParts(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
+  const { length } = rows[0] ?? heads;
+  for (let first = 1; first === 1 || first < length; first += MOST_COLUMNS - 1) {
     const partOf = (cells: string[]) => [cells[0], ...cells.slice(first, first + MOST_COLUMNS - 1)];
-    drawTable(pdf, partOf(heads), rows.map(partOf));
+    const part = { heads: heads.length ? partOf(heads) : [], rows: rows.map(partOf) };
+    drawTable(pdf, { ...part, totals: totals && partOf(totals) });
   }
 }
 
 /** The head is repeated on each page. A row that is higher than half a page is printed as a list of its values. */
-function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
+function drawTable(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
   pdf.font(fonts.regular).fontSize(8);
-  const widths = columnWidths(pdf, [heads, ...rows]);
+  const all = totals ? [...rows, totals] : rows;
+  const widths = columnWidths(pdf, heads.length ? [heads, ...all] : all);
   const heightOf = (cells: string[]) =>
     2 * PADDING +
     Math.max(...cells.map((text, at) => pdf.heightOfString(text, { width: widths[at] - 2 * PADDING })));
@@ -93,16 +108,22 @@ function drawTable(pdf: Pdf, heads: string[], rows: string[][]): void {
     }
     pdf.y = y + height;
   };
-  for (const [index, row] of rows.entries()) {
+  const headHeight = heads.length ? heightOf(heads) : 0;
+  if (all.length === 0 && headHeight) {
+    makeRoom(pdf, headHeight);
+    drawRow(heads, colors.head);
+  }
+  for (const [index, row] of all.entries()) {
     const { page } = pdf;
-    if (heightOf(row) > page.height / 2) {
-      for (const [at, text] of row.entries()) drawValue(pdf, heads[at], text);
+    const height = heightOf(row);
+    if (height > page.height / 2) {
+      for (const [at, text] of row.entries()) drawValue(pdf, heads[at] ?? "", text);
       pdf.fontSize(8);
       continue;
     }
-    makeRoom(pdf, heightOf(row) + heightOf(heads));
-    if (index === 0 || pdf.page !== page) drawRow(heads, colors.head);
-    drawRow(row, "white");
+    makeRoom(pdf, height + headHeight);
+    if (headHeight && (index === 0 || pdf.page !== page)) drawRow(heads, colors.head);
+    drawRow(row, row === totals ? colors.head : "white");
   }
   pdf.y += 6;
 }
@@ -122,36 +143,32 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
   return least.map((width, at) => width + ((room - sum(least)) * wanted[at]) / sum(wanted));
 }
 
-async function drawPicture(pdf: Pdf, label: string, drawing: Drawing, folder: string): Promise<void> {
-  const picture = await pictureOf(drawing, folder).catch(() => undefined); // a video, for one
+/** The code, with its text for those who only read. */
+function drawCode(pdf: Pdf, text: string): void {
+  makeRoom(pdf, CODE_SIZE + 6);
+  const { y } = pdf;
+  const { data, size } = encode(text, { border: 0 });
+  const unit = CODE_SIZE / size;
+  for (const [row, line] of data.entries())
+    for (const [column, isDark] of line.entries())
+      if (isDark) pdf.rect(MARGIN + LABEL_WIDTH + column * unit, y + row * unit, unit, unit);
+  pdf.fill("black");
+  drawValue(pdf, withShortWords(text), "");
+  pdf.y = Math.max(pdf.y, y + CODE_SIZE + 6);
+}
+
+async function drawPicture(pdf: Pdf, block: Block & { kind: "picture" }, folder: string): Promise<void> {
+  const { label, width, fileId, layerId, previewId } = block;
+  const names = previewId ? [previewId] : [fileId, layerId];
+  const picture = await pictureOf(JSON.stringify([folder, ...names])).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
-  const height = picture.info.height / 4;
+  const scale = Math.min(1 / 4, width ? (width * POINTS_PER_PIXEL) / picture.info.width : 1);
+  const height = picture.info.height * scale;
   makeRoom(pdf, Math.max(height, 40));
   const { y } = pdf;
   drawValue(pdf, label, "");
   pdf.image(picture.data, MARGIN + LABEL_WIDTH, y, { height });
   pdf.y = y + height + 6;
-}
-
-/** The layer covers its picture, as on the screen. Without its file, the picture stands alone there, too. */
-async function pictureOf({ fileId, layerId }: Drawing, folder: string) {
-  const picture = await pictureAt(join(folder, fileId));
-  const layerPath = layerId && join(folder, layerId);
-  if (!layerPath || !existsSync(layerPath)) return picture;
-  const { width, height } = picture.info;
-  const layer = await openPicture(await readFile(layerPath));
-  const input = await layer.picture.resize(width, height, { fit: "fill" }).png().toBuffer();
-  return sharp(picture.data).composite([{ input }]).jpeg().toBuffer({ resolveWithObject: true });
-}
-
-/** The renderer gets the bytes alone: it would take other files that a drawing names from the folder of its path. */
-async function reduced(path: string) {
-  const { picture } = await openPicture(await readFile(path));
-  return picture
-    .resize(4 * pictureSize.width, 4 * pictureSize.height, { fit: "inside" })
-    .flatten({ background: "white" })
-    .jpeg()
-    .toBuffer({ resolveWithObject: true });
 }
 
 function write(pdf: Pdf, text: string, font: keyof typeof fonts, size: number, color = colors.text): void {

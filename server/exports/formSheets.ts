@@ -1,11 +1,12 @@
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
+import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import type { ExcelTemplate } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
-import { cellsIn } from "./outlineOf.ts";
+import { cellsIn } from "./shownText.ts";
 import type { Sheet } from "./workbook.ts";
 
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
@@ -18,59 +19,80 @@ interface Line {
   values: Map<string, unknown>;
 }
 
-/** For each template a sheet with a line for each document; unless flat, one more for each of its repeated parts. */
+/**
+ * For each template a sheet with a line for each document; unless flat, one more for each of its repeated parts. They
+ * hold the fields that its designer has ticked for that, or else all that the pages show.
+ */
 export function formSheets(forms: readonly ExportedForm[], { flat }: { flat?: boolean }): Sheet[] {
-  const fields = new VisibleFields();
   const templates = new Set(forms.map(({ template }) => template));
   return [...templates].flatMap((template) => {
+    const all = fieldsOf(template.pages ?? []);
+    const ticked = new Map([...all].filter(([, field]) => field.export));
+    const fields = ticked.size > 0 ? ticked : all;
     const parts = new Map<string, Line[]>();
     for (const form of forms.filter((each) => each.template === template))
-      for (const line of linesOf(form, fields)) {
+      for (const line of linesOf(form, fields, ticked)) {
         const part = removeKeyIndices(line.rowPath);
         if (!parts.has(part)) parts.set(part, []);
         parts.get(part)?.push(line);
       }
-    const all = fieldsOf(template.pages ?? []);
     const wanted = [...parts].filter(([part]) => !flat || !part);
-    return wanted.map(([, lines]) => sheetOf(template.name, lines, all));
+    return wanted.map(([, lines]) => sheetOf(template.name, lines, fields));
   });
 }
 
 /** The columns that a company has chosen, with a line for each row of the repeated parts among them. */
 export function templateSheet(forms: readonly ExportedForm[], { fileName, columns }: ExcelTemplate): Sheet[] {
   if (!columns) return formSheets(forms, { flat: true });
-  const fields = new VisibleFields();
   const keys = columns.map(({ key }) => key);
+  const all = fieldsOf(forms[0].template.pages ?? []);
+  const chosen = new Map([...all].filter(([key]) => keys.includes(key)));
   const rows = forms.flatMap((form) => {
-    const values = fields.valuesOf(form).filter(([key]) => keys.includes(removeKeyIndices(key)));
+    const values = valuesOf(form, chosen, chosen);
     return expandFlatData(Object.fromEntries(values)).map((row) => keys.map((key) => row[key]));
   });
-  const all = fieldsOf(forms[0].template.pages ?? []);
   const typed = columns.map(({ key, text }) => ({ text, type: all.get(key)?.type }));
   return [{ name: fileName.replace(/\.\w+$/, ""), columns: typed, rows }];
 }
 
-/** Works out once for each layout which fields a reader may see. */
-class VisibleFields {
-  readonly #known = new Map<object, { fields: ReadonlyMap<string, KeyMapRow>; freeTables: Set<string> }>();
+type Fields = ReadonlyMap<string, KeyMapRow>;
 
-  valuesOf(form: ExportedForm): [string, unknown][] {
-    const { fields, freeTables } = this.#known.get(form.layout) ?? this.#read(form);
-    return [...form.values].flatMap(([key, value]): [string, unknown][] => {
-      const plainKey = removeKeyIndices(key);
-      const field = fields.get(plainKey);
-      if (!field || isFileField(field)) return [];
-      return [[key, freeTables.has(plainKey) ? inOneCell(value) : value]];
-    });
-  }
+/** What the document's pages show in the fields. Those that were chosen for files needn't be seen on the screen. */
+function valuesOf(form: ExportedForm, fields: Fields, chosen: Fields): [string, unknown][] {
+  const pages = chosen.size > 0 ? withChosen(form, chosen) : form.pages();
+  const freeTables = new Set(
+    walkPages(pages, ({ xtype }, _path, _names, id) => (xtype === "flextable" ? id : undefined)),
+  );
+  return [...form.valuesIn(form.read("screen"), pages)].flatMap(([key, value]): [string, unknown][] => {
+    const plainKey = removeKeyIndices(key);
+    const field = fields.get(plainKey);
+    if (!field || isFileField(field)) return [];
+    return [[key, freeTables.has(plainKey) ? inOneCell(value) : value]];
+  });
+}
 
-  #read(form: ExportedForm) {
-    const pages = form.pages();
-    const keys = walkPages(pages, ({ xtype }, _path, _names, id) => (xtype === "flextable" ? id : undefined));
-    const read = { fields: fieldsOf(pages), freeTables: new Set(keys) };
-    this.#known.set(form.layout, read);
-    return read;
-  }
+/**
+ * The pages with all chosen fields, also those that are always hidden: templates keep there what only files need. What a
+ * rule shows and hides is judged by the rule.
+ */
+function withChosen(form: ExportedForm, chosen: Fields): PageComponent[] {
+  const ruled = new Set(form.template.conditionalStyles?.flatMap(({ fields }) => fields));
+  const open = (component: PageComponent, path: string): [PageComponent, isChosen: boolean] => {
+    const { key, itemId = "", shallow, items } = component;
+    const below = key && !shallow ? `${path}${key}.` : path;
+    const children = childrenOf(component).map((child) => open(child, below));
+    const isChosen = chosen.has(path + key) || children.some(([, isChildChosen]) => isChildChosen);
+    const isOpened = isChosen && !ruled.has(key ? path + key : itemId);
+    return [
+      {
+        ...component,
+        ...(children.length > 0 && { [items ? "items" : "columns"]: children.map(([child]) => child) }),
+        ...(isOpened && { hidden: false, skip: false }),
+      },
+      isChosen,
+    ];
+  };
+  return form.pages().map((page) => open(page, "")[0]);
 }
 
 /** A free-form table is one value. Its rows stand in lines. */
@@ -79,9 +101,9 @@ function inOneCell(value: unknown): unknown {
   return rows.length ? rows.map((cells) => cells.join(" | ")).join("\n") : value;
 }
 
-function linesOf(form: ExportedForm, fields: VisibleFields): Line[] {
+function linesOf(form: ExportedForm, fields: Fields, chosen: Fields): Line[] {
   const rows = new Map([["", new Map<string, unknown>()]]);
-  for (const [key, value] of fields.valuesOf(form)) {
+  for (const [key, value] of valuesOf(form, fields, chosen)) {
     const [rowPath] = ROW_PATH.exec(key) ?? [""];
     rows.set(rowPath, (rows.get(rowPath) ?? new Map()).set(removeKeyIndices(key), value));
   }

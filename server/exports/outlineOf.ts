@@ -1,25 +1,28 @@
-import { fractionText } from "../../src/base/numbers/fractions.ts";
-import { formatNumber, plainNumber, roundTo } from "../../src/base/numbers/numberFormat.ts";
+import { captionOfRow } from "../../src/base/calculation/captionOfRow.ts";
+import { summarize } from "../../src/base/numbers/summarize.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
-import { joinMedia, type Media } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { placesOf } from "../../src/base/templates/placesOf.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import type { FileRef } from "../forms/Form.ts";
+import { counterText } from "../../src/base/text/counterText.ts";
+import { type Drawing, drawingsIn } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
-import { fieldsOf, isFileField } from "./fieldsOf.ts";
+import { measurementsOf } from "./measurementsOf.ts";
+import type { PageReader, Part } from "./PageReader.ts";
+import { cellsIn, checkText, plainText, shownText } from "./shownText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =
-  | { kind: "page" | "heading"; text: string }
+  | { kind: "page" | "heading" | "text"; text: string }
   | { kind: "value"; label: string; text: string }
-  | { kind: "table"; heads: string[]; rows: string[][] }
-  | ({ kind: "picture"; label: string } & Drawing);
+  | { kind: "code"; text: string }
+  | ({ kind: "table" } & PrintedTable)
+  | ({ kind: "picture"; label: string; width?: number } & Drawing);
 
-export interface Drawing {
-  fileId: string;
-  /** What is drawn on it, in a picture of its own. */
-  layerId?: string;
+/** Without heads, the rows stand alone. */
+export interface PrintedTable {
+  heads: string[];
+  rows: string[][];
+  /** The last row, which sums up what is above it. */
+  totals?: string[];
 }
 
 export interface PrintOptions {
@@ -28,167 +31,220 @@ export interface PrintOptions {
   pageIds?: readonly string[];
 }
 
-/** What has been filled in on a document's pages, under the template's own captions. */
+/** About 250 pages. To lay out more takes minutes, in which nobody else gets a file. */
+const MOST_LETTERS = 500_000;
+/** Each text takes as much time as so many letters. */
+const LETTERS_PER_TEXT = 10;
+/** More can't be read on paper. */
+const MOST_COLUMNS = 100;
+
+/** What stands on a document's pages, under the template's own captions. */
 export function outlineOf(form: ExportedForm, { language, pageIds = [] }: PrintOptions = {}): Block[] {
-  const outline = new Outline(form);
-  return form
-    .pages(language)
-    .filter(({ itemId = "" }) => !pageIds.length || pageIds.includes(itemId))
-    .flatMap((page) => headed("page", plain(page.caption), outline.below(page, "")));
+  const reader = form.read("print");
+  const pages = form.pages(language).filter(({ itemId = "" }) => !pageIds.length || pageIds.includes(itemId));
+  const outline = new Outline(reader, form.valuesIn(reader, pages));
+  const blocks: Block[] = [];
+  for (const block of outline.below(reader.partsOf(pages))) {
+    const left = outline.lettersLeft;
+    blocks.push(block);
+    if (left > 0) continue;
+    blocks.push({ kind: "text", text: "This print ends here: the document is too long for one." });
+    break;
+  }
+  return blocks;
 }
 
+/** Yields what is printed, as far as somebody asks for it. */
 class Outline {
-  /** The numbers of the rows that hold anything, by the key of their repeated part. */
-  readonly #rows = new Map<string, Set<number>>();
-  readonly #ruled: ReadonlySet<string>;
+  lettersLeft = MOST_LETTERS;
 
-  constructor(readonly form: ExportedForm) {
-    for (const key of [...form.values.keys(), ...form.files.map((file) => file.key)])
-      for (const { 1: row, index } of key.matchAll(/\.(\d+)(?=\.)/g)) {
-        const part = key.slice(0, index);
-        this.#rows.set(part, (this.#rows.get(part) ?? new Set<number>()).add(Number(row)));
-      }
-    this.#ruled = new Set(form.template.conditionalStyles?.flatMap(({ fields = [] }) => fields));
+  constructor(
+    readonly reader: PageReader,
+    /** By data key, as people read them. */
+    readonly values: ReadonlyMap<string, unknown>,
+  ) {}
+
+  *below(parts: Iterable<Part>): Generator<Block> {
+    for (const part of parts) yield* this.#blocksOf(part);
   }
 
-  below(container: PageComponent, path: string): Block[] {
-    return childrenOf(container).flatMap((component) => this.#blocksOf(component, path));
+  *#blocksOf(part: Part): Generator<Block> {
+    const { component, parts, rows } = part;
+    const { xtype, key } = component;
+    const title = plainText(component.title);
+    if (rows) yield* this.#rowsOf(part, title);
+    else if (xtype === "page") yield* headed("page", plainText(component.caption), this.below(parts));
+    else if (xtype === "table") yield* headed("heading", title, this.#table(part));
+    else if (controlType(xtype).isMeasurementTable || xtype === "flextable")
+      yield* headed("heading", title || labelOf(component), this.#blockTable(part));
+    else if (xtype === "checkboxgroup" || xtype === "radiogroup") yield this.#boxes(part);
+    else if (xtype === "label") yield this.#text(plainText(component.text));
+    else if (key || xtype === "image") yield* this.#field(part);
+    else yield* headed("heading", title, this.below(parts));
   }
 
-  #blocksOf(component: PageComponent, path: string): Block[] {
-    const { key, itemId = "", shallow, items, hidden, xtype } = component;
-    const own = path + key;
-    // A hidden field is printed only if a rule can show it.
-    if (hidden && !this.#ruled.has(key ? removeKeyIndices(own) : itemId)) return [];
-    const title = plain(component.title);
-    if (!key) return headed("heading", title, this.below(component, path));
-    if (controlType(xtype).hasSchema) return headed("heading", title, this.#table(component, own));
-    if (!items) return this.#field(component, own);
-    if (shallow)
-      return headed("heading", title, [...this.#field(component, own), ...this.below(component, path)]);
-    const rows = this.#rowsOf(own).flatMap((row) =>
-      headed("heading", `${title || labelOf(component)} ${row + 1}`, this.below(component, `${own}.${row}.`)),
-    );
-    return rows.length ? rows : headed("heading", title, this.below(component, `${own}.`));
-  }
-
-  #field(component: PageComponent, key: string): Block[] {
-    const { values, files } = this.form;
-    const label = labelOf(component);
-    const isFile = [...fieldsOf([{ ...component, items: undefined }]).values()].some(isFileField);
-    const value = values.get(isFile ? `${key}-notes` : key);
-    const [heads, ...rows] = component.xtype === "flextable" ? cellsIn(value) : [];
-    if (rows.length) return headed("heading", label, [{ kind: "table", heads, rows }]);
-    const media = joinMedia(
-      files.filter((file) => file.key === key),
-      [],
-    );
-    return [
-      ...media.map((content): Block => ({ kind: "picture", label, ...drawingOf(content) })),
-      ...(value === undefined
-        ? []
-        : [{ kind: "value", label, text: this.#textOf(value, component) } as const]),
-    ];
-  }
-
-  /** Columns without any value are left out. */
-  #table(table: PageComponent, key: string): Block[] {
-    const columns = new Map(columnsOf(table).map((column) => [column.key, column]));
-    const format = this.form.values.get(`${key}-format`) ?? table.format;
-    const own = new Map<string, string>();
-    for (const [field, { name }] of fieldsOf([{ ...table, keyName: "_" }])) {
-      const [, column] = field.split(".");
-      const described = columns.get(column);
-      if (column) own.set(column, described ? labelOf(described) : inWords(name?.split(".")[1] ?? column));
+  /** Rows that are counted on the screen have the same numbers here. */
+  *#rowsOf({ component, rows = [] }: Part, title: string): Generator<Block> {
+    const [pattern] = childrenOf(component);
+    const name = title || labelOf(component);
+    for (const { path, position, parts } of rows) {
+      const isPage = component.xtype === "dynamicpages";
+      const text = isPage
+        ? plainText(captionOfRow(this.reader.form, String(pattern.caption ?? ""), path, position))
+        : `${name} ${numberOf(path, counterIn(pattern))}`;
+      const inner = isPage ? [...parts].flatMap((page) => [...page.parts]) : parts;
+      yield this.#count({ kind: "heading", text: text.trim() || `${name} ${position + 1}` });
+      yield* this.below(inner);
     }
-    const heads = new Map<string, string>(own);
-    const rows = this.#rowsOf(key).map((row) => {
-      const cells = [...own].flatMap(([column, head]) =>
-        this.#cells(columns.get(column) ?? { ...table, format }, `${key}.${row}.`, column, head),
-      );
-      for (const { id, head } of cells) heads.set(id, head);
-      return new Map(cells.map(({ id, text }) => [id, text]));
+  }
+
+  *#field(part: Part): Generator<Block> {
+    const { component, place } = part;
+    const { xtype } = component;
+    const label = labelOf(component);
+    const { dataType, isFormField } = controlType(xtype);
+    if (xtype === "counter" || xtype === "pagenumber" || xtype === "pagestotal") return; // numbered by the print itself
+    if (xtype === "attachmentbutton") {
+      const names = this.reader.attachmentsOf(part);
+      if (names.length) yield this.#value(label, names.join("\n"));
+      return;
+    }
+    if (dataType === "file" || xtype === "image") {
+      const isStatic = xtype === "image";
+      const width = isStatic && typeof component.width === "number" ? component.width : undefined;
+      for (const drawing of drawingsIn(this.reader.filesOf(part), component))
+        yield this.#count({ kind: "picture", label: isStatic ? "" : label, width, ...drawing }, 100);
+      const notes = this.values.get(`${place}-notes`);
+      if (notes && xtype === "canvas") yield this.#value(label, String(notes));
+      return;
+    }
+    const value = this.values.get(place);
+    const text = shownText(value, component);
+    if (xtype === "vexo-qrcode" && text) yield this.#count({ kind: "code", text });
+    else if (xtype === "checkbox")
+      yield this.#value(plainText(component.fieldLabel), checkText(value, component));
+    else if (text || (isFormField && xtype !== "infofield" && xtype !== "vexo-qrcode"))
+      yield this.#value(label, text);
+  }
+
+  /** All that can be chosen, as on a form of paper. */
+  #boxes(group: Part): Block {
+    const chosen = this.reader.choiceOf(group);
+    const isOn = (box: Part) =>
+      group.component.xtype === "radiogroup" ? box.place === chosen?.place : this.values.get(box.place);
+    const texts = Array.from(group.parts, (box) => checkText(isOn(box), box.component));
+    return this.#value(labelOf(group.component), texts.join("   "));
+  }
+
+  *#table(part: Part): Generator<Block> {
+    const { component, place } = part;
+    const { columns, rows } = this.reader.tableOf(part);
+    const textIn = (position: number, { column, key }: (typeof columns)[number]) => {
+      const path = `${place}.${position}.`;
+      if (column.xtype === "countercol")
+        return numberOf(path, { ...column, startCount: column.startCount || 1 });
+      if (column.xtype === "vexo-attachmentcol")
+        return this.reader.attachmentsOf({ place: path + key }).join("\n");
+      return shownText(this.values.get(path + key), column) || plainText(column.emptyCellText);
+    };
+    const texts = function* () {
+      for (const { position } of rows) yield columns.map((column) => textIn(position, column));
+    };
+    const totals = columns.map(({ column, key }) => {
+      const { summaryType } = column;
+      if (!summaryType) return "";
+      const values = rows.map(({ cells }) => cells[key]);
+      const total = summarize(values, summaryType as Parameters<typeof summarize>[1]);
+      return summaryType === "count" ? String(total) : shownText(total, column);
     });
-    const filled = [...heads].filter(([id]) => rows.some((row) => row.get(id)));
-    const texts = rows.map((row) => filled.map(([id]) => row.get(id) ?? ""));
-    return filled.length ? [{ kind: "table", heads: filled.map(([, head]) => head), rows: texts }] : [];
+    const heads = columns.map((column) => column.heads.map(plainText).filter(Boolean).join("\n"));
+    yield* this.#printed(
+      component.hideHeaders ? [] : heads,
+      texts(),
+      totals.some(Boolean) ? totals : undefined,
+    );
   }
 
-  /** A row's own list, such as its sizes or samples, has a column for each name in it. */
-  #cells(field: PageComponent, rowPath: string, column: string, head: string) {
-    const textAt = (key: string) => this.#textOf(this.form.values.get(key), field);
-    const key = rowPath + column;
-    const isSign = field.xtype === "chemicaltesttable" && column === "sign";
-    if (!this.#rows.has(key)) return [{ id: column, head, text: textAt(key) || (isSign ? "≤" : "") }];
-    return this.#rowsOf(key).map((item) => {
-      const path = `${key}.${item}.`;
-      const [name, spec, limit, result] = ["name", "spec", "limit", "_"].map((member) =>
-        textAt(path + member),
-      );
-      const measured = this.#rowsOf(`${path}measurements`).map((at) => textAt(`${path}measurements.${at}._`));
-      const lines = [spec && `Spec ${spec}`, limit && `Limit ${limit}`, measured.join("; "), result];
-      return { id: `${column}.${name || item}`, head: name, text: lines.filter(Boolean).join("\n") };
-    });
+  *#blockTable({ component, place }: Part): Generator<Block> {
+    if (component.xtype === "flextable") {
+      const [heads = [], ...rows] = cellsIn(this.values.get(place));
+      if (heads.length) yield* this.#printed(heads, rows);
+      return;
+    }
+    const { heads, rows, totals } = measurementsOf(this.reader.form, component, place);
+    yield* this.#printed(heads, rows, totals);
   }
 
-  #rowsOf(key: string): number[] {
-    return [...(this.#rows.get(key) ?? [])].sort((a, b) => a - b);
+  /** A table, as far as there is room for it. It says what is missing. */
+  *#printed(heads: string[], rows: Iterable<string[]>, totals?: string[]): Generator<Block> {
+    const printed: string[][] = [];
+    let width = heads.length;
+    let isCut = false;
+    for (const row of rows) {
+      isCut = this.lettersLeft <= 0;
+      if (isCut) break;
+      width = Math.max(width, row.length);
+      printed.push(row.slice(0, MOST_COLUMNS).map((text) => this.#cut(text)));
+    }
+    const columns = Math.min(width, MOST_COLUMNS);
+    const fill = (row: string[]) => Array.from({ length: columns }, (_, at) => row[at] ?? "");
+    if (columns > 0)
+      yield {
+        kind: "table",
+        heads: heads.length ? fill(heads) : [],
+        rows: printed.map(fill),
+        totals: totals && fill(totals),
+      };
+    if (width > columns) yield { kind: "text", text: `Only ${columns} of ${width} columns are printed.` };
+    if (isCut) yield { kind: "text", text: `Only the first ${printed.length} rows are printed.` };
   }
 
-  #textOf(value: unknown, field: PageComponent): string {
-    return typeof value === "number" ? numberText(value, field, this.form.decimal) : textOf(value);
+  #value(label: string, text: string): Block {
+    return { kind: "value", label, text: this.#cut(text) };
+  }
+
+  #text(text: string): Block {
+    return { kind: "text", text: this.#cut(text) };
+  }
+
+  #count(block: Block, texts = 1): Block {
+    this.lettersLeft -= texts * LETTERS_PER_TEXT;
+    return block;
+  }
+
+  #cut(text: string): string {
+    const left = Math.max(0, this.lettersLeft);
+    this.lettersLeft -= text.length + LETTERS_PER_TEXT;
+    return text.length > left ? `${text.slice(0, left)} … (cut)` : text;
   }
 }
 
-function headed(kind: "page" | "heading", text: string, blocks: Block[]): Block[] {
-  return text && blocks.length ? [{ kind, text }, ...blocks] : blocks;
-}
-
-/** A free-form sheet stores its cells as one text: the JSON of its rows. */
-export function cellsIn(value: unknown): string[][] {
-  try {
-    const rows: unknown[][] = JSON.parse(String(value));
-    const width = rows.reduce((most, row) => Math.max(most, row.length), 1);
-    return rows.map((row) => Array.from({ length: width }, (_, at) => textOf(row[at] ?? "")));
-  } catch {
-    return []; // it is written as the text that it is
+/** A title stands above something. */
+function* headed(kind: "page" | "heading", text: string, blocks: Iterable<Block>): Generator<Block> {
+  let isFirst = true;
+  for (const block of blocks) {
+    if (isFirst && text) yield { kind, text };
+    isFirst = false;
+    yield block;
   }
 }
 
-/** "LowerTolerance" gives "Lower Tolerance". */
-function inWords(name: string): string {
-  return name.replace(/(?<=[a-z])(?=[A-Z])/g, " ");
+/** What people read beside the field; where the page has nothing there, what its designer calls it. */
+function labelOf({ fieldLabel, boxLabel, text, title, label, keyName }: PageComponent): string {
+  return plainText(fieldLabel || boxLabel || text || title || label || keyName);
 }
 
-function columnsOf(component: PageComponent): PageComponent[] {
-  return childrenOf(component).flatMap((column) => [column, ...columnsOf(column)]);
+function numberOf(rowPath: string, counter: Partial<PageComponent> = {}): string {
+  const { prefix, suffix, startCount, fullPath } = counter;
+  return counterText(rowPath, { prefix, suffix, startCount, fullPath });
 }
 
-function labelOf({ fieldLabel, boxLabel, text, title, label, keyName, key }: PageComponent): string {
-  return plain(fieldLabel || boxLabel || text || title || label || keyName || key);
-}
-
-/** Captions of templates may hold markup. */
-function plain(caption: unknown): string {
-  return typeof caption === "string" ? caption.replace(/<\/?[a-z][^<>]*>/gi, " ").trim() : "";
-}
-
-function textOf(value: unknown): string {
-  if (typeof value === "boolean") return value ? "Yes" : "No";
-  return typeof value === "object" ? JSON.stringify(value) : String(value ?? "");
-}
-
-/** As the field shows it: a reader could take 25.412 for thousands where the screen says 25,412. */
-function numberText(value: number, field: PageComponent, decimal: string): string {
-  const { xtype, format, showDecimal } = field;
-  if (format === "imperial" || (xtype === "vexo-fractionfield" && !showDecimal)) return fractionText(value);
-  const shown = roundTo(value, placesOf(field));
-  return typeof format === "string" && format ? formatNumber(shown, format) : plainNumber(shown, decimal);
-}
-
-/** A signature is a layer without a picture below it. */
-function drawingOf({ files }: Media<FileRef>): Drawing {
-  const named = (wanted: string) => files.find(({ property = "src" }) => property === wanted)?.fileId;
-  const [picture, layer] = [named("src"), named("canvasSrc")];
-  return picture ? { fileId: picture, layerId: layer } : { fileId: layer ?? "" };
+/** The counter of a repeated row, in the row itself or in one of its boxes. */
+function counterIn(component: PageComponent): PageComponent | undefined {
+  if (component.xtype === "counter") return component;
+  if (component.key) return undefined;
+  return childrenOf(component).reduce<PageComponent | undefined>(
+    (found, child) => found ?? counterIn(child),
+    undefined,
+  );
 }

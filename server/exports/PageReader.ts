@@ -1,0 +1,223 @@
+import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { countRows, readTable, type StoredRow } from "../../src/base/calculation/readRows.ts";
+import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
+import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
+import type { Attachment, FileRef } from "../forms/Form.ts";
+import { Refusal } from "../http/Refusal.ts";
+import { plainText } from "./shownText.ts";
+
+/** A component in its place in a document, with all that rules make of it there. */
+export interface Part {
+  component: PageComponent;
+  /** Its data key; for one without data its item id, behind the rows that it lies in. */
+  place: string;
+  /** What lies in it, read when it is asked for. */
+  parts: Iterable<Part>;
+  /** The rows of a repeated part. */
+  rows?: Iterable<Row>;
+}
+
+interface Row {
+  position: number;
+  /** "findings.2." */
+  path: string;
+  parts: Iterable<Part>;
+}
+
+/** What a table shows. */
+export interface ShownTable {
+  /** With the headers above each, from the outermost on. */
+  columns: readonly { column: PageComponent; key: string; heads: readonly unknown[] }[];
+  rows: readonly { position: number; cells: StoredRow }[];
+}
+
+/** Rows without any data count, too, but a slip such as row 900,000 mustn't bring as many. */
+const MOST_EMPTY_ROWS = 1000;
+/** Templates can repeat rows within rows. */
+const MOST_PARTS = 1_000_000;
+
+/** Goes through the pages of a document that nobody has open, and finds what its readers see there. */
+export class PageReader {
+  readonly #files: ReadonlyMap<string, readonly FileRef[]>;
+  #count = 0;
+
+  constructor(
+    readonly form: ClosedForm,
+    files: readonly FileRef[],
+    readonly attachments: readonly Pick<Attachment, "keys" | "name" | "deletedAt">[],
+  ) {
+    this.#files = groupBy(files, ({ key }) => key);
+  }
+
+  *partsOf(components: readonly PageComponent[], path = ""): Generator<Part> {
+    for (const component of components) {
+      if (++this.#count > MOST_PARTS) throw new Refusal(413, "This document is too large for a file.");
+      const place = path + (component.key || component.itemId || "");
+      const shown = this.form.shown(component, place);
+      if (shown && !(shown.hideEmpty && this.#isEmpty(shown, place))) yield this.#partOf(shown, place, path);
+    }
+  }
+
+  /** What a field holds: the document's value, that of the field that it repeats, or the template's own. */
+  valueOf({ component, place }: Pick<Part, "component" | "place">): unknown {
+    const stored = component.key ? this.form.document.getValue(this.form.repeaters.toSource(place)) : null;
+    return stored ?? component.value ?? component.checked;
+  }
+
+  /** What the template has put there comes first: nobody can replace it. */
+  filesOf({ component, place }: Pick<Part, "component" | "place">): FileRef[] {
+    const keys = new Set([component.itemId ?? "", this.form.repeaters.toSource(place)]);
+    return [...keys].flatMap((key) => this.#files.get(key) ?? []);
+  }
+
+  attachmentsOf({ place }: Pick<Part, "place">): string[] {
+    const own = this.attachments.filter(({ keys, deletedAt }) => !deletedAt && keys.includes(place));
+    return own.map(({ name }) => name);
+  }
+
+  /** The chosen one of a group's buttons; nothing while none is. */
+  choiceOf(group: Part): Part | undefined {
+    const value = this.valueOf(group) ?? null;
+    for (const radio of group.parts) {
+      const { keyName, inputValue } = radio.component;
+      const choice = keyName ?? inputValue;
+      // Without a name, a button has only a value of its own.
+      if (choice === undefined ? value === null && this.valueOf(radio) : choice === value) return radio;
+    }
+    return undefined;
+  }
+
+  tableOf({ component: table, place }: Part): ShownTable {
+    const { rows } = readTable(this.form, place, table);
+    const positions = wholeRows(rows.length, Object.keys(rows).map(Number));
+    const hidden = this.form.hiddenRowsOf(place, positions);
+    return {
+      columns: this.#columnsOf(table, []),
+      rows: positions.flatMap((position) =>
+        hidden.has(position) ? [] : [{ position, cells: rows[position] ?? {} }],
+      ),
+    };
+  }
+
+  /** All values that the pages show, under the keys of the places where they are shown. */
+  *entriesIn(parts: Iterable<Part>): Generator<DataEntry> {
+    for (const part of parts) {
+      const { component, place } = part;
+      if (component.xtype === "table") yield* this.#cellsOf(part);
+      else if (component.xtype === "radiogroup" && component.key) {
+        const chosen = this.choiceOf(part);
+        if (chosen) yield { k: place, v: plainText(chosen.component.boxLabel) || this.valueOf(part) };
+      } else {
+        if (component.key && !part.rows) yield* this.#entriesOf(part);
+        yield* this.entriesIn(part.parts);
+        for (const row of part.rows ?? []) yield* this.entriesIn(row.parts);
+      }
+    }
+  }
+
+  /** The parts with all that lies in them. */
+  *allIn(parts: Iterable<Part>): Generator<Part> {
+    for (const part of parts) {
+      yield part;
+      yield* this.allIn(part.parts);
+      for (const row of part.rows ?? []) yield* this.allIn(row.parts);
+    }
+  }
+
+  #partOf(component: PageComponent, place: string, path: string): Part {
+    const { xtype, key, shallow, items = [] } = component;
+    const part = { component, place };
+    if (controlType(xtype).hasSchema) return { ...part, parts: [] };
+    if (!key || shallow) return { ...part, parts: again(() => this.partsOf(items, path)) };
+    if (xtype !== "dynamicpanel" && xtype !== "dynamicpages")
+      return { ...part, parts: again(() => this.partsOf(items, `${place}.`)) };
+    return { ...part, parts: [], rows: again(() => this.#rowsOf(component, place)) };
+  }
+
+  *#rowsOf(component: PageComponent, place: string): Generator<Row> {
+    const { document, repeaters } = this.form;
+    const count = countRows(this.form, place, component, true);
+    const isFilled = (position: number) => document.anyData(`${place}.${position}.`);
+    const paths = [place, repeaters.toSource(place)].map((key) => `${key}.`);
+    const filled = count > MOST_EMPTY_ROWS ? filledRows(document.content, paths) : [];
+    for (const position of wholeRows(count, filled)) {
+      if (component.hideEmptyChildren && !isFilled(position)) continue;
+      const path = `${place}.${position}.`;
+      yield { position, path, parts: again(() => this.partsOf(childrenOf(component), path)) };
+    }
+  }
+
+  #isEmpty(component: PageComponent, place: string): boolean {
+    const { document, repeaters } = this.form;
+    if (component.items && !component.shallow) return countRows(this.form, place, component, true) === 0;
+    const hasEntries = document.getRecords(repeaters.toSource(place), true).length > 0;
+    return (
+      !hasEntries &&
+      this.valueOf({ component, place }) === undefined &&
+      !this.filesOf({ component, place }).length
+    );
+  }
+
+  #columnsOf(parent: PageComponent, above: readonly unknown[]): ShownTable["columns"] {
+    return childrenOf(parent).flatMap((column) => {
+      const { key = "", xtype, hideOnPrint, hidden } = column;
+      const isSettled = this.form.medium === "print" && typeof hideOnPrint === "boolean";
+      if (isSettled ? hideOnPrint : hidden) return [];
+      const heads = [...above, column.text];
+      if (xtype === "gridcolumn") return this.#columnsOf(column, heads);
+      return key ? [{ column, key, heads }] : []; // a button in each row
+    });
+  }
+
+  *#cellsOf(part: Part): Generator<DataEntry> {
+    const { place } = part;
+    const { columns, rows } = this.tableOf(part);
+    for (const { key, column } of columns) {
+      for (const { position, cells } of rows)
+        for (const [name, value] of Object.entries(cells))
+          if (name === key || name.startsWith(`${key}-`))
+            yield* cellEntries(`${place}.${position}.${name}`, value);
+      const total = `${place}-${key}-${column.summaryType}`;
+      const v = this.form.document.getValue(total);
+      if (v !== null) yield { k: total, v };
+    }
+  }
+
+  #entriesOf(part: Part): DataEntry[] {
+    const { place } = part;
+    const source = this.form.repeaters.toSource(place);
+    const entries = this.form.document
+      .getRecords(source, true)
+      .map(({ k, v }) => ({ k: place + k.slice(source.length), v }));
+    if (entries.length > 0) return entries;
+    const v = this.valueOf(part);
+    return v === undefined || v === null ? [] : [{ k: place, v }];
+  }
+}
+
+/** A cell can hold several chosen items. */
+function cellEntries(k: string, value: unknown): DataEntry[] {
+  if (!Array.isArray(value)) return [{ k, v: value }];
+  return value.flatMap((item, at) =>
+    Object.entries(item ?? {}).map(([name, v]) => ({ k: `${k}.${at}.${name}`, v })),
+  );
+}
+
+function wholeRows(count: number, filled: readonly number[]): readonly number[] {
+  return count <= filled.length + MOST_EMPTY_ROWS ? Array.from({ length: count }, (_, row) => row) : filled;
+}
+
+function filledRows({ data, files }: DocumentContent, paths: readonly string[]): number[] {
+  const rows = new Set<number>();
+  for (const key of [...data.map(({ k }) => k), ...files.map((file) => file.key)])
+    for (const path of paths) if (key.startsWith(path)) rows.add(Number.parseInt(key.slice(path.length), 10));
+  return [...rows].filter(Number.isInteger).sort((one, other) => one - other);
+}
+
+/** What can be gone through more than once, and is made anew each time. */
+function again<T>(make: () => Iterable<T>): Iterable<T> {
+  return { [Symbol.iterator]: () => make()[Symbol.iterator]() };
+}

@@ -1,0 +1,111 @@
+import type { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { readMeasurements, type StoredRow } from "../../src/base/calculation/readRows.ts";
+import { fractionText } from "../../src/base/numbers/fractions.ts";
+import { plainNumber, sumOf } from "../../src/base/numbers/numberFormat.ts";
+import { showNumber } from "../../src/base/numbers/shownNumbers.ts";
+import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
+import { type NamedRow, nameEntries } from "../../src/base/templates/nameEntries.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import type { PrintedTable } from "./outlineOf.ts";
+
+/** A column that says what is measured: its head, and what a row has in it. */
+type Column = [head: string, textIn: (row: StoredRow, position: number) => string];
+
+interface Layout {
+  /** The member of a row that lists its sizes, samples or items. */
+  items: string;
+  columns: Column[];
+  /** What a row has for one of them. */
+  entryText(entry: StoredRow): string;
+  /** The last row, which adds up what is above it. */
+  sum?(entries: readonly StoredRow[]): string;
+}
+
+/** A table whose columns are the sizes, samples or items that are measured: each has one column on paper. */
+export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: string): PrintedTable {
+  const layout = layouts[table.xtype](table, form.document.getValue(`${dataKey}-format`) ?? table.format);
+  const stored = Object.values(readMeasurements(form, dataKey));
+  const { rows, names } = nameEntries(stored, layout.items) ?? { rows: [], names: [] };
+  const entryOf = ({ entries }: NamedRow, name: string): StoredRow =>
+    entries.find(([own]) => own === name)?.[1] ?? {};
+  const texts = rows.map((each, position) => [
+    ...layout.columns.map(([, textIn]) => textIn(each.row, position)),
+    ...names.map((name) => layout.entryText(entryOf(each, name))),
+  ]);
+  const { sum } = layout;
+  const sums = names.map((name) => sum?.(rows.map((row) => entryOf(row, name))) ?? "");
+  const sumRow = layout.columns.map((_, at) => (at === 0 ? "Sum" : ""));
+  return {
+    heads: [...layout.columns.map(([head]) => head), ...names.map((name) => name.replace(" | ", "\n"))],
+    rows: texts,
+    totals: sum && [...sumRow, ...sums],
+  };
+}
+
+const member =
+  (name: string, textOf: (value: unknown) => string = plain): Column[1] =>
+  (row) =>
+    textOf(row[name]);
+
+/** Limits can be very small. */
+const amount = (value: unknown) => showNumber(value, "0.0##########");
+const limit = (value: unknown) => amount(value) || "None";
+const place: Column = ["#", (_, position) => String(position + 1)];
+
+const layouts: Record<string, (table: PageComponent, format: unknown) => Layout> = {
+  matrixtable: ({ labelHeader }) => ({
+    items: "items",
+    columns: [place, [plain(labelHeader), member("label")]],
+    entryText: ({ _ }) => showNumber(_, "0,000.##"),
+  }),
+
+  measurementtable({ singleTolerance }, format) {
+    const measure = (value: unknown) =>
+      format === "imperial" && typeof value === "number" ? fractionText(value) : showNumber(value, "0.0#");
+    const tolerances: Column[] = singleTolerance
+      ? [["Tol. ±", member("uppTol", measure)]]
+      : [
+          ["Tolerance -", member("lowTol", measure)],
+          ["Tolerance +", member("uppTol", measure)],
+        ];
+    return {
+      items: "sizes",
+      columns: [["#", member("pos")], ["Measurement Point", member("mp")], ...tolerances],
+      entryText({ spec, measurements }) {
+        const values = Array.isArray(measurements) ? Object.values(measurements) : [];
+        const measured = values.map((each) => measure(each?._)).filter(Boolean);
+        return [measure(spec) && `Spec ${measure(spec)}`, measured.join("; ")].filter(Boolean).join("\n");
+      },
+    };
+  },
+
+  chemicaltesttable({ limitPerValue, mdlWidth, summary }) {
+    const found = ({ _ }: StoredRow) =>
+      _ === NOT_DETECTED ? "ND" : typeof _ === "number" ? plainNumber(_) : "—";
+    return {
+      items: "samples",
+      columns: [
+        ["Parameter", member("parameter")],
+        ["CASRN", member("cas")],
+        ["Test Method", member("method")],
+        ["Unit", member("unit")],
+        ...(mdlWidth === 0 ? [] : [["MDL", member("mdl", amount)] satisfies Column]),
+        ["Sign", ({ sign }) => plain(sign) || "≤"],
+        ...(limitPerValue ? [] : [["Limit", member("limit", limit)] satisfies Column]),
+      ],
+      entryText: (entry) => (limitPerValue ? `Limit ${limit(entry.limit)}\n${found(entry)}` : found(entry)),
+      sum: summary
+        ? (entries) => {
+            const amounts = entries.flatMap(({ _ }) =>
+              typeof _ === "number" && _ !== NOT_DETECTED ? _ : [],
+            );
+            return amounts.length ? plainNumber(sumOf(amounts)) : "";
+          }
+        : undefined,
+    };
+  },
+};
+
+function plain(value: unknown): string {
+  return String(value ?? "");
+}
