@@ -30,10 +30,11 @@ export function finishTemplate(draft: TemplateDraft, listOf: ListOf) {
 function finishComponent(component: PageComponent, itemId: string, path: string): PageComponent {
   const { key, shallow, items, columns, fieldLabel, boxLabel, text, title } = component;
   const id = component.itemId ?? (key ? `_${path}${key}` : itemId);
+  const label = fieldLabel ?? boxLabel ?? text ?? title;
   const below = key && !shallow ? `${path}${key}-` : path;
   const finish = (child: PageComponent, index: number) => finishComponent(child, `${id}_${index}`, below);
   return {
-    ...(key ? { label: String(fieldLabel ?? boxLabel ?? text ?? title) } : {}),
+    ...(key && label ? { label: String(label) } : {}),
     ...component,
     itemId: id,
     ...(items ? { items: items.map(finish) } : {}),
