@@ -29,7 +29,8 @@ function cellOf(value: unknown, type: string | undefined): Cell {
   const text = typeof value === "string" ? value : JSON.stringify(value);
   const isDay = type === "date" && /^\d{4}-\d\d-\d\d$/.test(text) && !Number.isNaN(Date.parse(text));
   if (isDay && text >= FIRST_DAY) return { value: new Date(text), type: Date, format: "yyyy-mm-dd" };
-  return { value: text.slice(0, LONGEST_CELL), type: String };
+  const whole = text.length <= LONGEST_CELL ? text : `${text.slice(0, LONGEST_CELL - 1)}…`;
+  return { value: whole, type: String };
 }
 
 function widthOf({ columns, rows }: Sheet, index: number): number {

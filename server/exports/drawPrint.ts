@@ -96,7 +96,9 @@ function drawTable(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
   const widths = columnWidths(pdf, heads.length ? [heads, ...all] : all);
   const heightOf = (cells: string[]) =>
     2 * PADDING +
-    Math.max(...cells.map((text, at) => pdf.heightOfString(text || " ", { width: widths[at] - 2 * PADDING })));
+    Math.max(
+      ...cells.map((text, at) => pdf.heightOfString(text || " ", { width: widths[at] - 2 * PADDING })),
+    );
   const drawRow = (cells: string[], background: string) => {
     const { y } = pdf;
     const height = heightOf(cells);

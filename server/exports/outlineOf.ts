@@ -31,10 +31,10 @@ export interface PrintOptions {
   pageIds?: readonly string[];
 }
 
-/** About 250 pages. To lay out more takes minutes, in which nobody else gets a file. */
-const MOST_LETTERS = 500_000;
+/** To lay out more takes far longer than ten seconds, in which others wait for their files. */
+const MOST_LETTERS = 2_000_000;
 /** Each text takes as much time as so many letters. */
-const LETTERS_PER_TEXT = 10;
+const LETTERS_PER_TEXT = 40;
 /** More can't be read on paper. */
 const MOST_COLUMNS = 100;
 
@@ -43,20 +43,12 @@ export function outlineOf(form: ExportedForm, { language, pageIds = [] }: PrintO
   const reader = form.read("print");
   const pages = form.pages(language).filter(({ itemId = "" }) => !pageIds.length || pageIds.includes(itemId));
   const outline = new Outline(reader, form.valuesIn(reader, pages));
-  const blocks: Block[] = [];
-  for (const block of outline.below(reader.partsOf(pages))) {
-    const left = outline.lettersLeft;
-    blocks.push(block);
-    if (left > 0) continue;
-    blocks.push({ kind: "text", text: "This print ends here: the document is too long for one." });
-    break;
-  }
-  return blocks;
+  return [...outline.below(reader.partsOf(pages))];
 }
 
-/** Yields what is printed, as far as somebody asks for it. */
 class Outline {
-  lettersLeft = MOST_LETTERS;
+  #lettersLeft = MOST_LETTERS;
+  #isEnded = false;
 
   constructor(
     readonly reader: PageReader,
@@ -65,7 +57,16 @@ class Outline {
   ) {}
 
   *below(parts: Iterable<Part>): Generator<Block> {
-    for (const part of parts) yield* this.#blocksOf(part);
+    for (const part of parts) {
+      if (this.#lettersLeft <= 0) return yield* this.#end();
+      yield* this.#blocksOf(part);
+    }
+  }
+
+  *#end(): Generator<Block> {
+    if (!this.#isEnded)
+      yield { kind: "text", text: "This print ends here: the document is too long for one." };
+    this.#isEnded = true;
   }
 
   *#blocksOf(part: Part): Generator<Block> {
@@ -88,6 +89,7 @@ class Outline {
     const [pattern] = childrenOf(component);
     const name = title || labelOf(component);
     for (const { path, position, parts } of rows) {
+      if (this.#lettersLeft <= 0) return yield* this.#end();
       const isPage = component.xtype === "dynamicpages";
       const text = isPage
         ? plainText(captionOfRow(this.reader.form, String(pattern.caption ?? ""), path, position))
@@ -113,7 +115,7 @@ class Outline {
       const isStatic = xtype === "image";
       const width = isStatic && typeof component.width === "number" ? component.width : undefined;
       for (const drawing of drawingsIn(this.reader.filesOf(part), component))
-        yield this.#count({ kind: "picture", label: isStatic ? "" : label, width, ...drawing }, 100);
+        yield this.#count({ kind: "picture", label: isStatic ? "" : label, width, ...drawing }, 10);
       const notes = this.values.get(`${place}-notes`);
       if (notes && xtype === "canvas") yield this.#value(label, String(notes));
       return;
@@ -159,40 +161,45 @@ class Outline {
     });
     const heads = columns.map((column) => column.heads.map(plainText).filter(Boolean).join("\n"));
     yield* this.#printed(
-      component.hideHeaders ? [] : heads,
-      texts(),
-      totals.some(Boolean) ? totals : undefined,
+      {
+        heads: component.hideHeaders ? [] : heads,
+        rows: texts(),
+        totals: totals.some(Boolean) ? totals : undefined,
+      },
+      columns.length,
     );
   }
 
   *#blockTable({ component, place }: Part): Generator<Block> {
     if (component.xtype === "flextable") {
-      const [heads = [], ...rows] = cellsIn(this.values.get(place));
-      if (heads.length) yield* this.#printed(heads, rows);
+      const cells = cellsIn(this.values.get(place));
+      const [heads = [], ...rows] = cells;
+      const width = cells.reduce((most, row) => Math.max(most, row.length), 0);
+      yield* this.#printed({ heads, rows }, width);
       return;
     }
-    const { heads, rows, totals } = measurementsOf(this.reader.form, component, place);
-    yield* this.#printed(heads, rows, totals);
+    yield* this.#printed(measurementsOf(this.reader.form, component, place));
   }
 
   /** A table, as far as there is room for it. It says what is missing. */
-  *#printed(heads: string[], rows: Iterable<string[]>, totals?: string[]): Generator<Block> {
-    const printed: string[][] = [];
-    let width = heads.length;
-    let isCut = false;
-    for (const row of rows) {
-      isCut = this.lettersLeft <= 0;
-      if (isCut) break;
-      width = Math.max(width, row.length);
-      printed.push(row.slice(0, MOST_COLUMNS).map((text) => this.#cut(text)));
-    }
+  *#printed(
+    { heads, rows, totals }: Omit<PrintedTable, "rows"> & { rows: Iterable<string[]> },
+    width = heads.length,
+  ): Generator<Block> {
     const columns = Math.min(width, MOST_COLUMNS);
     const fill = (row: string[]) => Array.from({ length: columns }, (_, at) => row[at] ?? "");
+    const printed: string[][] = [];
+    let isCut = false;
+    for (const row of rows) {
+      isCut = this.#lettersLeft <= 0;
+      if (isCut) break;
+      printed.push(fill(row).map((text) => this.#cut(text)));
+    }
     if (columns > 0)
       yield {
         kind: "table",
         heads: heads.length ? fill(heads) : [],
-        rows: printed.map(fill),
+        rows: printed,
         totals: totals && fill(totals),
       };
     if (width > columns) yield { kind: "text", text: `Only ${columns} of ${width} columns are printed.` };
@@ -208,13 +215,13 @@ class Outline {
   }
 
   #count(block: Block, texts = 1): Block {
-    this.lettersLeft -= texts * LETTERS_PER_TEXT;
+    this.#lettersLeft -= texts * LETTERS_PER_TEXT;
     return block;
   }
 
   #cut(text: string): string {
-    const left = Math.max(0, this.lettersLeft);
-    this.lettersLeft -= text.length + LETTERS_PER_TEXT;
+    const left = Math.max(0, this.#lettersLeft);
+    this.#lettersLeft -= text.length + LETTERS_PER_TEXT;
     return text.length > left ? `${text.slice(0, left)} … (cut)` : text;
   }
 }

@@ -2,6 +2,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { unzipSync } from "fflate";
 import readExcelFile from "read-excel-file/node";
+import sharp from "sharp";
 import { extractText } from "unpdf";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { openStore, type Store } from "../store/openStore.ts";
@@ -187,10 +188,55 @@ test("files show the notes on a drawing as people read them", async () => {
   expect(sheet.data[1].at(-1)).toBe("2. Seam");
 });
 
-test("photos come in an archive, and a document without any is refused at once", async () => {
+test("a workbook holds the fields that were ticked for it, also those for files only, as far as the rules show them", async () => {
+  const ticked = { export: true };
+  const items = [
+    field("textfield", "order", ticked),
+    field("textfield", "remark"),
+    { xtype: "container", hidden: true, items: [field("textfield", "code", ticked)] },
+    field("textfield", "reason", ticked),
+  ];
+  const conditionalStyles = [{ rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } }];
+  const keyMap = ["order", "reason"].map((key) => ({ key, type: "string" }));
+  const report = {
+    name: "Ticked",
+    published: true,
+    pages: [{ xtype: "page", items }],
+    conditionalStyles,
+    keyMap,
+  };
+  const { templateId } = (await admin.post("template/", report)).json;
+  const data = ["order", "remark", "code", "reason"].map((k) => ({ k, v: k }));
+  const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
+  const [sheet] = await readExcelFile(await exported("xls", { formIds: [formId] }));
+  expect(sheet.data).toEqual([
+    ["Document Id", "Document", "ORDER", "CODE"],
+    [formId, "T", "order", "code"],
+  ]);
+});
+
+test("photos come in an archive, with what is drawn on them, and a document without any is refused at once", async () => {
   const names = Object.keys(unzipSync(await exported("file", { formIds: [inspection.formId] })));
   expect(names[0]).toMatch(/^1 .+\.\w+$/);
   expect((await admin.post("export/file/", { formIds: [formId] })).status).toBe(404);
+
+  const picture = async (background: string) => {
+    const create = { width: 8, height: 8, channels: 3, background } as const;
+    const bytes = await sharp({ create }).png().toBuffer();
+    return (await admin.send("POST", "file", bytes, { "content-type": "image/png" })).json;
+  };
+  const pages = [{ xtype: "page", items: [field("canvas", "photo"), field("canvas", "signature")] }];
+  const { templateId } = (await admin.post("template/", { name: "Drawn", published: true, pages })).json;
+  const files = [
+    { key: "photo", fileId: await picture("red") },
+    { key: "photo", property: "canvasSrc", fileId: await picture("blue") },
+    { key: "signature", property: "canvasSrc", fileId: await picture("black") },
+  ];
+  const drawn = (await admin.post("form/", { templateId, title: "D", data: [], files })).json;
+  const entries = unzipSync(await exported("file", { formIds: [drawn.formId] }));
+  expect(Object.keys(entries)).toEqual(["1 photo.jpg", "2 signature.png"]);
+  const { dominant } = await sharp(entries["1 photo.jpg"]).stats();
+  expect(dominant.b - dominant.r).toBeGreaterThan(200);
 });
 
 test("jobs outlast a restart, and are nobody else's", async () => {

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import type { Form } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
+import { ExportedForm } from "./ExportedForm.ts";
+import { outlineOf } from "./outlineOf.ts";
+
+/** What a document prints that has one value in the first of two fields. */
+function print(xtype: string, value: string) {
+  const items = ["a", "b"].map((key) => ({ xtype: key === "a" ? xtype : "textfield", key, fieldLabel: key }));
+  const template = { name: "T", pages: [{ xtype: "page", items }], keyMap: [], files: [], attachments: [] };
+  const content = { templateId: "t", tags: [], files: [], data: [{ k: "a", v: value }] };
+  const access = {
+    caller: { tenant: {}, tenantId: "c" },
+    store: { templates: { get: () => template } },
+    shown: () => content,
+    restrictionOf: () => undefined,
+  } as unknown as FormAccess;
+  return outlineOf(new ExportedForm(access, { content, attachments: [] } as unknown as Form));
+}
+
+const end = { kind: "text", text: "This print ends here: the document is too long for one." };
+
+test("a sheet with one long row and many empty ones is cut, and says where", () => {
+  const rows = [...Array(60_000).fill([]), Array(60_000).fill("x")];
+  const [, table, ...notes] = print("flextable", JSON.stringify(rows));
+  expect(table).toMatchObject({ kind: "table" });
+  expect(notes).toEqual([
+    { kind: "text", text: "Only 100 of 60000 columns are printed." },
+    { kind: "text", text: expect.stringMatching(/^Only the first \d{3} rows are printed.$/) },
+    end,
+  ]);
+});
+
+test("an endless text is cut", () => {
+  const [value, note] = print("textarea", "word ".repeat(500_000));
+  expect(value).toMatchObject({ label: "a", text: expect.stringMatching(/ … \(cut\)$/) });
+  expect(note).toEqual(end);
+});
