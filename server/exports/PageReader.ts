@@ -91,13 +91,13 @@ export class PageReader {
   }
 
   tableOf({ component: table, place }: Part): ShownTable {
-    const { rows } = readTable(this.form, place, table);
+    const { rows, shared } = readTable(this.form, place, table);
     const positions = wholeRows(rows.length, Object.keys(rows).map(Number));
     const hidden = this.form.hiddenRowsOf(place, positions);
     return {
       columns: this.#columnsOf(table, []),
       rows: positions.flatMap((position) =>
-        hidden.has(position) ? [] : [{ position, cells: rows[position] ?? {} }],
+        hidden.has(position) ? [] : [{ position, cells: { ...rows[position], ...shared } }],
       ),
     };
   }
