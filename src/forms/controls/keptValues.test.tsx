@@ -6,6 +6,7 @@ import type { Settings } from "../../ui/Component";
 import { ComponentView } from "../../ui/components/ComponentView";
 import { draw } from "../../ui/testing/draw";
 import { UI } from "../../ui/UI";
+import { Window } from "../../ui/windows/Window";
 import { openTestForm } from "../runtime/testing/openTestForm";
 
 const items = [{ t: "Cotton" }, { t: "Linen" }];
@@ -99,7 +100,7 @@ test("entering a field or cell, looking elsewhere, a key too many and leaving ch
   }
 });
 
-test("what is typed before and after another app or a message comes to the front is one text", async () => {
+test("what is typed before and after a look at another app, a message or the chat is one text", async () => {
   const offered: Settings = { items: ["2", "42"].map((t) => ({ t })), forceSelection: true };
   const columns = [
     { xtype: "gridcol", key: "text" },
@@ -118,7 +119,14 @@ test("what is typed before and after another app or a message comes to the front
     { xtype: "table", key: "table", columns },
     { xtype: "measurementtable", key: "measured", blocks: ["M"], blockSize: 1 },
   ]);
-  draw(<ComponentView component={pages.children[0]} />);
+  draw(
+    <>
+      <ComponentView component={pages.children[0]} />
+      <Window title="Chat" modal={false} width={200}>
+        <input aria-label="Your message" />
+      </Window>
+    </>,
+  );
   await expect.element(page.getByRole("grid").last()).toBeVisible();
   const cells = ["text", "number", "list", "sizes.{M}.measurements.0._"];
   const inputs = cells.map((column) => `[data-key] [data-column="${column}"]`);
@@ -127,8 +135,12 @@ test("what is typed before and after another app or a message comes to the front
     await userEvent.keyboard("4");
     lookElsewhere();
     form.takeTyped(); // as when the page is hidden
+    const input = document.activeElement as HTMLElement;
     void UI.alert("Document Changed", "");
     await userEvent.click(page.getByRole("button", { name: "OK" }));
+    await expect.element(input).toHaveFocus();
+    await userEvent.click(page.getByLabelText("Your message"));
+    input.focus();
     await userEvent.keyboard("2{Tab}");
   }
   form.takeTyped();

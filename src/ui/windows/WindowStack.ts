@@ -12,7 +12,10 @@ class WindowStack {
   #blocked = new Set<Element>();
   #pageFocus: HTMLElement | undefined;
   #lastFocus: HTMLElement | undefined;
-  #earlierPageFocus: HTMLElement | undefined;
+  /** Where the focus has been, the latest place first. `undefined` stands for the page. */
+  #visited: readonly (Layer | undefined)[] = [];
+  /** What was true before the page got the focus last. */
+  #earlier: { pageFocus?: HTMLElement; visited: readonly (Layer | undefined)[] } = { visited: [] };
   #lastKey: KeyboardEvent | undefined;
   /** The last thing that was pressed is a key, not a place of the page. */
   #usesKeys = false;
@@ -39,6 +42,7 @@ class WindowStack {
     const index = this.#layers.indexOf(layer);
     if (index < 0) return;
     this.#layers.splice(index, 1);
+    this.#visited = this.#visited.filter((other) => other !== layer);
     this.#arrange();
     // Its element leaves the page only after this, and takes the focus with it.
     if (this.#hadFocus(layer)) queueMicrotask(() => this.#returnFocus());
@@ -178,19 +182,25 @@ class WindowStack {
     if (element === this.#lastFocus) return;
     this.#lastFocus = element;
     const layer = this.layerOf(element);
-    if (layer) {
-      layer.lastFocus = element;
-      return;
+    if (layer) layer.lastFocus = element;
+    else {
+      this.#earlier = { pageFocus: this.#pageFocus, visited: this.#visited };
+      this.#pageFocus = element;
     }
-    this.#earlierPageFocus = this.#pageFocus;
-    this.#pageFocus = element;
+    this.#visit(layer);
+  }
+
+  #visit(place: Layer | undefined): void {
+    this.#visited = [place, ...this.#visited.filter((other) => other !== place)];
   }
 
   /** A field that takes the focus by itself does so before its window is on the stack. */
   #claimFocus(layer: Layer): void {
     if (!this.#pageFocus || !layer.element?.contains(this.#pageFocus)) return;
     layer.lastFocus = this.#pageFocus;
-    this.#pageFocus = this.#earlierPageFocus;
+    this.#pageFocus = this.#earlier.pageFocus;
+    this.#visited = this.#earlier.visited;
+    this.#visit(layer);
   }
 
   #hadFocus({ element, settings }: Layer): boolean {
@@ -223,12 +233,22 @@ class WindowStack {
     if (this.#isFocused()) return;
     // The Enter that has closed a window must not press the button that opened it.
     this.#lastKey?.preventDefault();
-    // A field's list leaves the focus in the field.
-    const layer = this.#fromTop().find(
-      ({ settings, lastFocus }) => settings.modal || settings.takesFocus || (lastFocus && !settings.covers),
-    );
+    const layer = this.#placeOfFocus();
     if (layer) takeFocus(layer, this.#focusOptions);
     else this.#pageFocus?.focus(this.#focusOptions);
+  }
+
+  /** The layer that waits for the focus, else the last one that had it, unless the page had it later. */
+  #placeOfFocus(): Layer | undefined {
+    const layers = this.#fromTop().filter(({ settings }) => !settings.covers);
+    const modal = layers.findIndex(({ settings }) => settings.modal);
+    const reachable = modal < 0 ? [...layers, undefined] : layers.slice(0, modal + 1);
+    const isWaiting = ({ settings, lastFocus }: Layer) =>
+      !lastFocus && (settings.modal || settings.takesFocus);
+    return (
+      reachable.find((place) => place && isWaiting(place)) ??
+      this.#visited.find((place) => reachable.includes(place))
+    );
   }
 }
 

@@ -59,6 +59,26 @@ test("Escape closes the topmost window, and the focus goes back to the one below
   await expect.element(button("Open Outer")).toHaveFocus();
 });
 
+test("the focus goes back to the page, if that had it last, beside a floating window that was used before", async () => {
+  show(
+    <>
+      <Opener name="Chat" modal={false} takesFocus width={200}>
+        <input aria-label="Your message" />
+      </Opener>
+      <Opener name="Question" />
+    </>,
+  );
+  await button("Open Chat").click();
+  await page.getByLabelText("Your message").click();
+  for (const place of [page.getByLabelText("Your message"), button("Open Question")]) {
+    (place.element() as HTMLElement).focus();
+    runInAction(() => open.add("Question"));
+    await expect.element(page.getByRole("dialog", { name: "Question" })).toBeVisible();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(place).toHaveFocus();
+  }
+});
+
 test("Escape closes nothing beneath a floating window that can't be closed", async () => {
   show(
     <>

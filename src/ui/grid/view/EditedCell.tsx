@@ -35,7 +35,10 @@ function listenToLeaving(cell: HTMLElement | null, leave: () => void): () => voi
   // A field that gives up the focus by itself has done its work; one that the whole page left, or a mask covers, has not.
   const isGivenUp = () =>
     document.hasFocus() && document.activeElement === document.body && !(cell && windowStack.covers(cell));
-  cell?.addEventListener("focusout", () => queueMicrotask(() => isGivenUp() && leave()), { signal });
+  const giveUp = ({ relatedTarget }: FocusEvent) => {
+    if (!relatedTarget) queueMicrotask(() => isGivenUp() && leave());
+  };
+  cell?.addEventListener("focusout", giveUp, { signal });
   return () => end.abort();
 }
 
