@@ -133,7 +133,7 @@ function carriedInList() {
   return { dropped, mouse, end };
 }
 
-test("what is carried along an edge stays in its row; nearer to the edge, the list scrolls", async () => {
+test("what is carried along an edge stays in its row; nearer to the edge, or back at it, the list scrolls", async () => {
   const { dropped, mouse, end } = carriedInList();
   mouse("pointerdown", 50, 88);
   for (const y of [88, 91, 86]) mouse("pointermove", 90, y);
@@ -141,7 +141,10 @@ test("what is carried along an edge stays in its row; nearer to the edge, the li
   expect(element.scrollTop).toBe(0);
   mouse("pointermove", 90, 99);
   await expect.poll(() => element.scrollTop).toBeGreaterThan(0);
-  mouse("pointerup", 90, 99);
+  for (const y of [45, 88]) mouse("pointermove", 90, y);
+  const { scrollTop } = element;
+  await expect.poll(() => element.scrollTop).toBeGreaterThan(scrollTop);
+  mouse("pointerup", 90, 88);
   expect(dropped).toEqual(["row"]);
   end();
 });
