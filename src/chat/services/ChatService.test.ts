@@ -158,6 +158,17 @@ test("what was read while the server was away counts as read there when the hub 
   await expect.poll(() => sent.filter((request) => request.path === path).length).toBe(2);
 });
 
+test("what was read on a broken line counts as read there once it is answered", async () => {
+  const { service, replies, sent } = serveChat([userChannel(latest(2), { readMessageId: "m1" })], {
+    "chat/channels/c/messages/m2/lastseen": { status: 503 },
+    "chat/channels/c/messages": { body: { message: message(3, { userId: "me" }) } },
+  });
+  await expect(service.updateLastSeenChatMessage("c", "m2")).rejects.toThrow("503");
+  replies["chat/channels/c/messages/m3/lastseen"] = { body: {} };
+  await service.sendChatMessage({ channelId: "c", body: "Answer" });
+  await expect.poll(() => sent.at(-1)?.path).toBe("chat/channels/c/messages/m3/lastseen");
+});
+
 test("a list that failed to load is asked for again when the chat is next opened", async () => {
   const { state, service, replies } = serveChat([], { "chat/channels": { status: 503 } });
   service.updateChannelSelection("public");

@@ -283,6 +283,7 @@ export class ChatService extends StatefulService {
   async sendChatMessage(outgoing: OutgoingMessage): Promise<ChatMessage> {
     const stored = await this.#askAbout(outgoing.channelId, (ajax) => ajax.sendChatMessage(outgoing));
     this.keepMessage(stored);
+    this.#tellUnheardMarkers();
     return stored.message;
   }
 
@@ -297,7 +298,10 @@ export class ChatService extends StatefulService {
     });
   }
 
-  /** Moves the read marker at once. The server is notified when the chat is available, or else when it is back. */
+  /**
+   * Moves the read marker at once. The server is notified when the chat is available. What fails is sent again when the
+   * server is back, or has answered in another matter of the reader's.
+   */
   async updateLastSeenChatMessage(channelId: string, messageId: string): Promise<void> {
     this.state.doOperation((operation) => moveReadMarker(operation, channelId, messageId));
     this.#unheardMarkers.delete(channelId);
@@ -307,6 +311,7 @@ export class ChatService extends StatefulService {
       if (error && !isNotFound(error)) this.#unheardMarkers.add(channelId);
       throw error;
     }
+    this.#tellUnheardMarkers();
   }
 
   /** Unless forced, loads only partners that the user may write to and whose people are not known yet. */
@@ -368,11 +373,15 @@ export class ChatService extends StatefulService {
       reportFailure(error);
     });
     for (const channelId of this.#gaps.keys()) this.refreshMessages(channelId).catch(reportFailure);
+    this.#tellUnheardMarkers();
+    this.#loadSelection();
+  }
+
+  #tellUnheardMarkers(): void {
     for (const channelId of [...this.#unheardMarkers]) {
       const messageId = this.#entry(channelId)?.readMessageId;
       if (messageId) this.updateLastSeenChatMessage(channelId, messageId).catch(reportFailure);
     }
-    this.#loadSelection();
   }
 
   #catchUpAgain(): void {
