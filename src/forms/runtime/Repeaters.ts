@@ -63,16 +63,20 @@ export class Repeaters extends Sources {
       if (row) change(row);
     }
     const first = Math.max(0, (outerRow(rowPath) ?? 0) + offset);
-    this.#showRowsAgain(removeKeyIndices(rowPath), new RowSet().addFrom(first));
+    this.#showRowsAgain(removeKeyIndices(rowPath), first);
   }
 
   /** Rows have other positions than before: what is shown of them elsewhere, or in them, may belong to another row. */
-  #showRowsAgain(rows: string, moved: RowSet): void {
+  #showRowsAgain(rows: string, first: number): void {
     const followSource = this.sourceOf(rows.slice(0, -1)) !== undefined;
     for (const [source, targets] of this.#targets) {
+      const hasMoved = source.startsWith(rows);
       for (const target of targets) {
-        if (!source.startsWith(rows) && (followSource || !target.startsWith(rows))) continue;
-        for (const key of this.#placesOf(target, source, moved)) {
+        if (!hasMoved && (followSource || !target.startsWith(rows))) continue;
+        // What all rows show alike is missing in a new one only.
+        const isAlike = !hasMoved && isInMoreRows(target, source);
+        const changed = isAlike ? new RowSet().add(first) : new RowSet().addFrom(first);
+        for (const key of this.#placesOf(target, source, changed)) {
           const sourceKey = keyInRow(key, source);
           this.#showAt(key, sourceKey, this.#shownAt(sourceKey));
         }
