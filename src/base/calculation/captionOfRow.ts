@@ -1,3 +1,4 @@
+import { shownText } from "../numbers/numberFormat";
 import type { FormulaInput } from "./bindRows";
 import type { FormulaInputs } from "./FormulaInputs";
 
@@ -15,7 +16,7 @@ export function captionOfRow(
     if (name === "Index") return String(position);
     if (name === "Counter") return String(position + 1);
     const input = values?.get(name);
-    return input ? String(valueInRow(input, rowPath) ?? "") : whole;
+    return input ? shownText(valueInRow(input, rowPath)) : whole;
   });
 }
 

@@ -74,6 +74,23 @@ test("with a decimal comma, a row of all kinds of cells comes back from the clip
   }
 });
 
+test("with a decimal comma, a formula's number has one wherever it is shown as text", () => {
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  const places = [
+    { xtype: "combo", key: "size" },
+    { xtype: "table", key: "t", columns: [{ xtype: "listcol", key: "size" }] },
+    { xtype: "dynamicpages", key: "rooms", items: [{ xtype: "page", caption: "Room {size}", items: [] }] },
+  ];
+  const { find } = open(places, { data: { size: 1.5, "t.0.size": 1.5 } });
+  const table = find<Table>("t");
+  const rooms = find<DynamicPages>("rooms");
+  expect([
+    find<ComboBox>("size").text,
+    table.grid.columns.shown[0].settings.toText?.(1.5, table.source.records[0]),
+    rooms.tabTextOf(rooms.children[0]),
+  ]).toEqual(["1,5", "1,5", "Room 1,5"]);
+});
+
 test("pasted texts that are no values of their columns, or lie beyond their limits, are named", () => {
   const ghost = vi.spyOn(UI, "ghostMsg");
   const columns = [

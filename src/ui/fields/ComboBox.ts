@@ -1,5 +1,6 @@
 import { runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
+import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
 import { registerType, settings } from "../Component";
 import { isMobile } from "./device";
@@ -146,7 +147,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   /** The text for a value: its item's, else the one that it came with, else the value itself. */
   textOf(value: unknown): string {
     const item = this.itemOf(value);
-    return item ? this.itemText(item) : (this.#texts.get(value) ?? String(value ?? ""));
+    return item ? this.itemText(item) : (this.#texts.get(value) ?? shownText(value));
   }
 
   isChosen(item: ListItem): boolean {

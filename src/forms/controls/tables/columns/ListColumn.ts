@@ -1,3 +1,4 @@
+import { shownText } from "../../../../base/numbers/numberFormat";
 import { isBlank } from "../../../../base/values/isEmpty";
 import { isObject } from "../../../../base/values/isObject";
 import { registerType, type Settings } from "../../../../ui/Component";
@@ -108,7 +109,7 @@ class ListColumn extends TableColumn {
         ? list.isInPart(item, this.#filterFor(row))
         : stored === valueIn(item, "ot") || stored === list.itemText(item);
     const item = list.findRecordByValue(value, [isMeant]);
-    return item ? list.itemText(item) : String(isBlank(stored) ? value : stored);
+    return item ? list.itemText(item) : shownText(isBlank(stored) ? value : stored);
   }
 
   /** The item of a row's value. */
