@@ -16,7 +16,9 @@ import {
   detailEnds,
   type FieldValue,
   joinDetails,
+  uniqueValues,
   withDetails,
+  withEachChoiceOnce,
 } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
@@ -169,16 +171,6 @@ function joinRows(values: FieldValue[], media: Media<FileRef>[], rules: MergeRul
   return { values, media };
 }
 
-/** A field of several choices has a row for each: those of all sources follow one another, and none comes twice. */
-function withEachChoiceOnce(values: FieldValue[]): FieldValue[] {
-  const placeOf = ({ k }: FieldValue) => /^(.+)\.(\d+)\._$/.exec(k) ?? [];
-  return [...groupBy(values, (value) => placeOf(value)[1])].flatMap(([field, all]) => {
-    if (field === undefined) return all;
-    const inOrder = all.sort((one, other) => Number(placeOf(one)[2]) - Number(placeOf(other)[2]));
-    return unique(inOrder).map((value, row) => ({ ...value, k: `${field}.${row}._` }));
-  });
-}
-
 /** One value for each key: the first, unless a rule adds them up, joins them or lets the user decide. */
 function combine(data: FieldValue[], rules: MergeRule[]): FieldValue[] {
   return [...groupBy(data, ({ k }) => k)].flatMap(([k, all]) => combined(all, ruleFor(k, rules)));
@@ -189,7 +181,7 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
   const { k } = values[0];
   switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
-      return unique(values);
+      return uniqueValues(values);
     case Const.MERGE_RULES_SUM:
       return [{ k, v: sumOf(filled.map(({ v }) => Number(v) || 0)), details: new Map() }];
     case Const.MERGE_RULES_MAX:
@@ -197,14 +189,10 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
     case Const.MERGE_RULES_MIN:
       return filled.sort(byValue).slice(0, 1);
     case Const.MERGE_RULES_JOIN:
-      return [joined(k, unique(filled))];
+      return [joined(k, uniqueValues(filled))];
     default:
       return values.slice(0, 1);
   }
-}
-
-function unique(values: FieldValue[]): FieldValue[] {
-  return [...groupBy(values, ({ v }) => v).values()].map(([first]) => first);
 }
 
 function byValue(one: FieldValue, other: FieldValue): number {

@@ -1,5 +1,6 @@
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
+import { isBlank } from "../values/isEmpty";
 import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
 
@@ -60,6 +61,22 @@ export function withDetails(values: readonly FieldValue[]): Entry[] {
       ...[...ends].map((end) => ({ k: k + end, v: details.get(end) ?? null })),
     ]);
   });
+}
+
+/** A field of several choices has a row for each: wherever they come from, they follow one another, and none comes twice. */
+export function withEachChoiceOnce(values: readonly FieldValue[]): FieldValue[] {
+  const placeOf = ({ k }: FieldValue) => /^(.+)\.(\d+)\._$/.exec(k) ?? [];
+  return [...groupBy(values, (value) => placeOf(value)[1])].flatMap(([field, all]) => {
+    if (field === undefined) return all;
+    const chosen = all.filter(({ v }) => !isBlank(v));
+    const inOrder = chosen.sort((one, other) => Number(placeOf(one)[2]) - Number(placeOf(other)[2]));
+    return uniqueValues(inOrder).map((value, row) => ({ ...value, k: `${field}.${row}._` }));
+  });
+}
+
+/** Of equal values the first. */
+export function uniqueValues(values: readonly FieldValue[]): FieldValue[] {
+  return [...groupBy(values, ({ v }) => v).values()].map(([first]) => first);
 }
 
 /** What a schema says of details. "colour-note" can be a field of its own beside "colour". */

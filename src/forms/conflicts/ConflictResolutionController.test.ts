@@ -82,6 +82,19 @@ test("a chosen item and its text are one question, and stay together", async () 
   ]);
 });
 
+test("a field of several choices holds none twice, whichever stay", async () => {
+  const form = new Form({
+    data: [
+      { k: "colors.0._", v: "Red" },
+      { k: "colors.1._", v: "Blue" },
+      { k: "colors.0._", v: "Blue" },
+    ],
+  });
+  const window = open(form, true);
+  await window.commit();
+  expect(form.data).toEqual([{ k: "colors.0._", v: "Blue" }]);
+});
+
 test("what came last is chosen at first, if that is wanted", () => {
   expect([...open(new Form({ data: twice }), true).chosen.values()]).toEqual([1]);
   expect(open(new Form({ data: twice })).chosen.size).toBe(0);

@@ -1,7 +1,13 @@
 import { computed, observable } from "mobx";
 import { shownText } from "../../base/numbers/numberFormat";
 import { drawingNotes, joinMedia, type Media, splitNotes, withMedia } from "../../base/templates/fieldMedia";
-import { detailEnds, type FieldValue, joinDetails, withDetails } from "../../base/templates/fieldValues";
+import {
+  detailEnds,
+  type FieldValue,
+  joinDetails,
+  withDetails,
+  withEachChoiceOnce,
+} from "../../base/templates/fieldValues";
 import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
@@ -86,7 +92,7 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
     const { files, notes } = withMedia(media);
     const kept = new Set(files.map(({ storeId }) => storeId));
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
-    form.set({ data: [...withDetails(values), ...notes], files });
+    form.set({ data: [...withDetails(withEachChoiceOnce(values)), ...notes], files });
     releaseFiles(dropped);
     await this.close(true);
   };
