@@ -1,4 +1,4 @@
-import { runInAction, when } from "mobx";
+import { action, observable, runInAction, when } from "mobx";
 import { Delay } from "../../base/dates/Delay";
 import { shownText } from "../../base/numbers/numberFormat";
 import { isBlank } from "../../base/values/isEmpty";
@@ -9,6 +9,7 @@ import { comboSettings } from "./lists/comboSettings";
 import {
   allOf,
   childrenOf,
+  detailsOf,
   findItem,
   findSimilar,
   type ItemTest,
@@ -47,6 +48,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** What is shown while the list is open. */
   list: OpenList | undefined;
+  /** The items that values were chosen or given as: others in the list can have the same values. */
+  readonly #items = observable.map<unknown, ListItem>({}, { deep: false });
   /** Texts of values that came with theirs, for lists that don't have them. */
   readonly #texts = new Map<unknown, string>();
   readonly #typing = new Delay();
@@ -103,9 +106,22 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   /** The item that a value of this field stands for: the one that was chosen, else one that is offered. */
   itemOf(value: unknown): ListItem | undefined {
-    const { chosenItem } = this;
-    const isOwn = chosenItem !== undefined && this.itemValue(chosenItem) === value;
-    return isOwn ? this.inList(chosenItem) : this.findRecordByValue(value);
+    const item = this.#items.get(value);
+    return item ? this.inList(item) : this.findRecordByValue(value);
+  }
+
+  /** From now on, the item's value stands for this item. Without one, the list says what a value stands for. */
+  @action
+  hold(item: ListItem | undefined): void {
+    if (!item || !this.multiSelect) this.#items.clear();
+    if (item) this.#items.set(this.itemValue(item), item);
+  }
+
+  /** Whether a value stands for an item of which documents store all this beside it. */
+  protected holds(value: unknown, details: ReadonlyMap<string, unknown>): boolean {
+    const item = this.#items.get(value);
+    const own = item && detailsOf(item, this.displayField);
+    return own !== undefined && [...details].every(([end, detail]) => own.get(end) === detail);
   }
 
   /** The list's own item for one that was given or chosen, also after the list has been loaded anew. */
@@ -388,7 +404,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     }
     const isAtStart = value === this.filterValue || Boolean(this.inherited("isOpening"));
     const item = isAtStart ? undefined : this.itemOf(this.value);
-    if (item) this.chosenItem = item; // until a filter offers another one in its place
+    if (item) this.hold(item); // until a filter offers another one in its place
     super.write(name, value);
     this.#selectOnlyItem(isAtStart);
     const other = item && !this.isOffered(item) && this.findRecordByValue(this.value);
@@ -396,9 +412,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   }
 
   /** A value that is given later stands for what the list offers then. */
+  @action
   protected override valueChanged(): void {
-    const { chosenItem } = this;
-    if (chosenItem && !this.chosen.includes(this.itemValue(chosenItem))) this.chosenItem = undefined;
+    const chosen = new Set(this.chosen);
+    for (const value of [...this.#items.keys()]) if (!chosen.has(value)) this.#items.delete(value);
   }
 
   protected override forgetText(): void {
@@ -424,7 +441,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   #take(item: ListItem): unknown {
     const value = this.itemValue(item);
     const former = value === this.value ? this.itemOf(value) : undefined;
-    this.chosenItem = item;
+    this.hold(item);
     if (former && this.isReady && this.itemOf(value) !== former) this.fire("itemchange");
     return value;
   }

@@ -2,13 +2,15 @@ import { when } from "mobx";
 import { isBlank } from "../../base/values/isEmpty";
 import { isObject } from "../../base/values/isObject";
 import { registerType, settings } from "../Component";
-import { type ListItem, valueIn } from "./lists/items";
+import { detailsOf, type ListItem, valueIn } from "./lists/items";
 import { TagField } from "./TagField";
 
 /** A chosen value as a document holds it: with its text before any translation, where that is another one. */
 export interface TagRow {
   _: unknown;
   "_-display"?: unknown;
+  /** The filter value of its item, and the values of the list's own fields. */
+  [detail: `_-${string}`]: unknown;
 }
 
 const tagSettings = {
@@ -37,23 +39,21 @@ export class Tag extends settings(tagSettings, TagField) {
   protected override readValue(given: unknown): unknown {
     const list: readonly unknown[] = Array.isArray(given) ? given : isBlank(given) ? [] : [given];
     return list.map((choice): TagRow => {
-      const row = isObject(choice) && "_" in choice ? choice : { _: choice };
-      const value = this.readChoice(row._);
+      const row = isRow(choice) ? choice : { _: choice };
+      const value = this.readChoice(this.#itemIn(row) ?? row._);
       const text = row["_-display"] ?? this.#rowOf(value)["_-display"];
       return text === undefined ? { _: value } : { _: value, "_-display": text };
     });
   }
 
-  /** A row knows by its text which item it stands for. */
-  override itemOf(value: unknown): ListItem | undefined {
-    const text = this.rows.find(({ _ }) => _ === value)?.["_-display"];
-    if (text === undefined) return super.itemOf(value);
-    return this.findRecordByValue(value, [(item) => this.#storedText(item) === text]);
-  }
-
-  override textOf(value: unknown): string {
-    const row = this.findRecordByValue(value) ? undefined : this.rows.find(({ _ }) => _ === value);
-    return row?.["_-display"] === undefined ? super.textOf(value) : String(row["_-display"]);
+  /** What is stored beside a value tells which item it stands for; nothing new where that is known. */
+  #itemIn({ _: value, ...stored }: TagRow): ListItem | undefined {
+    if (isObject(value) || !Object.keys(stored).length) return undefined;
+    const { displayField, valueField = displayField } = this;
+    const { "_-display": text = value, "_-filter": f, ...others } = stored;
+    const cf = Object.fromEntries(Object.entries(others).map(([name, detail]) => [name.slice(2), detail]));
+    const item = { [displayField]: text, f, cf, [valueField]: value };
+    return this.holds(value, detailsOf(item, displayField)) ? undefined : item;
   }
 
   protected override write(name: string, value: unknown): void {
@@ -90,23 +90,32 @@ export class Tag extends settings(tagSettings, TagField) {
   /** Where only the list counts, what a new filter doesn't offer is chosen no more. */
   #dropMissing(): void {
     if (!this.forceSelection || !this.allItems.length) return;
-    const kept = this.rows.filter((row) => this.#isStillOffered(row));
+    const kept = this.rows.filter((row) => {
+      const item = this.#offeredFor(row);
+      const former = this.itemOf(row._);
+      if (item && former && !this.#passesFilter(former)) this.hold(item);
+      return item;
+    });
     if (kept.length < this.rows.length) this.setValue(kept);
     if (kept.length && !isBlank(this.filterValue)) this.fire("itemchange");
   }
 
   /** Another part of the list can have an item of the same value: only one with another text has taken its place. */
-  #isStillOffered({ _: value, "_-display": text }: TagRow): boolean {
+  #offeredFor({ _: value, "_-display": text }: TagRow): ListItem | undefined {
     const isOwn = (item: ListItem) => text === undefined || this.#storedText(item) === text;
     const item = this.findRecordByValue(value, [(each) => isOwn(each) && this.#passesFilter(each)]);
     const own = this.findRecordByValue(value, [isOwn]);
-    if (!item || !own || !this.#passesFilter(item)) return false;
-    return isOwn(item) || !isOwn(own); // where none has the text any more, the list has given the item a new one
+    if (!item || !own || !this.#passesFilter(item)) return undefined;
+    return isOwn(item) || !isOwn(own) ? item : undefined; // where none has the text any more, the list has given it a new one
   }
 
   #passesFilter(item: ListItem): boolean {
     return this.filterPickList ? this.isChosen(item) || this.isOffered(item) : this.isOffered(item);
   }
+}
+
+function isRow(choice: unknown): choice is TagRow {
+  return isObject(choice) && "_" in choice;
 }
 
 /** The same for a list whose items form a tree. */

@@ -30,9 +30,7 @@ export function prepareTags(form: OpenForm, field: TagField): void {
     return;
   }
 
-  const bringsTexts = field.get("isLookup") || form.isReadOnly;
-  const hasTexts = !field.get("translated") && rows.some((row) => row["_-display"] !== undefined);
-  field.set({ value: bringsTexts && hasTexts ? rows.map((row) => tagWithItsText(field, row)) : rows });
+  field.set({ value: rows });
 }
 
 function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
@@ -43,9 +41,4 @@ function readRows({ document }: OpenForm, dataKey: string): TagRow[] {
     rows[Number(row)] = { ...(rows[Number(row)] ?? { _: null }), [property]: v };
   }
   return rows.filter(Boolean);
-}
-
-function tagWithItsText(field: TagField, row: TagRow): TagRow {
-  const { valueField = "v", displayField } = field;
-  return { ...row, _: { [valueField]: row._, [displayField]: row["_-display"] ?? row._ } };
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
 import type { ComboBox } from "../../../ui/fields/ComboBox";
+import "../../../ui/fields/Tag";
 import "../../../ui/fields/TreeCombo";
 import type { CellSelection } from "../../../ui/grid/selection/CellSelection";
 import type { Table } from "../../controls/tables/Table";
@@ -80,6 +81,20 @@ test("of items with one value, the document gets the one that is picked or typed
   stored();
   town.setValue("1"); // as a formula gives it: the first that is offered
   expect(stored()["town-display"]).toBe("Boston");
+});
+
+test("each of several choices stands for its item, also after opening the document again", () => {
+  const rowOf = (row: number, item: object) =>
+    Object.fromEntries(Object.entries(item).map(([key, v]) => [key.replace("town", `town.${row}._`), v]));
+  const data = { ...rowOf(0, otherInGermany), ...rowOf(1, gone) };
+  const { town, stored } = open(data, { settings: { xtype: "vexo-tagfield" } });
+  const chosen = () => towns.filter((item) => town.isChosen(item));
+  expect([chosen(), town.chosen.map((value) => town.textOf(value))]).toEqual([[towns[3]], ["Other", "Bonn"]]);
+  town.pick(towns[2]);
+  town.pick(towns[1]);
+  const otherInAmerica = { town: "2", "town-display": "Other", "town-filter": "US", "town-zone": "west" };
+  expect(stored()).toEqual({ ...rowOf(0, gone), ...rowOf(1, berlin), ...rowOf(2, otherInAmerica) });
+  expect(chosen()).toEqual([towns[1], towns[2]]);
 });
 
 test("an item that is half typed is the one that the field holds, where others read alike", async () => {

@@ -58,8 +58,4 @@ export const comboSettings = {
   pageSize: optional<number>(),
   /** A field that grows is as wide as its longest item, not only as what it holds. */
   growToLongestValue: true,
-
-  // State
-  /** The item that was chosen last, or that the value came as: others in the list can have the same value. */
-  chosenItem: optional<ListItem>(),
 };

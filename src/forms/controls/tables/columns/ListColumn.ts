@@ -44,7 +44,7 @@ class ListColumn extends TableColumn {
     this.#offerFor(row);
     const isEdited = list.get("tableRow") === row;
     const item = isObject(given) ? given : isEdited ? list.itemOf(given) : list.findRecordByValue(given);
-    if (!list.get("tableRow")) list.set({ chosenItem: item }); // the form asks the field what belongs to the value
+    if (!list.get("tableRow")) list.hold(item); // the form asks the field what belongs to the value
     if (!item) return changes;
     const value = isObject(given) ? list.itemValue(item) : given;
     changes[this.dataIndex] = value;
