@@ -2,7 +2,7 @@ import { action, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import { readRecord } from "../../base/records/readRecord";
-import { isText } from "../../base/transfer/http";
+import { isText, mayHaveArrived } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { MergeSettings } from "../../data/merging/MergeSettings";
@@ -32,6 +32,8 @@ export class Relationships {
   readonly templateId: string;
   /** The origin's time at which the relationships were like this. */
   #loadedChange = "";
+  /** New targets whose answer was lost. */
+  readonly #perhapsStored = new WeakSet<Relationship>();
 
   constructor(readonly origin: Template) {
     this.templateId = origin.templateId ?? "";
@@ -61,10 +63,15 @@ export class Relationships {
     const lastChange = this.#knownChange;
     changed.set({ lastChange });
     if (!(changed instanceof MergeTemplate)) await MergeSettings.storage(this.templateId).update(changed);
-    else if (changed.isNew) await MergeTemplate.storage(this.templateId).create(changed);
+    else if (changed.isNew) await this.#create(relationship, changed);
     else await MergeTemplate.storage(this.templateId).update(changed);
     relationship.load(changed.toStored(), { whole: true });
     await this.#takeOver(changed.lastChange, lastChange);
+  }
+
+  /** Whether it takes a deletion to be rid of a target. */
+  mayBeStored(target: MergeTemplate): boolean {
+    return !target.isNew || this.#perhapsStored.has(target);
   }
 
   async erase(target: MergeTemplate): Promise<void> {
@@ -77,6 +84,15 @@ export class Relationships {
     });
     this.targets.remove(target);
     await this.#takeOver(answer, lastChange);
+  }
+
+  async #create(target: Relationship, sent: MergeTemplate): Promise<void> {
+    try {
+      await MergeTemplate.storage(this.templateId).create(sent);
+    } catch (error) {
+      if (mayHaveArrived(error)) this.#perhapsStored.add(target);
+      throw error;
+    }
   }
 
   /** The origin's time up to which this device knows both the template and its relationships. */

@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { KeyMapping, MergeRule } from "../../data/merging/AbstractMerge";
+import type { MergeTemplate } from "../../data/merging/MergeTemplate";
 import type { Template } from "../../data/templates/Template";
 import { TemplateService } from "../../data/templates/TemplateService";
 import { Templates } from "../../data/templates/Templates";
@@ -171,6 +172,24 @@ test("what is taken back after a lost answer is taken back on the server, too", 
   await editor.saveSettings();
   const stored = (await server.client.get(`template/${origin.templateId}/merge/templates`)).json;
   expect([stored[0].action, editor.isFormUpdated]).toEqual([4, false]);
+});
+
+test("a new target whose answer was lost leaves the server, too, when it is given up or removed", async () => {
+  const origin = await open();
+  const leave = [
+    () => editor.checkDiscardSettingsForm(),
+    () => editor.removeTarget(editor.target as MergeTemplate),
+  ];
+  const stored = async () =>
+    (await server.client.get(`template/${origin.templateId}/merge/templates`)).json.length;
+  for (const giveUp of leave) {
+    if (!editor.target) await editor.addTarget();
+    await server.client.order({ path: "template/*", method: "PUT", drop: "answer" });
+    await editor.saveSettings();
+    expect(await stored()).toBe(1);
+    await giveUp();
+    expect([await stored(), editor.targets.length]).toEqual([0, 0]);
+  }
 });
 
 test("a locked template keeps its targets", async () => {

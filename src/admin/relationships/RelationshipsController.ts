@@ -144,8 +144,7 @@ export class RelationshipsController extends ViewController {
     if (target !== this.target && !(await this.checkDiscardSettingsForm())) return;
     if (!(await confirmRemoval(target.description, "target"))) return;
     const place = this.targets.indexOf(target);
-    if (target.isNew) relationships.targets.remove(target);
-    else if (!(await this.#erase(relationships, target))) return UI.ghostMsg("Could not delete.");
+    if (!(await this.#erase(relationships, target))) return UI.ghostMsg("Could not delete.");
     this.#edit(this.targets[place] ?? this.targets.at(-1));
   }
 
@@ -164,10 +163,12 @@ export class RelationshipsController extends ViewController {
     if (!this.isFormUpdated) return true;
     if (!(await UI.confirmWarning("Confirm Discard Changes", "Do you want to discard your changes?")))
       return false;
-    const { target, targets } = this;
-    if (target?.isNew) {
-      this.#edit(targets[targets.indexOf(target) - 1]);
-      this.relationships?.targets.remove(target);
+    const { relationships, target, targets } = this;
+    if (relationships && target?.isNew) {
+      const previous = targets[targets.indexOf(target) - 1];
+      if (!(await this.#erase(relationships, target))) UI.ghostMsg("Could not delete.");
+      relationships.targets.remove(target);
+      this.#edit(previous);
     } else this.#startOver();
     return true;
   };
@@ -235,6 +236,10 @@ export class RelationshipsController extends ViewController {
   }
 
   async #erase(relationships: Relationships, target: MergeTemplate): Promise<boolean> {
+    if (!relationships.mayBeStored(target)) {
+      relationships.targets.remove(target);
+      return true;
+    }
     const isNewOrigin = this.#newOrigins.has(relationships.templateId);
     const isErased = await this.#write(relationships, () => relationships.erase(target), "Deleting...");
     if (isErased && isNewOrigin) this.#noteRemovable(relationships.origin);
