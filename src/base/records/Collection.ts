@@ -183,11 +183,12 @@ export class Collection<R extends Entity> extends RecordList<R> {
     );
   }
 
-  /** Takes back what the storage hasn't got. */
+  /** Takes back what the storage hasn't got. Where an answer was lost, the storage is told, too. */
   discardUnsent(): void {
     for (const record of this.unsent) {
-      if (record.isNew) this.remove(record, "reject");
-      else record.reject();
+      const saved = record.changedFields.map((name) => [name, record.savedValue(name)]);
+      if (record.isNew) this.remove(record, "edit");
+      else record.setByName(Object.fromEntries(saved), "edit");
     }
   }
 

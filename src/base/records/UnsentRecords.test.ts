@@ -37,9 +37,10 @@ beforeEach(async () => {
   await tags.load();
 });
 
-afterEach(() => {
+afterEach(async () => {
+  status = 200;
   tags.discardUnsent();
-  expect(isUnsentWaiting()).toBe(false);
+  await vi.waitFor(() => expect(isUnsentWaiting()).toBe(false));
   vi.unstubAllGlobals();
 });
 

@@ -111,6 +111,19 @@ test("a new record whose answer was lost, and that is then removed, stays nowher
   await vi.waitFor(() => expect(stored.size).toBe(0));
 });
 
+test("what is given up after a lost answer is taken back on the server", async () => {
+  const stored = startServer("lost");
+  const storage = new RestStorage<Role>({ url: "https://api.example/role" });
+  const roles = new Collection(Role, { storage, writesAtOnce: true });
+  await roles.load();
+  roles.records[0].set({ isOpen: true, userIds: ["ann", "bob"] }, "edit");
+  await roles.savedRecords();
+  expect(stored()).toMatchObject({ isOpen: true, userIds: ["ann", "bob", "joe"] });
+  roles.discardUnsent();
+  await roles.savedRecords();
+  expect(stored()).toMatchObject({ isOpen: false, userIds: ["ann", "joe"] });
+});
+
 test("a list that was asked for during a deletion doesn't bring the record back", async () => {
   let read = (_: Response): void => undefined;
   vi.stubGlobal("fetch", async (_: string, { method }: RequestInit) =>
