@@ -1,6 +1,9 @@
+import { reportFailure } from "../../base/events/reportFailure";
+import { RequestError } from "../../base/transfer/http";
 import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
+import { FormIO } from "../remoteForms/FormIO";
 import type { AbstractForm, SharePartner } from "./AbstractForm";
 import { formPath } from "./formPath";
 import { takeOver } from "./takeOver";
@@ -53,10 +56,22 @@ export async function syncForm(
   await Account.ensureLogin();
   const { method, url } = syncRequest({ formId: form.formId ?? "", targetTenantId: partnerId });
   const options = { url, mayBeEmpty: true };
-  const answer = await (method === "PUT"
-    ? Request.put(options)
-    : Request.delete({ ...options, params: { tenantId: form.sync?.clientId } }));
-  noteLink(form, { partnerId, name, answer });
+  try {
+    const answer = await (method === "PUT"
+      ? Request.put(options)
+      : Request.delete({ ...options, params: { tenantId: form.sync?.clientId } }));
+    noteLink(form, { partnerId, name, answer });
+  } catch (error) {
+    await noteConflict(form, error);
+    throw error;
+  }
+}
+
+/** When a colleague has shared the document meanwhile, it says with whom: that partner has to be removed first. */
+export async function noteConflict(form: AbstractForm, failure: unknown): Promise<void> {
+  if (!(failure instanceof RequestError) || failure.status !== 409) return;
+  const present = await FormIO.load(form.formId ?? "").catch(reportFailure);
+  if (present) takeOver(form, { sync: present.sync ?? null, editable: present.editable });
 }
 
 /** Notes on a document that it was handed to a partner or taken back. What the server says of it goes first. */

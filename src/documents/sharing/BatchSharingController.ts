@@ -7,6 +7,7 @@ import { app } from "../../core/app";
 import { reasonIn } from "../../core/errors/errorMessage";
 import {
   getSharePartners,
+  noteConflict,
   noteLink,
   type ShareOutcome,
   shareForms,
@@ -70,6 +71,10 @@ export class BatchSharingController extends ViewController<BatchSharingInputs> {
     for (const { formId, targetTenantId: partnerId, answer } of shared) {
       const form = this.#forms.get(formId);
       if (form) noteLink(form, { partnerId, name: this.optionOf(partnerId)?.name ?? "", answer });
+    }
+    for (const { formId, answer } of failed) {
+      const form = this.#forms.get(formId);
+      if (form) void noteConflict(form, answer);
     }
     this.end();
     await UI.alert("Result", html`${this.#report(shared, failed)}`);

@@ -91,15 +91,24 @@ export class SharingController extends ViewController<SharingInputs> {
   }
 
   async #link({ tenantId, name }: ListedPartner): Promise<void> {
-    if (!(await this.attempt(() => syncForm(this.inputs.form, tenantId, name), "Sharing..."))) return;
+    if (!(await this.#sync(() => syncForm(this.inputs.form, tenantId, name), "Sharing..."))) return;
     this.end();
     UI.ghostMsg("Successfully shared.");
   }
 
   async #unlink(partner: ListedPartner): Promise<void> {
-    if (!(await this.attempt(() => syncForm(this.inputs.form, false), "Unsharing..."))) return;
+    if (!(await this.#sync(() => syncForm(this.inputs.form, false), "Unsharing..."))) return;
     this.listed.remove(partner);
     UI.ghostMsg("Successfully removed.");
+  }
+
+  /** When a colleague was quicker, the window shows the partner that has the document now. */
+  async #sync(work: () => Promise<void>, text: string): Promise<boolean> {
+    const { form } = this.inputs;
+    const before = form.sync;
+    const isDone = await this.attempt(work, text);
+    if (!isDone && form.sync !== before) this.listed.replace(partnersOf(form, false));
+    return isDone;
   }
 
   /** One after the other. A partner whose request fails keeps its mark. */

@@ -93,6 +93,19 @@ test("the one partner is linked and unlinked, and a pending one can't be changed
   await unlinking.confirmChanges();
   expect([form.sync, unlinking.canAdd, unlinking.ended.aborted]).toEqual([null, true, false]);
 
+  // a colleague is quicker
+  const [{ tenantId }] = unlinking.offered;
+  addFirst(unlinking);
+  const shared = { sync: { clientId: tenantId, name: "Quicker" }, formId: form.formId };
+  await server.client.order([
+    { path: `form/${form.formId}/sync/*`, status: 409 },
+    { path: `form/${form.formId}`, status: 200, body: shared },
+  ]);
+  await unlinking.confirmChanges();
+  expect(unlinking.listed).toMatchObject([{ tenantId, name: "Quicker" }]);
+  unlinking.toggleRemoval(unlinking.listed[0]);
+  await unlinking.confirmChanges();
+
   vi.spyOn(unlinking, "open").mockResolvedValue({ shortName: "Invited" } as never);
   await unlinking.invitePartner();
   const pending = await loaded(new SharingController({ form }));
