@@ -1,11 +1,9 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
-import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
-import { drawingNotes } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
@@ -99,44 +97,19 @@ function withoutHidden(
     });
 }
 
-function readable(
-  stored: ReadonlyMap<string, unknown>,
-  { keyMap, pages = [] }: Template,
-): Map<string, unknown> {
+/** By data key: the text of a list's item, and several chosen items as one text. */
+function readable(stored: ReadonlyMap<string, unknown>, template: Template): Map<string, unknown> {
   const values = new Map<string, unknown>();
-  const notes = drawingNotes(keyMap);
-  const testResults = new Set(
-    walkPages(pages, ({ xtype }, _path, _names, id) =>
-      xtype === "chemicaltesttable" ? `${id}.samples._` : undefined,
-    ),
-  );
-  const readableText = (key: string, value: unknown) => {
-    const field = removeKeyIndices(key);
-    if (notes.has(field)) return textOfNotes(value);
-    if (value === NOT_DETECTED && testResults.has(field)) return "ND";
-    return stored.get(`${key}-display`) || value;
-  };
+  const textOf = storedTexts(template);
+  const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
   for (const [key, value] of stored) {
     if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
-    const shown = readableText(key, value);
+    const shown = stored.get(`${key}-display`) || textOf(removeKeyIndices(key), value);
     if (isEmpty(shown)) continue;
     const [, field] = CHOSEN_ITEM.exec(key) ?? [];
-    const isChosenItem = field && keyMap.some((row) => row.key === `${removeKeyIndices(key)}-display`);
+    const isChosenItem = field && chosen.has(`${removeKeyIndices(key)}-display`);
     if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
     else values.set(key, shown);
   }
   return values;
-}
-
-/** A document stores the notes on a drawing as JSON. People read their texts, with the numbers of their pins. */
-function textOfNotes(value: unknown): string {
-  try {
-    const notes: { title: unknown; value?: unknown }[] = JSON.parse(String(value));
-    return notes
-      .filter((note) => note.value)
-      .map((note) => `${note.title}. ${note.value}`)
-      .join("\n");
-  } catch {
-    return String(value);
-  }
 }

@@ -4,7 +4,9 @@ import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { compareNaturally } from "../../src/base/text/compareNaturally.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { plainText } from "./shownText.ts";
@@ -90,16 +92,18 @@ export class PageReader {
     return undefined;
   }
 
+  /** A table whose rows are grouped on the screen has them in that order, with the names of the groups in a column. */
   tableOf({ component: table, place }: Part): ShownTable {
-    const { rows, shared } = readTable(this.form, place, table);
-    const positions = wholeRows(rows.length, Object.keys(rows).map(Number));
+    const { rows: stored, shared } = readTable(this.form, place, table);
+    const positions = wholeRows(stored.length, Object.keys(stored).map(Number));
     const hidden = this.form.hiddenRowsOf(place, positions);
-    return {
-      columns: this.#columnsOf(table, []),
-      rows: positions.flatMap((position) =>
-        hidden.has(position) ? [] : [{ position, cells: { ...rows[position], ...shared } }],
-      ),
-    };
+    const rows = positions
+      .filter((position) => !hidden.has(position))
+      .map((position) => ({ position, cells: { ...stored[position], ...shared } }));
+    const { group } = table;
+    if (typeof group === "string" && group)
+      rows.sort((one, other) => inGroupOrder(one.cells[group], other.cells[group]));
+    return { columns: this.#columnsOf(table, group, []), rows };
   }
 
   /** All values that the pages show, under the keys of the places where they are shown. */
@@ -161,13 +165,13 @@ export class PageReader {
     );
   }
 
-  #columnsOf(parent: PageComponent, above: readonly unknown[]): ShownTable["columns"] {
+  #columnsOf(parent: PageComponent, group: unknown, above: readonly unknown[]): ShownTable["columns"] {
     return childrenOf(parent).flatMap((column) => {
       const { key = "", xtype, hideOnPrint, hidden } = column;
       const isSettled = this.form.medium === "print" && typeof hideOnPrint === "boolean";
-      if (isSettled ? hideOnPrint : hidden) return [];
+      if (isSettled ? hideOnPrint : hidden && key !== group) return [];
       const heads = [...above, column.text];
-      if (xtype === "gridcolumn") return this.#columnsOf(column, heads);
+      if (xtype === "gridcolumn") return this.#columnsOf(column, group, heads);
       return key ? [{ column, key, heads }] : []; // a button in each row
     });
   }
@@ -196,6 +200,12 @@ export class PageReader {
     const v = this.valueOf(part);
     return v === undefined || v === null ? [] : [{ k: place, v }];
   }
+}
+
+/** What belongs to no group comes last. */
+function inGroupOrder(one: unknown, other: unknown): number {
+  const areBlank = Number(isBlank(one)) - Number(isBlank(other));
+  return areBlank || compareNaturally(one, other);
 }
 
 /** A cell can hold several chosen items. */

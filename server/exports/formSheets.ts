@@ -1,12 +1,10 @@
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { expandFlatData } from "../../src/base/values/expandFlatData.ts";
 import type { ExcelTemplate } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { fieldsOf, isFileField } from "./fieldsOf.ts";
-import { cellsIn } from "./shownText.ts";
 import type { Sheet } from "./workbook.ts";
 
 /** A key up to its last row number: "findings.2." of "findings.2.pieces". */
@@ -60,14 +58,9 @@ type Fields = ReadonlyMap<string, KeyMapRow>;
 /** What the document's pages show in the fields. Those that were chosen for files needn't be seen on the screen. */
 function valuesOf(form: ExportedForm, fields: Fields, chosen: Fields): [string, unknown][] {
   const pages = chosen.size > 0 ? withChosen(form, chosen) : form.pages();
-  const freeTables = new Set(
-    walkPages(pages, ({ xtype }, _path, _names, id) => (xtype === "flextable" ? id : undefined)),
-  );
-  return [...form.valuesIn(form.read("screen"), pages)].flatMap(([key, value]): [string, unknown][] => {
-    const plainKey = removeKeyIndices(key);
-    const field = fields.get(plainKey);
-    if (!field || isFileField(field)) return [];
-    return [[key, freeTables.has(plainKey) ? inOneCell(value) : value]];
+  return [...form.valuesIn(form.read("screen"), pages)].filter(([key]) => {
+    const field = fields.get(removeKeyIndices(key));
+    return field && !isFileField(field);
   });
 }
 
@@ -93,12 +86,6 @@ function withChosen(form: ExportedForm, chosen: Fields): PageComponent[] {
     ];
   };
   return form.pages().map((page) => open(page, "")[0]);
-}
-
-/** A free-form table is one value. Its rows stand in lines. */
-function inOneCell(value: unknown): unknown {
-  const rows = cellsIn(value);
-  return rows.length ? rows.map((cells) => cells.join(" | ")).join("\n") : value;
 }
 
 function linesOf(form: ExportedForm, fields: Fields, chosen: Fields): Line[] {

@@ -2,12 +2,13 @@ import { captionOfRow } from "../../src/base/calculation/captionOfRow.ts";
 import { summarize } from "../../src/base/numbers/summarize.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { counterText } from "../../src/base/text/counterText.ts";
 import { type Drawing, drawingsIn } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { measurementsOf } from "./measurementsOf.ts";
 import type { PageReader, Part } from "./PageReader.ts";
-import { cellsIn, checkText, plainText, shownText } from "./shownText.ts";
+import { checkText, plainText, shownText } from "./shownText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =
@@ -147,7 +148,9 @@ class Outline {
         return numberOf(path, { ...column, startCount: column.startCount || 1 });
       if (column.xtype === "vexo-attachmentcol")
         return this.reader.attachmentsOf({ place: path + key }).join("\n");
-      return shownText(this.values.get(path + key), column) || plainText(column.emptyCellText);
+      const text = shownText(this.values.get(path + key), column) || plainText(column.emptyCellText);
+      // Names of groups may begin with a number and a line, which only give them their order.
+      return key === component.group ? text.replace(/^\d+\|/, "") : text;
     };
     const texts = function* () {
       for (const { position } of rows) yield columns.map((column) => textIn(position, column));
@@ -170,9 +173,10 @@ class Outline {
     );
   }
 
-  *#blockTable({ component, place }: Part): Generator<Block> {
+  *#blockTable(part: Part): Generator<Block> {
+    const { component, place } = part;
     if (component.xtype === "flextable") {
-      const cells = cellsIn(this.values.get(place));
+      const cells = cellsIn(this.reader.valueOf(part));
       const [heads = [], ...rows] = cells;
       const width = cells.reduce((most, row) => Math.max(most, row.length), 0);
       yield* this.#printed({ heads, rows }, width);

@@ -6,7 +6,6 @@ import { fractionText } from "../../src/base/numbers/fractions.ts";
 import { plainNumber } from "../../src/base/numbers/numberFormat.ts";
 import { numberInCell, numberInField } from "../../src/base/numbers/shownNumbers.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
-import { tryParseJson } from "../../src/base/text/tryParseJson.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 
 /** A value as its field or column shows it to whoever reads the document. */
@@ -59,13 +58,6 @@ export function plainText(text: unknown): string {
     .replace(/&(amp|lt|gt|quot|#39|nbsp);/g, (_, name: string) => entities[name])
     .replace(/\s*\n\s*/g, "\n")
     .trim();
-}
-
-/** A free-form sheet stores its cells as one text: the JSON of its rows. */
-export function cellsIn(value: unknown): string[][] {
-  const rows = tryParseJson(String(value));
-  if (!Array.isArray(rows)) return [];
-  return rows.map((row) => (Array.isArray(row) ? row.map((cell) => String(cell ?? "")) : []));
 }
 
 function numberText(value: number, field: PageComponent & { format?: string }): string {

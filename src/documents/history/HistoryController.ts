@@ -1,5 +1,9 @@
+import { DATE_FORMAT, readDate } from "../../base/dates/dates";
+import { formatDate } from "../../base/dates/formatDate";
 import { Collection } from "../../base/records/Collection";
 import { View } from "../../base/records/View";
+import { storedTexts } from "../../base/templates/storedTexts";
+import { removeKeyIndices } from "../../base/text/strings";
 import { apiStorage } from "../../data/apiStorage";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { formPath } from "../../data/documents/formPath";
@@ -22,6 +26,8 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     storage: apiStorage(formPath(this.inputs.form?.formId, "history")),
     until: this.ended,
   });
+  readonly #types = new Map(this.inputs.template?.keyMap.map(({ key, type }) => [key, type]));
+  readonly #storedText = storedTexts(this.inputs.template ?? { keyMap: [] });
   /** The newest first. */
   readonly versions = new View(this.#history, {
     filter: ({ latest }) => !latest,
@@ -52,11 +58,20 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     return parts.map(([what, count]) => `${count}× ${what}${count > 1 ? "s" : ""}`).join(", ") || "—";
   }
 
-  /** The changes of a version, each under the name of its field. */
+  /** The changes of a version, each under the name of its field, with the values as the form shows them. */
   changesOf(version: FormVersion): Change[] {
-    return changesOf(version, this.#history.records).map((change) => ({
-      ...change,
-      key: this.inputs.template?.translateKeyToName(change.key, true) ?? change.key,
+    const { template } = this.inputs;
+    return changesOf(version, this.#history.records).map(({ key, before, after }) => ({
+      key: template?.translateKeyToName(key, true) ?? key,
+      before: this.#textOf(key, before),
+      after: this.#textOf(key, after),
     }));
+  }
+
+  #textOf(dataKey: string, value: unknown): unknown {
+    const key = removeKeyIndices(dataKey);
+    if (typeof value === "boolean") return value ? "Yes" : "No";
+    const date = this.#types.get(key) === "date" ? readDate(value) : undefined;
+    return date ? formatDate(date, DATE_FORMAT) : this.#storedText(key, value);
   }
 }

@@ -1,4 +1,5 @@
 import { shownText } from "../../../../base/numbers/numberFormat";
+import { compareNaturally } from "../../../../base/text/compareNaturally";
 import { isBlank } from "../../../../base/values/isEmpty";
 import { isObject } from "../../../../base/values/isObject";
 import { registerType, type Settings } from "../../../../ui/Component";
@@ -10,7 +11,6 @@ import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings"
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
 import type { CellChange } from "../../../../ui/grid/editing/CellChange";
 import type { TableRow } from "../TableRow";
-import { compareNaturally } from "./compareNaturally";
 import { TableColumn } from "./TableColumn";
 
 /**

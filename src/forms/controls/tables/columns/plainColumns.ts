@@ -2,6 +2,7 @@ import { readDate } from "../../../../base/dates/dates";
 import { formatDate } from "../../../../base/dates/formatDate";
 import { readTime } from "../../../../base/dates/readTime";
 import { shownText } from "../../../../base/numbers/numberFormat";
+import { compareNaturally } from "../../../../base/text/compareNaturally";
 import { isBlank } from "../../../../base/values/isEmpty";
 import { optional, registerType, type Settings, settings } from "../../../../ui/Component";
 import { DateField } from "../../../../ui/fields/DateField";
@@ -12,7 +13,6 @@ import { infoColumn } from "../../../../ui/grid/columns/kinds/infoColumn";
 import { type KindSettings, textColumn } from "../../../../ui/grid/columns/kinds/textColumn";
 import { timeColumn } from "../../../../ui/grid/columns/kinds/timeColumn";
 import type { TableRow } from "../TableRow";
-import { compareNaturally } from "./compareNaturally";
 import { TableColumn } from "./TableColumn";
 
 const TYPED_LINE_BREAK = /<br\s*\/?>/gi;
