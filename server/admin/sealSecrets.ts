@@ -1,7 +1,11 @@
 import { randomBytes } from "node:crypto";
+import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isObject } from "../../src/base/values/isObject.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Vault } from "../session/Vault.ts";
 import type { Workflow } from "../store/records.ts";
+
+type Sent = Readonly<Record<string, unknown>>;
 
 const STARS = "*****";
 
@@ -14,6 +18,33 @@ export function sealSecrets(vault: Vault, workflow: Workflow, stored?: Workflow)
     return [member, typeof sent === "string" ? masks.maskFor(sent, before[0]) : undefined];
   });
   return { ...workflow, ...Object.fromEntries(masked), secrets: masks.secrets };
+}
+
+/**
+ * When the answer with their masks was lost, secrets come once more as they were typed. They get the masks that they have
+ * already, or they would be added again.
+ */
+export function withKnownMasks(vault: Vault, sent: Sent, stored: Workflow): Sent {
+  const known = (values: Sent) =>
+    Object.fromEntries(
+      ["credentials", "headers"].flatMap((member) => {
+        const [entries, masks] = [values[member], stored[member]];
+        const areLists = Array.isArray(entries) && Array.isArray(masks);
+        return areLists ? [[member, maskKnown(vault, entries, masks, stored.secrets)]] : [];
+      }),
+    );
+  const { changedFrom } = sent;
+  const before = isObject(changedFrom) && { changedFrom: { ...changedFrom, ...known(changedFrom) } };
+  return { ...sent, ...known(sent), ...before };
+}
+
+function maskKnown(vault: Vault, entries: string[], masks: string[], secrets: Sent = {}): string[] {
+  const named = new Set(entries);
+  const others = groupBy(
+    masks.filter((mask) => secrets[mask] && !named.has(mask)),
+    (mask) => vault.open(String(secrets[mask])),
+  );
+  return entries.map((entry) => others.get(entry)?.shift() ?? entry);
 }
 
 /**

@@ -29,6 +29,8 @@ interface Rules<T extends Owned> {
   most?: number;
   /** Items of partners, which are listed too, and can't be changed. */
   shared?(caller: Caller): T[];
+  /** Reads a change before it is made on top of what others have stored. */
+  beforeMerging?(sent: Item, stored: T): Item;
   /** Has the last word on what is stored. */
   beforeStoring?(item: T, caller: Caller, stored: T | undefined): T;
   afterRemoving?(item: T, caller: Caller): void;
@@ -49,6 +51,7 @@ export function serveCollection<T extends Owned>(
     concerns,
     most,
     shared,
+    beforeMerging = (sent) => sent,
     beforeStoring,
     afterRemoving,
     hidden = [],
@@ -69,7 +72,7 @@ export function serveCollection<T extends Owned>(
 
   app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) => {
     const stored = find(caller, params.id);
-    return shown(store(caller, onTopOf(stored, body), stored, params.id));
+    return shown(store(caller, onTopOf(stored, beforeMerging(body, stored)), stored, params.id));
   });
 
   app.delete(`${path}/:id`, async ({ caller, params }) => {

@@ -1,6 +1,6 @@
 import { Type } from "typebox";
 import { mustBeOwn } from "../admin/handedOn.ts";
-import { sealSecrets } from "../admin/sealSecrets.ts";
+import { sealSecrets, withKnownMasks } from "../admin/sealSecrets.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
@@ -68,6 +68,7 @@ export function workflowRoutes(app: Api, { store, vault }: Server): void {
       hidden: ["kind", "secrets"],
       concerns: (workflow, _caller, { targetType }) =>
         workflow.kind === kind && (!targetType || workflow.targetType === targetType),
+      beforeMerging: (sent, stored) => withKnownMasks(vault, sent, stored),
       beforeStoring(workflow, caller, stored) {
         mustBeOwn(stored ?? workflow);
         if (!workflow.targetType || !workflow.targetId) throw new Refusal(400, "A workflow needs a target.");
