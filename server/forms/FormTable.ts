@@ -153,21 +153,23 @@ export class FormTable extends Table<Form, keyof typeof keys> {
              OR round(unixepoch(held.value ->> 'endDate', 'subsec') * 1000) > ${now}))`;
   }
 
-  /** Whether a document that this one was made from, directly or not, has attachments: it can have many large ancestors. */
-  hasAttachmentsAbove(formId: string): boolean {
-    return Boolean(
-      this.database.first<number>(
-        sql`WITH RECURSIVE above (seq) AS (
-              SELECT parent.seq FROM forms AS child CROSS JOIN ${this.keys} AS entry USING (seq)
-              CROSS JOIN forms AS parent ON parent.id = entry.value
-              WHERE child.id = ${formId} AND entry.key = 'parent'
-              UNION
-              SELECT parent.seq FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
-              CROSS JOIN forms AS parent ON parent.id = entry.value
-              WHERE entry.key = 'parent')
-            SELECT EXISTS (SELECT 1 FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
-                           WHERE entry.key = 'attachment')`,
-      ),
+  /**
+   * Those documents with attachments that this one was made from, directly or not, and that a company has: there can be
+   * thousands of others, and large ones.
+   */
+  ancestorsWithAttachments(formId: string, companyId: string): string[] {
+    const isAtCompany = sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = parent.seq
+                                    AND entry.key = 'company' AND entry.value = ${companyId})`;
+    return this.database.read<string>(
+      sql`WITH RECURSIVE above (seq) AS (
+            SELECT seq FROM forms WHERE id = ${formId}
+            UNION
+            SELECT parent.seq FROM above CROSS JOIN ${this.keys} AS entry USING (seq)
+            CROSS JOIN forms AS parent ON parent.id = entry.value
+            WHERE entry.key = 'parent' AND ${isAtCompany})
+          SELECT id FROM above CROSS JOIN forms USING (seq)
+          WHERE id <> ${formId} AND EXISTS (SELECT 1 FROM ${this.keys} AS entry
+                                           WHERE entry.seq = above.seq AND entry.key = 'attachment')`,
     );
   }
 

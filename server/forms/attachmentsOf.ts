@@ -4,12 +4,16 @@ import type { FormAccess } from "./FormAccess.ts";
 /** The attachments that a caller finds on a document: its own, and what its parents pass down. */
 export function attachmentsOf(form: Form, access: FormAccess): Attachment[] {
   const own = visibleIn(form, access).map((attachment) => describeAttachment(attachment, form, access));
-  const ancestors = access.store.forms.hasAttachmentsAbove(form.formId) ? ancestorsOf(form, access) : [];
-  const inherited = ancestors.flatMap((parent) =>
-    visibleIn(parent, access)
-      .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
-      .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true })),
-  );
+  const { forms } = access.store;
+  const inherited = forms
+    .ancestorsWithAttachments(form.formId, access.caller.tenantId)
+    .flatMap((parentId) => {
+      const parent = forms.get(parentId);
+      if (!parent || !access.may("view", parent)) return [];
+      return visibleIn(parent, access)
+        .filter((attachment) => attachment.passToChildren && !attachment.deletedAt)
+        .map((attachment) => ({ ...describeAttachment(attachment, parent, access), readOnly: true }));
+    });
   return [...own, ...inherited];
 }
 
