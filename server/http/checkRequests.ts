@@ -63,8 +63,8 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
   if (Array.isArray(value)) {
     const ofItems = items ?? anyOf.find((choice) => choice.items)?.items;
     // The items of a body that is a list are records, too.
-    const { isBody } = around;
-    return ofItems && firstOf(value, (item) => tidy(ofItems, item, { ...below, isBody }));
+    const ofItem = { ...below, isBody: around.isBody };
+    return ofItems && firstOf(value, (item) => tidy(ofItems, item, ofItem));
   }
   if (!properties) {
     const ofObject = anyOf.find((choice) => choice.properties);
@@ -86,9 +86,9 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
 }
 
 function faultOf(others: Record<string, unknown>, most = 0): string | undefined {
-  if (isSmall(others, most + 2)) return undefined;
-  const names = Object.keys(others).slice(0, 3).join(", ");
-  return `What else the request holds (${names}) must not have more than ${most} characters.`;
+  const names = Object.keys(others);
+  if (!names.length || isSmall(others, most + 2)) return undefined;
+  return `What else the request holds (${names.slice(0, 3).join(", ")}) must not have more than ${most} characters.`;
 }
 
 function firstOf<T>(items: Iterable<T>, find: (item: T) => string | undefined): string | undefined {

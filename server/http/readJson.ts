@@ -10,6 +10,9 @@ declare module "fastify" {
 
 const USUAL_DEPTH = 16;
 
+/** Ten times as many as the largest lists and templates have. An empty one takes twenty times the memory of its text. */
+const MOST_OBJECTS = 300_000;
+
 /** An object with such a member breaks whoever copies it or turns it into a text. */
 const forbiddenNames = ["__proto__", "toString"];
 
@@ -35,10 +38,13 @@ function parse(text: string): unknown {
   }
 }
 
-function mustBeTame(value: unknown, depthLeft: number): void {
+function mustBeTame(value: unknown, depthLeft: number, left = { objects: MOST_OBJECTS }): void {
   if (typeof value !== "object" || value === null) return;
   if (depthLeft === 0) throw new Refusal(400, "The request is nested too deeply.");
+  left.objects -= 1;
+  if (left.objects < 0)
+    throw new Refusal(400, `The request holds more than ${MOST_OBJECTS} objects and lists.`);
   const forbidden = forbiddenNames.find((name) => Object.hasOwn(value, name));
   if (forbidden) throw new Refusal(400, `No member may be called "${forbidden}".`);
-  for (const member of Object.values(value)) mustBeTame(member, depthLeft - 1);
+  for (const member of Object.values(value)) mustBeTame(member, depthLeft - 1, left);
 }

@@ -24,13 +24,12 @@ export function changesBetween(before: ListItem[], after: ListItem[]): ListChang
   return [...changed, ...removed.map(({ item }) => ({ action: "Removed", oldItem: item }))];
 }
 
-function placesOf(items: ListItem[], parentId = ""): Map<string, Place> {
-  return new Map(
-    items.flatMap(({ items: children = [], ...item }, index) => [
-      [item.id, { item, parentId, index }] as const,
-      ...placesOf(children, item.id),
-    ]),
-  );
+function placesOf(items: ListItem[], parentId = "", places = new Map<string, Place>()): Map<string, Place> {
+  for (const [index, { items: children = [], ...item }] of items.entries()) {
+    places.set(item.id, { item, parentId, index });
+    placesOf(children, item.id, places);
+  }
+  return places;
 }
 
 /** Editors write empty members that others leave out. */

@@ -50,6 +50,12 @@ test("a changed list keeps what the device doesn't know, and remembers what was 
   expect((await admin.delete(`list/${list.listId}`)).status).toBe(200);
 });
 
+test("a list of empty items is refused where their number would fill the memory", async () => {
+  const items = Array.from({ length: 3 }, () => ({ items: Array.from({ length: 100_000 }, () => ({})) }));
+  const { status, json } = await examples.admin.post("list/", { name: "Empty", items });
+  expect([status, json.message]).toEqual([400, expect.stringContaining("more than 300000 objects")]);
+});
+
 test("an upload that is sent again counts once, and one from an older version is refused", async () => {
   const { admin } = examples;
   const items = [..."abcd"].map((id) => ({ id, t: id }));
