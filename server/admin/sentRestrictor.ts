@@ -1,11 +1,11 @@
 import { Type } from "typebox";
-import { anything, flag, list, object, some, text } from "../http/schemas.ts";
+import { anything, flag, list, object, small, some, text } from "../http/schemas.ts";
 
 const condition = object({ k: text }, { v: anything, symbol: text, negate: flag });
 
 /** A filter over documents. What is left of a mistyped one would cover more than was meant, and is refused. */
 export const sentRestrictor = Type.Refine(
-  some({ segments: list(object({ data: list(condition) })), isValid: flag }),
+  small(some({ segments: list(object({ data: list(condition) })), isValid: flag })),
   ({ segments, isValid }) => isValid !== false || !segments?.length,
   () => "must be a valid filter",
 );

@@ -3,6 +3,7 @@ import { ChatAccess, settleMembersAbout } from "../chat/ChatAccess.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
+import { doInPortions } from "../store/inPortions.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -19,6 +20,9 @@ import { notify } from "./notify.ts";
 import { withTag } from "./withTag.ts";
 
 type Watcher = Pick<WatchlistRule, "userId" | "tenantId">;
+
+/** So many rules are looked at before the answer. All users of all partners can have two hundred each. */
+const MOST_RULES_AT_ONCE = 20;
 
 /** What comes along with a document's content. */
 export type Beside = Partial<Pick<Form, "attachments" | "lastWrite">>;
@@ -163,12 +167,23 @@ export class FormWriter {
 
   #tellWatchers(form: Form, news: string): void {
     const { store, caller } = this.access;
-    const watchers = [
-      ...form.watchers.flatMap((userId) => watcherIn(store, form, userId) ?? []),
-      ...ruleWatchers(store, form).filter(({ userId }) => !form.watchers.includes(userId)),
-    ];
-    for (const watcher of watchers.filter(({ userId }) => userId !== caller.userId))
-      notify(store, watcher, form, `${news} by ${caller.user.name}`);
+    const tell = (watcher: Watcher) => notify(store, watcher, form, `${news} by ${caller.user.name}`);
+    const others = form.watchers.filter((userId) => userId !== caller.userId);
+    for (const watcher of others.flatMap((userId) => watcherIn(store, form, userId) ?? [])) tell(watcher);
+
+    const told = new Set([caller.userId, ...form.watchers]);
+    const rules = store.watchlistRules.each("template", form.content.templateId);
+    const follow = (rule: WatchlistRule) => {
+      if (told.has(rule.userId) || !isMet(store, rule, form)) return;
+      told.add(rule.userId);
+      tell(rule);
+    };
+    for (let count = 0; count < MOST_RULES_AT_ONCE; count++) {
+      const { value, done } = rules.next();
+      if (done) return;
+      follow(value);
+    }
+    store.afterCommit(() => doInPortions(store, rules, follow));
   }
 
   /** The present time, later than the one given in any case. */
@@ -189,16 +204,12 @@ function watcherIn(store: Store, form: Form, userId: string): Watcher | undefine
   return tenantId === undefined ? undefined : { userId, tenantId };
 }
 
-/** Who watches a document by a rule, each user once. A rule goes by what its user may see. */
-function ruleWatchers(store: Store, form: Form): Watcher[] {
-  const rules = store.watchlistRules.by("template", form.content.templateId).filter((rule) => {
-    const { userId, tenantId, restrictor } = rule;
-    const user = store.users.get(userId);
-    if (!user || user.del) return false;
-    const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
-    if (!tenant?.features.watchlist) return false;
-    const access = new FormAccess(store, Caller.of(store, user, tenant));
-    return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
-  });
-  return [...new Map(rules.map((rule) => [rule.userId, rule])).values()];
+/** Whether a document meets a rule, which goes by what its user may see. */
+function isMet(store: Store, { userId, tenantId, restrictor }: WatchlistRule, form: Form): boolean {
+  const user = store.users.get(userId);
+  if (!user || user.del) return false;
+  const tenant = tenantsOf(user, store).find((each) => each.tenantId === tenantId);
+  if (!tenant?.features.watchlist) return false;
+  const access = new FormAccess(store, Caller.of(store, user, tenant));
+  return access.may("view", form) && meetsConditions(access.shown(form), restrictor);
 }

@@ -14,18 +14,19 @@ export const count = Type.Integer({ minimum: 0, maximum: 2 ** 31 });
 /** A body that is no JSON, or may be as long as its route lets it be. */
 export const raw = Type.Unknown();
 /** Anything that the server only keeps. */
-export const anything = Type.Refine(
-  Type.Unknown(),
-  (value) => isSmall(value, MOST_KEPT),
-  () => `must not have more than ${MOST_KEPT} characters`,
-);
+export const anything = small(Type.Unknown());
 export const texts = list(text);
 /** An object whose members the server only keeps. */
-export const anyObject = Type.Refine(
-  Type.Record(Type.String(), Type.Unknown()),
-  (value) => isSmall(value, MOST_KEPT),
-  () => `must not have more than ${MOST_KEPT} characters`,
-);
+export const anyObject = small(Type.Record(Type.String(), Type.Unknown()));
+
+/** The same, with a limit for all that it holds together. */
+export function small<Schema extends TSchema>(schema: Schema) {
+  return Type.Refine(
+    schema,
+    (value) => isSmall(value, MOST_KEPT),
+    () => `must not have more than ${MOST_KEPT} characters`,
+  );
+}
 
 /** Ten times as many items as the largest companies have, unless a route says otherwise. */
 export function list<Item extends TSchema>(item: Item, options: TArrayOptions = {}) {
@@ -85,6 +86,9 @@ export interface BodyLimits {
 export function takes<Body extends TSchema>(body: Body, { bytes = 256 * KILOBYTE, depth }: BodyLimits = {}) {
   return { schema: { body }, bodyLimit: bytes, config: { depth } };
 }
+
+/** For what every user can make many of. */
+export const smallBody: BodyLimits = { bytes: 64 * KILOBYTE };
 
 /** For a body that names each of thousands of things. */
 export const manyIds: BodyLimits = { bytes: 2 * MEGABYTE };

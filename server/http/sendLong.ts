@@ -5,7 +5,7 @@ import type { FastifyReply } from "fastify";
 export async function sendLong(
   reply: FastifyReply,
   start: string,
-  portions: AsyncIterable<string[]>,
+  portions: AsyncIterable<string[]> | Iterable<string[]>,
   end: string,
 ): Promise<FastifyReply> {
   const pieces: Buffer[] = [];

@@ -9,7 +9,7 @@ import type { Api } from "./Api.ts";
 import { onTopOf } from "./onTopOf.ts";
 import { idForNew } from "./ownItems.ts";
 import { Refusal } from "./Refusal.ts";
-import { takes } from "./schemas.ts";
+import { smallBody, takes } from "./schemas.ts";
 import { withDefaults } from "./withDefaults.ts";
 import { withoutLocalFlags } from "./withoutLocalFlags.ts";
 
@@ -25,7 +25,7 @@ interface Rules<T extends Owned> {
   writers?: string[];
   /** Whether an item is the caller's business at all. */
   concerns?(item: T, caller: Caller, query: Item): boolean;
-  /** How many of those that concern a caller there may be, where every user makes some. */
+  /** How many of those that concern a caller there may be, where every user makes some; each is small, too. */
   most?: number;
   /** Items of partners, which are listed too, and can't be changed. */
   shared?(caller: Caller): T[];
@@ -41,7 +41,7 @@ interface Rules<T extends Owned> {
 /** Serves the items of each tenant the usual way: GET lists, POST adds, PUT and DELETE with an id. */
 export function serveCollection<T extends Owned>(
   app: Api,
-  collection: Collection<T> | Table<T, "tenant">,
+  collection: Collection<T> | Table<T, "user">,
   {
     path,
     body: schema,
@@ -57,20 +57,22 @@ export function serveCollection<T extends Owned>(
     hidden = [],
   }: Rules<T>,
 ): void {
+  const limits = most ? smallBody : undefined;
+
   app.get(path, async ({ caller, query }) => {
     if (readers) caller.mustHave(...readers);
-    const own = itemsOf(caller.tenantId).filter((item) => isOf(item, caller, query));
+    const own = itemsOf(caller).filter((item) => isOf(item, caller, query));
     return [...own, ...(shared?.(caller) ?? [])].map(shown);
   });
 
-  app.post(path, takes(schema), async (request) => {
+  app.post(path, takes(schema, limits), async (request) => {
     const id = idForNew(request);
     const earlier = collection.get(id);
     if (!earlier && most) mustLeaveRoom(request.caller, most);
     return shown(store(request.caller, request.body, earlier, id));
   });
 
-  app.put(`${path}/:id`, takes(schema), async ({ caller, body, params }) => {
+  app.put(`${path}/:id`, takes(schema, limits), async ({ caller, body, params }) => {
     const stored = find(caller, params.id);
     return shown(store(caller, onTopOf(stored, beforeMerging(body, stored)), stored, params.id));
   });
@@ -84,12 +86,13 @@ export function serveCollection<T extends Owned>(
   });
 
   function mustLeaveRoom(caller: Caller, most: number): void {
-    const present = itemsOf(caller.tenantId).filter((item) => isOf(item, caller));
+    const present = itemsOf(caller).filter((item) => isOf(item, caller));
     if (present.length >= most) throw new Refusal(400, `You can keep ${most} of these. Delete one first.`);
   }
 
-  function itemsOf(tenantId: string): T[] {
-    return collection instanceof Table ? collection.by("tenant", tenantId) : collection.all();
+  /** A table holds what users make for themselves. */
+  function itemsOf({ userId }: Caller): T[] {
+    return collection instanceof Table ? collection.by("user", userId) : collection.all();
   }
 
   function isOf(item: T, caller: Caller, query: Item = {}): boolean {

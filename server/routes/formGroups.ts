@@ -2,7 +2,7 @@ import { Type } from "typebox";
 import { removeMark } from "../forms/removeMark.ts";
 import type { Api } from "../http/Api.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, prose, some, texts } from "../http/schemas.ts";
+import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
@@ -13,7 +13,7 @@ const administrators = ["TemplateDesign", "WorkflowAdmin"];
 
 const body = some({
   name: Type.String({ pattern: "\\S" }),
-  description: prose,
+  description: text,
   isPublic: flag,
   isManagedByAdmin: flag,
   templateIds: texts,

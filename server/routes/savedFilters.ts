@@ -4,12 +4,14 @@ import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { asks, count, some, takes, text, withOthers } from "../http/schemas.ts";
+import { asks, count, smallBody, some, takes, text, withOthers } from "../http/schemas.ts";
+import { sendLong } from "../http/sendLong.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import type { Caller } from "../session/Caller.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import type { Item } from "../store/Collection.ts";
+import { inPortions } from "../store/inPortions.ts";
 import type { SavedFilter } from "../store/records.ts";
 
 const sentFilter = withOthers(some({ ...formQuery.properties, name: text, icon: text }));
@@ -19,7 +21,17 @@ const MOST_KEPT = 200;
 
 /** Selections of documents that each user keeps. */
 export function savedFilterRoutes(app: Api, { store }: Server): void {
-  app.get("/userfilter", async ({ caller }) => ({ children: filtersOf(caller).map(shown) }));
+  app.get("/userfilter", { config: { slow: true } }, async ({ caller }, reply) => {
+    const filters = inPortions(store, store.savedFilters.each("user", caller.userId), (filter) =>
+      filter.tenantId === caller.tenantId
+        ? [{ index: filter.index, json: JSON.stringify(shown(filter)) }]
+        : [],
+    );
+    const found: { index: number; json: string }[] = [];
+    for await (const portion of filters) found.push(...portion);
+    const inOrder = found.sort((one, other) => one.index - other.index).map(({ json }) => [json]);
+    return sendLong(reply, '{"children":[', inOrder, "]}");
+  });
 
   app.get("/userfilter/count", { config: { slow: true } }, async ({ caller }) => {
     const access = new FormAccess(store, caller);
@@ -29,7 +41,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return counts;
   });
 
-  app.post("/userfilter", takes(sentFilter), async (request) => {
+  app.post("/userfilter", takes(sentFilter, smallBody), async (request) => {
     const { tenantId, userId } = request.caller;
     const queryId = idForNew(request);
     const index = store.savedFilters.get(queryId)?.index ?? filtersOf(request.caller).length;
@@ -38,7 +50,7 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
     return shown(store.savedFilters.put(filter));
   });
 
-  app.put("/userfilter/:queryId", takes(sentFilter), async ({ caller, body, params }) => {
+  app.put("/userfilter/:queryId", takes(sentFilter, smallBody), async ({ caller, body, params }) => {
     const stored = find(caller, params.queryId);
     const { queryId, tenantId, userId, index } = stored;
     const changed = { ...withoutLocalFlags(onTopOf(stored, body)), queryId, tenantId, userId, index };
@@ -69,8 +81,9 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
   }
 
   function find(caller: Caller, queryId: string): SavedFilter {
-    const filter = filtersOf(caller).find((each) => each.queryId === queryId);
-    if (!filter) throw new Refusal(404, "This filter doesn't exist any more.");
+    const filter = store.savedFilters.get(queryId);
+    if (filter?.userId !== caller.userId || filter.tenantId !== caller.tenantId)
+      throw new Refusal(404, "This filter doesn't exist any more.");
     return filter;
   }
 

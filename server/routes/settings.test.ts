@@ -153,7 +153,8 @@ test("a group that an administrator manages is listed for its users, who can't c
 test("a watchlist rule tells its user of the documents that meet it, and that the user may see", async () => {
   const { admin, inspector, partner } = examples;
   const restrictor = { segments: [{ data: [{ k: "lot", symbol: ">", v: 100 }] }], isValid: true };
-  for (const client of [admin, admin, partner])
+  // Rules behind many others are looked at after the answer.
+  for (const client of [...Array.from({ length: 20 }, () => partner), admin, admin])
     await client.post("watchlist/rules", { templateId, restrictor });
   expect((await inspector.get("watchlist/rules")).json).toEqual([]);
   expect((await admin.post("watchlist/rules", {})).status).toBe(400);
@@ -161,5 +162,6 @@ test("a watchlist rule tells its user of the documents that meet it, and that th
   for (const lot of [50, 500])
     await inspector.post("form/", { templateId, title: `Lot of ${lot}`, data: [{ k: "lot", v: lot }] });
   const told = async (client: TestClient) => (await client.get("notification/")).text.match(/Lot of \d+/g);
-  expect([await told(admin), await told(partner)]).toEqual([["Lot of 500"], null]);
+  await expect.poll(() => told(admin)).toEqual(["Lot of 500"]);
+  expect(await told(partner)).toBeNull();
 });

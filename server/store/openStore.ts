@@ -160,8 +160,8 @@ function declareStore(database: Database, release: () => void) {
     importJobs: table<ImportJob, "import">("importJobs", "sessionId", {
       keys: { import: ({ importId }) => importId },
     }),
-    watchlistRules: table<WatchlistRule, "tenant" | "template">("watchlistRules", "watchlistRuleId", {
-      keys: { tenant: ({ tenantId }) => tenantId, template: ({ templateId }) => templateId },
+    watchlistRules: table<WatchlistRule, "user" | "template">("watchlistRules", "watchlistRuleId", {
+      keys: { user: ({ userId }) => userId, template: ({ templateId }) => templateId },
     }),
     reports: open<Report>("reports", "fileId"),
     reportWorkspaces: open<Owned & { workspaceId: string }>("reportWorkspaces", "tenantId"),

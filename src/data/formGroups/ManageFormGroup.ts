@@ -2,7 +2,6 @@ import { present } from "../../base/records/checks";
 import { flag, list, text } from "../../base/records/fields";
 import type { RestStorage } from "../../base/records/RestStorage";
 import { record } from "../../base/records/record";
-import { LONGEST_PROSE } from "../../base/text/longest";
 import { Config } from "../../core/settings/Config";
 import { apiStorage } from "../apiStorage";
 
@@ -14,7 +13,7 @@ export class ManageFormGroup extends record(
   {
     formGroupId: text(undefined, { readOnly: true }),
     name: text(undefined, { checks: [present()] }),
-    description: text(undefined, { longest: LONGEST_PROSE }),
+    description: text(),
     /** All users may use it; otherwise these users, and those with one of these roles. */
     isPublic: flag(false),
     /** Only administrators may change it. */
