@@ -143,11 +143,18 @@ test("Escape closes an open picker before it ends the edit", async () => {
   expect([grid.editing.edit, grid.rows.records[0].name]).toEqual([undefined, "New"]);
 });
 
-test("an edited row stays while others scroll; leaving it writes", async () => {
+test("an edited cell stays while others scroll past in both directions; leaving it writes", async () => {
   const grid = itemGrid(1000);
+  grid.setColumns([
+    textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, editor: {} }),
+    ...["Near", "Far"].map((header) => numberColumn<Item>({ dataIndex: "amount", text: header, width: 2000 })),
+  ]);
   show(grid);
   await page.getByText("Item 1", { exact: true }).click();
-  await userEvent.keyboard("Kept");
+  await userEvent.keyboard("Ke");
+  page.getByRole("grid").element().scrollLeft = 4000;
+  await expect.element(page.getByText("Item 2", { exact: true })).not.toBeInTheDocument();
+  await userEvent.keyboard("pt");
   grid.view?.scrollToRow(900);
   await expect.element(page.getByText("Item 900")).toBeInViewport();
   expect(grid.editing.edit?.field.text).toBe("Kept");

@@ -32,6 +32,9 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
   const { record } = row;
   const body = settings.rowBody && grid.isBodyOpen(record) && settings.rowBody(record);
   const isPartial = columns.inView.length < columns.shown.length;
+  // An editor that goes from the page would lose the focus, and what is typed next.
+  const isDrawn = (column: Column<R>) => columns.inView.includes(column) || column.id === state.edited;
+  const drawn = state.edited ? columns.shown.filter(isDrawn) : columns.inView;
   return (
     <div
       role="row"
@@ -42,7 +45,7 @@ const RecordCells = observer(function RecordCells<R extends Entity>({
       className={classNames("grid-row", state.mark === "row" && "selected", settings.rowClass?.(record))}
       style={settings.rowStyle?.(record)}
     >
-      {columns.inView.map((column) => drawCell({ grid, column, row, record }, state, isPartial))}
+      {drawn.map((column) => drawCell({ grid, column, row, record }, state, isPartial))}
       {body && <div className="grid-body">{body}</div>}
     </div>
   );
