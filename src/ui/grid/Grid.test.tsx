@@ -147,7 +147,9 @@ test("an edited cell stays while others scroll past in both directions; leaving 
   const grid = itemGrid(1000);
   grid.setColumns([
     textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, editor: {} }),
-    ...["Near", "Far"].map((header) => numberColumn<Item>({ dataIndex: "amount", text: header, width: 2000 })),
+    ...["Near", "Far"].map((header) =>
+      numberColumn<Item>({ dataIndex: "amount", text: header, width: 2000 }),
+    ),
   ]);
   show(grid);
   await page.getByText("Item 1", { exact: true }).click();
