@@ -108,6 +108,23 @@ test("one click opens an editor, Tab goes on to the next cell, Enter writes", as
   expect([last.amount, last.done]).toEqual([2, true]);
 });
 
+test("an open editor lies beside the frozen columns, not beneath them", async () => {
+  const columns = [
+    textColumn<Item>({ dataIndex: "name", text: "Name", width: 200, locked: true }),
+    numberColumn<Item>({ dataIndex: "amount", text: "Amount", width: 200, editor: {} }),
+    numberColumn<Item>({ dataIndex: "id", text: "Number", width: 200, editor: {} }),
+  ];
+  show(itemGrid(1, { columns }));
+  await expect.element(page.getByText("Item 0")).toBeVisible();
+  cell(0, "amount").click();
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("textbox", { name: "Number" })).toHaveFocus();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
+  await expect.element(page.getByRole("textbox", { name: "Amount" })).toHaveFocus();
+  const { right } = cell(0, "name").getBoundingClientRect();
+  expect(cell(0, "amount").getBoundingClientRect().left).toBeGreaterThanOrEqual(right - 1);
+});
+
 test("the keyboard starts at the first cell, reaches what cells hold, and comes back by Escape", async () => {
   const press = vi.fn();
   const grid = itemGrid(3, { readOnly: true });

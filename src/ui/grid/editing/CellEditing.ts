@@ -80,6 +80,8 @@ export class CellEditing<R extends Entity> {
       this.grid.focus.set({ row: record, column });
       this.edit = { grid: this.grid, column, row, record, field, change };
     });
+    // The browser would leave a part of the editor beneath frozen columns.
+    this.grid.view?.scrollToColumn(this.grid.columns.places.get(column) ?? 0);
     return true;
   }
 
