@@ -39,7 +39,7 @@ test("whoever signs in before the application has loaded sees that it is on its 
   await startPicture.waitFor();
   await held[0].continue();
   await page.getByRole("button", { name: "Load Latest" }).waitFor();
-  expect(await startPicture.count()).toBe(0);
+  await expect.poll(() => startPicture.count()).toBe(0);
 });
 
 test.each([
