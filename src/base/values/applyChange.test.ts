@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { applyChange, applyChanges, changesBetween } from "./applyChange";
+import { applyChange, applyChanges, changedSince, changesBetween } from "./applyChange";
 
 const row = (id: string, text = "") => ({ id, text });
 
@@ -50,4 +50,14 @@ test("a record gets the changes and nothing else, also when a value was taken aw
   const stored = { name: "New", note: "n", roles: ["c"], photo: 1 };
   const expected = { name: "New", note: undefined, roles: ["b", "c"], title: "T", photo: 1 };
   expect(applyChanges(stored, sent, changedFrom)).toEqual(expected);
+});
+
+test.each([
+  ["ba", "ab"],
+  ["ab", "ab"],
+  ["ab", "ba"],
+  ["ba", "ba"],
+])("of an order that was sent without an answer, the server has %s, and gets %s", (present, wanted) => {
+  const after = [...wanted];
+  expect(applyChange([...present], changedSince(["a", "b"], [["b", "a"]], after), after)).toEqual(after);
 });

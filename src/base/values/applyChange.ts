@@ -36,7 +36,9 @@ export function changedSince(before: unknown, between: readonly unknown[], after
   const last = entriesOf(after);
   if (!last || !states.every((state) => state !== undefined))
     return [before, ...between].find((state) => !isSameData(state, after)) ?? before;
-  const keys = new Set(states.flatMap((state) => [...state.keys()]));
+  const common = (one: Entries, other: Entries) => [...one.keys()].filter((key) => other.has(key));
+  const reordered = states.find((state) => !isSameData(common(state, last), common(last, state)));
+  const keys = new Set([reordered ?? states[0], ...states].flatMap((state) => [...state.keys()]));
   return [...keys]
     .filter((key) => !last.has(key) || states.every((state) => state.has(key)))
     .map((key) => {

@@ -1,5 +1,6 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
-import { applyChanges, changesBetween } from "../../base/values/applyChange";
+import { mayHaveArrived } from "../../base/transfer/http";
+import { applyChanges, changedSince, changesBetween } from "../../base/values/applyChange";
 import type { FieldProps } from "../../embedded/controls/ControlledField";
 import { translate as t } from "../../embedded/translations/useTranslate";
 
@@ -10,6 +11,8 @@ export class FormModel<Values extends object> {
   @observableRef accessor values: Values;
   @observable accessor isSubmitting = false;
   @observableRef protected accessor saved: Values;
+  /** What was sent, and may have arrived although no answer says so: what is taken back since is a change, too. */
+  @observableRef private accessor sent: readonly Values[] = [];
   @observableRef private accessor touched: readonly (keyof Values)[] = [];
 
   /** A stored record shows its faults from the start. */
@@ -24,7 +27,7 @@ export class FormModel<Values extends object> {
   }
 
   @computed get isDirty(): boolean {
-    return !compareStructural(this.values, this.saved);
+    return !compareStructural(this.values, this.#before);
   }
 
   @computed get errors(): Errors<Values> {
@@ -59,26 +62,45 @@ export class FormModel<Values extends object> {
   /** Takes over a newer state of the same record. What the user has changed stays, and of lists, what others have. */
   @action
   follow(saved: Values): void {
-    this.values = applyChanges(saved, this.values, changesBetween(this.saved, this.values));
+    this.values = applyChanges(saved, this.values, changesBetween(this.#before, this.values));
+    this.sent = this.sent.map((sent) => applyChanges(saved, sent, changesBetween(this.saved, sent)));
     this.saved = saved;
   }
 
   @action
   reset(): void {
     this.values = this.saved;
+    this.sent = [];
   }
 
   /** After a failure, which the caller gets, the values stay and still count as changed. */
   async submit(save: (values: Values, before: Values) => Promise<void>): Promise<void> {
     if (!this.canSubmit) return;
-    const { values, saved } = this;
+    const { values } = this;
     this.#setSubmitting(true);
     try {
-      await save(values, saved);
+      await save(values, this.#before);
       this.saved = values;
+      this.sent = [];
+    } catch (error) {
+      if (mayHaveArrived(error)) this.sent = [...this.sent, values];
+      throw error;
     } finally {
       this.#setSubmitting(false);
     }
+  }
+
+  /** The state that the present values are told from. */
+  get #before(): Values {
+    const { saved, sent, values } = this;
+    if (!sent.length) return saved;
+    const before = (name: keyof Values) =>
+      changedSince(
+        saved[name],
+        sent.map((each) => each[name]),
+        values[name],
+      );
+    return Object.fromEntries(this.#names.map((name) => [name, before(name)])) as Values;
   }
 
   get #names(): (keyof Values)[] {

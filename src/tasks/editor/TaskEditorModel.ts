@@ -81,9 +81,9 @@ export class TaskEditorModel {
 
   async submit(): Promise<void> {
     if (!this.form.canSubmit) return;
-    await this.form.submit((values) => {
+    await this.form.submit((values, before) => {
       const task = taskToSave(this.task, values);
-      return task.id ? this.#update(task) : this.#create(task);
+      return task.id ? this.#update(task, taskToSave(this.task, before)) : this.#create(task);
     });
     this.close();
   }
@@ -135,9 +135,9 @@ export class TaskEditorModel {
     });
   }
 
-  async #update(task: StoredTask): Promise<void> {
+  async #update(task: StoredTask, before: StoredTask): Promise<void> {
     const name = this.task.title;
-    await service("ITaskService").updateTask(task, taskToSave(this.task, valuesOf(this.task)));
+    await service("ITaskService").updateTask(task, before);
     showGhostMessage(t("ghost-message.update-success", { type: t("tasks.title.singular"), name }));
   }
 

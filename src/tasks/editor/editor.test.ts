@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { resetStore, store } from "../../embedded/store/store";
 import { INVALID_DATE } from "../controls/DateField";
 import { TaskForm } from "./TaskForm";
@@ -53,6 +53,18 @@ test("a start typed over another keeps the task's length, whatever the text was 
   expect(dates()).toEqual([may(20), may(22)]);
   form.changeStart(may(12));
   expect([dates(), form.isDirty]).toEqual([[may(12), may(14)], false]);
+});
+
+test("what is taken back after a lost answer is a change, too", async () => {
+  const form = new TaskForm(task);
+  form.change({ title: "Audit" });
+  await expect(form.submit(() => Promise.reject(new TypeError("cut")))).rejects.toThrow("cut");
+  form.change({ title: "Visit" });
+  const save = vi.fn(async () => {});
+  await form.submit(save);
+  const title = (text: string) => expect.objectContaining({ title: text });
+  expect(save).toHaveBeenCalledWith(title("Visit"), title("Audit"));
+  expect(form.isDirty).toBe(false);
 });
 
 test("a task that a colleague moves while its due date is typed keeps the days on screen", () => {
