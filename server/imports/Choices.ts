@@ -4,6 +4,7 @@ import { itemDetails, itemValue, type Offer, type OfferedItem } from "../../src/
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { translateItems, withNested } from "../../src/base/templates/translateItems.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { List } from "../lists/List.ts";
 
@@ -11,34 +12,33 @@ import type { List } from "../lists/List.ts";
 export class Choices {
   /** The list only proposes what can be entered. */
   readonly takesAnyText: boolean;
-  readonly #byName = new Map<string, OfferedItem>();
-  /** By names without case and accents; nothing where several choices read alike. */
-  readonly #similar = new Map<string, OfferedItem | undefined>();
+  readonly #byName: ReadonlyMap<string, readonly OfferedItem[]>;
+  /** Names that read alike without case and accents. */
+  readonly #similar: ReadonlyMap<string, readonly string[]>;
 
   constructor(
     readonly field: KeyMapRow,
-    component: PageComponent | undefined,
+    readonly component: PageComponent | undefined,
     readonly offer: Offer,
   ) {
     this.takesAnyText = component !== undefined && !component.forceSelection;
-    const offered = withNested(offer.items).filter((choice) => isOffered(choice, component));
-    for (const nameOf of [textOf, itemValue, translationOf])
-      for (const choice of offered) {
-        const name = String(nameOf(choice) ?? "").trim(); // as a cell is read
-        if (!this.#byName.has(name)) this.#byName.set(name, choice);
-      }
-    for (const [name, choice] of this.#byName) {
-      const isTaken = this.#similar.has(plain(name)) && this.#similar.get(plain(name)) !== choice;
-      this.#similar.set(plain(name), isTaken ? undefined : choice);
-    }
+    const choices = withNested(offer.items).filter((choice) => isChoosable(choice, component));
+    const named = [textOf, itemValue, translationOf].flatMap(
+      (nameOf) => choices.map((choice) => ({ choice, name: String(nameOf(choice) ?? "").trim() })), // as a cell is read
+    );
+    const byName = groupBy(named, ({ name }) => name);
+    this.#byName = new Map([...byName].map(([name, all]) => [name, all.map(({ choice }) => choice)]));
+    this.#similar = groupBy([...byName.keys()], plain);
   }
 
   /**
    * Choices are named by their text, also in the user's language, or by their value. Where only they count, case and accents
-   * needn't be right.
+   * needn't be right. Where the document's rules narrow the list, they give the filter value.
    */
-  entriesFor(name: string): DataEntry[] | undefined {
-    const choice = this.#byName.get(name) ?? (this.takesAnyText ? undefined : this.#similar.get(plain(name)));
+  entriesFor(name: string, filterValue = this.component?.filterValue): DataEntry[] | undefined {
+    const find = (each: string) =>
+      this.#byName.get(each)?.find(({ f }) => isBlank(filterValue) || f === filterValue);
+    const choice = find(name) ?? (this.takesAnyText ? undefined : this.#onlyOne(name, find));
     if (!choice) return undefined;
     const { key, listReference } = this.field;
     const details = itemDetails(choice, {
@@ -47,6 +47,12 @@ export class Choices {
     });
     return [{ k: key, v: itemValue(choice) }, ...Array.from(details, ([end, v]) => ({ k: key + end, v }))];
   }
+
+  /** Nothing where several choices read alike. */
+  #onlyOne(name: string, find: (name: string) => OfferedItem | undefined): OfferedItem | undefined {
+    const found = new Set(this.#similar.get(plain(name))?.flatMap((each) => find(each) ?? []));
+    return found.size === 1 ? [...found][0] : undefined;
+  }
 }
 
 /** What a list offers to users of a language. */
@@ -54,8 +60,8 @@ export function offerOfList({ items, valueField = false, customFields = [] }: Li
   return translateItems(items, { valueField, customFields, language, unique: false });
 }
 
-function isOffered({ f, items }: OfferedItem, component: PageComponent | undefined): boolean {
-  if (!isBlank(component?.filterValue) && f !== component?.filterValue) return false;
+/** A branch of a tree may only be there to be opened. */
+function isChoosable({ items }: OfferedItem, component: PageComponent | undefined): boolean {
   return (
     !items?.length || component?.allowParentSelection === true || !component?.xtype.endsWith("treecombo")
   );

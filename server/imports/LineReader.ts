@@ -1,3 +1,4 @@
+import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { clock } from "../../src/base/dates/clock.ts";
 import { DATE_FORMAT, parseTypedDate } from "../../src/base/dates/dates.ts";
 import { formatDate } from "../../src/base/dates/formatDate.ts";
@@ -122,11 +123,27 @@ export class LineReader {
 
   /** Throws a `Refusal` that names the cell that is wrong. */
   read(cells: readonly unknown[]): DataEntry[] {
+    const data = this.#read(cells);
+    if (!this.#isNarrowed) return data;
+    const form = new ClosedForm({ data, files: [] }, this.template);
+    return this.#read(cells, (key) => form.settingsOf(key).filterValue);
+  }
+
+  /** Whether a rule narrows what a field offers by what others hold. */
+  get #isNarrowed(): boolean {
+    const keys = new Set(this.#columns.flatMap((column) => (column?.choices ? column.field.key : [])));
+    const { conditionalStyles = [] } = this.template;
+    return conditionalStyles.some(
+      ({ fields = [], config }) => config && "filterValue" in config && fields.some((key) => keys.has(key)),
+    );
+  }
+
+  #read(cells: readonly unknown[], filterFor?: (key: string) => unknown): DataEntry[] {
     return this.#columns.flatMap((column, index) => {
       const cell = cells[index];
       const text = textOf(cell, column?.field.type);
       if (!column || !text) return [];
-      const entries = this.#entriesOf(column, cell, text);
+      const entries = this.#entriesOf(column, cell, text, filterFor?.(column.field.key));
       const refusal = entries && this.#refusalOf(column, entries[0].v, text);
       if (entries && !refusal) return entries;
       const misfit = `"${text.slice(0, 60)}" doesn't fit "${column.field.name ?? column.field.key}"`;
@@ -155,9 +172,14 @@ export class LineReader {
     });
   }
 
-  #entriesOf({ field, choices }: Column, cell: unknown, text: string): DataEntry[] | undefined {
+  #entriesOf(
+    { field, choices }: Column,
+    cell: unknown,
+    text: string,
+    filterValue: unknown,
+  ): DataEntry[] | undefined {
     if (FORMULA_ERROR.test(text)) return undefined;
-    const chosen = choices?.entriesFor(text);
+    const chosen = choices?.entriesFor(text, filterValue);
     if (chosen || (choices && !choices.takesAnyText)) return chosen;
     const value =
       field.type === "number" && typeof cell === "number"

@@ -129,6 +129,23 @@ test("an import stores what a field takes when it is typed, and names the rest",
     if (stored !== undefined) expect(await valuesOf(`TY-${10 + at}`)).toMatchObject({ [`f${at}`]: stored });
 });
 
+test("where a rule narrows a list, a name stands for what the field offers in that document", async () => {
+  const items = ["US", "DE"].map((f) => ({ id: f, t: "Other", v: "2", f }));
+  const { listId } = (await examples.admin.post("list/", { name: "Towns", valueField: true, items })).json;
+  const fields = ["order", "land"].map((key) => ({ xtype: "textfield", key }));
+  const lists: ListBinding[] = [{ key: "_town", listId, type: "user" }];
+  const conditionalStyles = [{ rule: "{land}", fields: ["town"], config: { filterValue: null } }];
+  const id = await addImport([...fields, { ...choice, key: "town", itemId: "_town" }], lists, {
+    conditionalStyles,
+  });
+  expect(await imported("town;order;land\nOther;NR-1;DE\nother;NR-2;\nOther;NR-3;FR", id)).toEqual([
+    "2 documents created.",
+    'Line 4 was left out: "Other" doesn\'t fit "town".',
+  ]);
+  expect(await valuesOf("NR-1")).toMatchObject({ town: "2", "town-filter": "DE" });
+  expect(await valuesOf("NR-2")).toMatchObject({ town: "2", "town-filter": "US" });
+});
+
 test("a field whose list is a data view takes the value of the row that is named", async () => {
   const { admin } = examples;
   await imported("order;inspector\nIM-2001;Zoë\nIM-2002;Zoë");
@@ -159,7 +176,7 @@ test("a pattern that takes ages ends the import, not the server", async () => {
 });
 
 /** A mapping for a template of one page. */
-async function addImport(items: PageComponent[], lists: ListBinding[] = []): Promise<string> {
+async function addImport(items: PageComponent[], lists: ListBinding[] = [], others = {}): Promise<string> {
   const pages = [{ xtype: "page", items }];
   const template = {
     name: "Typed",
@@ -167,6 +184,7 @@ async function addImport(items: PageComponent[], lists: ListBinding[] = []): Pro
     pages,
     lists,
     ...rebuildDataSchema({ pages, lists }),
+    ...others,
   };
   const { templateId } = (await examples.admin.post("template/", template)).json;
   return (await examples.admin.post("import/mappings/", { name: "Typed", templateId })).json.importId;
