@@ -16,7 +16,7 @@ import type { Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
-import { keyMapper, mergeForms } from "./mergeForms.ts";
+import { keyMapper, mergeForms, partsIn } from "./mergeForms.ts";
 import { mix, nothing, RestrictedValues } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
@@ -123,7 +123,13 @@ function withOriginChanges(
     if (!change) return result;
     const { target, before, after, present } = change;
     store.descents.change(descent, { present });
-    const { taken, content: changed } = takeChanges(result, before, after, detailEnds(target.keyMap));
+    const { taken, content: changed } = takeChanges(
+      result,
+      before,
+      after,
+      detailEnds(target.keyMap),
+      partsIn(target),
+    );
     return taken.length ? refreshDerived(changed, taken, target) : result;
   }, content);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { FormContent } from "./Form.ts";
+import { partsIn } from "./mergeForms.ts";
 import { movedRow, takeChanges } from "./takeChanges.ts";
 
 type Values = Record<string, unknown>;
@@ -58,6 +59,13 @@ test.each<[string, own: Values, before: Values, after: Values, expected: Values]
     { "t.0.a": 1, "t.0.own": "x", "t.1.a": 2 },
   ],
   [
+    "no rows that would come to stand beside what another table adds to them",
+    { "t.0.a": 1, "copy.0.own": "x", "t.1.a": 2 },
+    { "t.0.a": 1, "t.1.a": 2 },
+    { "t.0.a": 2, "t.1.a": 1 },
+    { "t.0.a": 1, "copy.0.own": "x", "t.1.a": 2 },
+  ],
+  [
     "no rows where some were deleted here",
     { "t.0.a": 2, "t.0.own": "x" },
     { "t.0.a": 1, "t.1.a": 2 },
@@ -65,7 +73,9 @@ test.each<[string, own: Values, before: Values, after: Values, expected: Values]
     { "t.0.a": 2, "t.0.own": "x" },
   ],
 ])("a document takes over %s", (_, own, before, after, expected) => {
-  const { data, files } = takeChanges(contentOf(own), contentOf(before), contentOf(after), endOf).content;
+  const partOf = partsIn({ repeaters: [{ from: "t", to: ["copy"] }] });
+  const [mine, old, next] = [own, before, after].map(contentOf);
+  const { data, files } = takeChanges(mine, old, next, endOf, partOf).content;
   const values = [...data.map(({ k, v }) => [k, v]), ...files.map(({ key, fileId }) => [key, fileId])];
   expect(Object.fromEntries(values)).toEqual(expected);
 });

@@ -16,11 +16,22 @@ type Rows = ReadonlyMap<string, string>;
 /**
  * Brings what changed between two states of a source into a document that was made from it. A field that has been changed in
  * the document itself stays, and so does a table whose rows no longer stand beside those of the source.
+ * @param partOf the repeated part whose rows a key lies in
  */
-export function takeChanges(own: FormContent, before: Values, after: Values, endOf: DetailEnds) {
+export function takeChanges(
+  own: FormContent,
+  before: Values,
+  after: Values,
+  endOf: DetailEnds,
+  partOf: (key: string) => string | undefined = tableOf,
+) {
   const [mine, old, next] = [own, before, after].map((values) => fieldsOf(values, endOf));
   const keys = [...new Set([...old.keys(), ...next.keys()])];
-  const tables = [mine, old, next].map((fields) => groupBy(fields, ([key]) => tableOf(key)));
+  const keyInPart = (key: string) => columnOf(partOf(key), key);
+  const tables = [mine, old, next].map((fields) => {
+    const cells = [...fields].map(([key, field]) => [keyInPart(key), field] as const);
+    return groupBy(cells, ([key]) => tableOf(key));
+  });
   const followers = new Map<string, boolean>();
   const tableFollows = (table: string) => {
     const follows =
@@ -34,7 +45,7 @@ export function takeChanges(own: FormContent, before: Values, after: Values, end
   };
   const taken = keys.filter((key) => {
     if (JSON.stringify(old.get(key)) === JSON.stringify(next.get(key))) return false;
-    const table = tableOf(key);
+    const table = tableOf(keyInPart(key));
     return textOf(key, mine) === textOf(key, old) && (table === undefined || tableFollows(table));
   });
   const isTaken = new Set(taken);
@@ -133,6 +144,14 @@ function textOf(key: string, fields: Fields): string {
   const texts = values.map((value) => (typeof value === "object" ? JSON.stringify(value) : String(value)));
   const fileIds = files.map(({ property = "src", fileId }) => `${property}:${fileId}`);
   return texts.length || fileIds.length ? JSON.stringify([texts, fileIds.sort()]) : "";
+}
+
+/** A cell that another table adds to the rows of a part, as if it were the part's own. */
+function columnOf(part: string | undefined, key: string): string {
+  const table = tableOf(key);
+  if (!part || !table || table === part) return key;
+  const [row, ...column] = key.slice(table.length + 1).split(".");
+  return `${part}.${row}.${table} ${column.join(".")}`;
 }
 
 /** The table that a cell belongs to; nothing for a field outside of tables. */
