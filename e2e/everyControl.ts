@@ -175,6 +175,7 @@ export const everyControl = {
   conditionalStyles: [
     { rule: '{verdict} == "pass"', fields: ["reason", "_old"], style: {}, config: { hidden: true } },
     { rule: '{lines.article} == "Scrap"', fields: ["lines.article"], style: {}, config: { hidden: true } },
+    { rule: '{findings.defect} == "Settled"', fields: ["findings."], style: {}, config: { hidden: true } },
     { rule: '{findings.defect} == "None"', fields: ["findings.remark"], style: {}, config: { hidden: true } },
   ],
 };
@@ -250,6 +251,8 @@ export const values = {
   "findings.0.remark": "At the hem",
   "findings.1.defect": "None",
   "findings.1.remark": "An old remark",
+  "findings.2.defect": "Settled",
+  "findings.2.remark": "A closed matter",
   "rooms.0.kind": "Kitchen",
   "rooms.1.kind": "Cellar",
   note: "For the screen",

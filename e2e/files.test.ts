@@ -42,7 +42,9 @@ test("a PDF and a workbook hold every label and value that the screen shows, and
     .map(String)
     .filter((value) => /^[A-Z]\D+$/.test(value));
   const [seen, hidden] = [texts.filter(isShown), texts.filter((value) => !isShown(value))];
-  expect(hidden).toEqual(expect.arrayContaining(["An old reason", "Kept secret", "An old remark"]));
+  expect(hidden).toEqual(
+    expect.arrayContaining(["An old reason", "Kept secret", "An old remark", "A closed matter"]),
+  );
   expect(seen.filter((value) => !cells.includes(withoutBlanks(value)))).toEqual([]);
   expect(hidden.filter((value) => cells.includes(withoutBlanks(value)))).toEqual([]);
   const unwanted = [...hidden, ...onScreenOnly];

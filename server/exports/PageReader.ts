@@ -147,10 +147,12 @@ export class PageReader {
     const isFilled = (position: number) => document.anyData(`${place}.${position}.`);
     const paths = [place, repeaters.toSource(place)].map((key) => `${key}.`);
     const filled = count > MOST_EMPTY_ROWS ? filledRows(document.content, paths) : [];
+    const [pattern] = childrenOf(component);
     for (const position of wholeRows(count, filled)) {
-      if (component.hideEmptyChildren && !isFilled(position)) continue;
       const path = `${place}.${position}.`;
-      yield { position, path, parts: again(() => this.partsOf(childrenOf(component), path)) };
+      if (!pattern || !this.form.shown(pattern, path)) continue; // a rule can hide a whole row
+      if (component.hideEmptyChildren && !isFilled(position)) continue;
+      yield { position, path, parts: again(() => this.partsOf([pattern], path)) };
     }
   }
 

@@ -49,6 +49,7 @@ function withShortWords(text: string): string {
 
 async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
   if (block.kind === "picture") return drawPicture(pdf, block, folder);
+  if (block.kind === "end") return drawLine(pdf);
   if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
   if (block.kind === "code" && block.text.length <= LONGEST_CODE) return drawCode(pdf, block.text);
   if (block.kind === "table")
@@ -68,6 +69,16 @@ async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
   pdf.y += isPage ? 16 : 8;
   write(pdf, withShortWords(block.text), "bold", isPage ? 13 : 10);
   pdf.y += 3;
+}
+
+function drawLine(pdf: Pdf): void {
+  const y = pdf.y + 4;
+  pdf
+    .moveTo(MARGIN, y)
+    .lineTo(pdf.page.width - MARGIN, y)
+    .lineWidth(0.5)
+    .stroke(colors.line);
+  pdf.y = y + 6;
 }
 
 function drawValue(pdf: Pdf, label: string, text: string): void {

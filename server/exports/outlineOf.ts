@@ -15,6 +15,8 @@ export type Block =
   | { kind: "page" | "heading" | "text"; text: string }
   | { kind: "value"; label: string; text: string }
   | { kind: "code"; text: string }
+  /** What follows belongs to no row any more. */
+  | { kind: "end" }
   | ({ kind: "table" } & PrintedTable)
   | ({ kind: "picture"; label: string; width?: number } & Drawing);
 
@@ -89,6 +91,7 @@ class Outline {
   *#rowsOf({ component, rows = [] }: Part, title: string): Generator<Block> {
     const [pattern] = childrenOf(component);
     const name = title || labelOf(component);
+    let hasRows = false;
     for (const { path, position, parts } of rows) {
       if (this.#lettersLeft <= 0) return yield* this.#end();
       const isPage = component.xtype === "dynamicpages";
@@ -96,9 +99,11 @@ class Outline {
         ? plainText(captionOfRow(this.reader.form, String(pattern.caption ?? ""), path, position))
         : `${name} ${numberOf(path, counterIn(pattern))}`;
       const inner = isPage ? [...parts].flatMap((page) => [...page.parts]) : parts;
+      hasRows = true;
       yield this.#count({ kind: "heading", text: text.trim() || `${name} ${position + 1}` });
       yield* this.below(inner);
     }
+    if (hasRows) yield { kind: "end" };
   }
 
   *#field(part: Part): Generator<Block> {
