@@ -2,10 +2,13 @@ import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
 import { storedTexts } from "../../src/base/templates/storedTexts.ts";
+import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
@@ -15,6 +18,8 @@ import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import { PageReader } from "./PageReader.ts";
+
+type Translate = (plainKey: string, text: unknown) => unknown;
 
 const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 
@@ -28,6 +33,7 @@ export class ExportedForm {
   readonly #content: DocumentContent;
   readonly #files: readonly FileRef[];
   readonly #attachments: readonly Attachment[];
+  readonly #lists: FormAccess["store"]["lists"];
 
   constructor(
     access: FormAccess,
@@ -37,6 +43,7 @@ export class ExportedForm {
     if (!template) throw new Refusal(404, "The template of this document is missing.");
     const { data, files, tags } = access.shown(form);
     this.template = template;
+    this.#lists = access.store.lists;
     this.#restriction = restrictionFor(template, access.caller, tags);
     this.#attachments = visibleIn(form, access);
     this.#content = { data, files, attachments: this.#attachments };
@@ -75,9 +82,28 @@ export class ExportedForm {
   }
 
   /** By data key, as people read them: the text of a list's item, and several chosen items as one text. */
-  valuesIn(reader: PageReader, pages: readonly PageComponent[]): ReadonlyMap<string, unknown> {
+  valuesIn(
+    reader: PageReader,
+    pages: readonly PageComponent[],
+    language?: string,
+  ): ReadonlyMap<string, unknown> {
     const entries = reader.entriesIn(reader.partsOf(pages));
-    return readable(new Map(Array.from(entries, ({ k, v }) => [k, v])), this.template);
+    const stored = new Map(Array.from(entries, ({ k, v }) => [k, v]));
+    return readable(stored, this.template, this.#translator(language));
+  }
+
+  /** Puts the text of a list's item into another language, by the data key that holds it. */
+  #translator(language?: string): Translate {
+    if (!language) return (_, text) => text;
+    const textsOf = memoize((listId: string) => {
+      const items = withNested<StoredItem>(this.#lists.get(listId)?.items ?? []);
+      return new Map(items.map(({ t, tr }): [unknown, unknown] => [t, tr?.[language] || t]));
+    }, 100);
+    const lists = new Map(this.template.keyMap.map(({ key, listReference }) => [key, listReference]));
+    return (key, text) => {
+      const list = lists.get(key);
+      return list?.type === "user" ? (textsOf(list.listId).get(text) ?? text) : text;
+    };
   }
 }
 
@@ -98,16 +124,21 @@ function withoutHidden(
 }
 
 /** By data key: the text of a list's item, and several chosen items as one text. */
-function readable(stored: ReadonlyMap<string, unknown>, template: Template): Map<string, unknown> {
+function readable(
+  stored: ReadonlyMap<string, unknown>,
+  template: Template,
+  translate: Translate,
+): Map<string, unknown> {
   const values = new Map<string, unknown>();
   const textOf = storedTexts(template);
   const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
   for (const [key, value] of stored) {
     if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
-    const shown = stored.get(`${key}-display`) || textOf(removeKeyIndices(key), value);
+    const plainKey = removeKeyIndices(key);
+    const shown = translate(plainKey, stored.get(`${key}-display`) || textOf(plainKey, value));
     if (isEmpty(shown)) continue;
     const [, field] = CHOSEN_ITEM.exec(key) ?? [];
-    const isChosenItem = field && chosen.has(`${removeKeyIndices(key)}-display`);
+    const isChosenItem = field && chosen.has(`${plainKey}-display`);
     if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
     else values.set(key, shown);
   }

@@ -45,7 +45,7 @@ const MOST_COLUMNS = 100;
 export function outlineOf(form: ExportedForm, { language, pageIds = [] }: PrintOptions = {}): Block[] {
   const reader = form.read("print");
   const pages = form.pages(language).filter(({ itemId = "" }) => !pageIds.length || pageIds.includes(itemId));
-  const outline = new Outline(reader, form.valuesIn(reader, pages));
+  const outline = new Outline(reader, form.valuesIn(reader, pages, language));
   return [...outline.below(reader.partsOf(pages))];
 }
 

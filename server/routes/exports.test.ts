@@ -130,6 +130,12 @@ test("results read in files as on the screen of who has ordered them", async () 
   );
 });
 
+test("a PDF has the items of lists in its reader's language", async () => {
+  const pdf = await exported("pdf", { formIds: [inspection.formId], language: "no" });
+  const { text } = await extractText(new Uint8Array(pdf), { mergePages: true });
+  expect(text).toMatch(/Manglende merkelapp|Hoppende sting/);
+});
+
 test("an Excel template and a data view give their own columns", async () => {
   const listed = (await admin.get(`export/excel/templates/${inspection.templateId}`)).json;
   const { fileName, fileNameWithoutExtension } = listed[1];
