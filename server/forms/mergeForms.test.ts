@@ -117,6 +117,10 @@ test("rules add up, join, and leave conflicts to the user", () => {
     ["items.1.code", "y"],
     ["items.1.qty", 2],
   ]);
+  const item = (text: string, f?: string) => ({ town: "1", "town-display": text, "town-filter": f });
+  const towns = [item("Boston", "US"), item("Berlin", "DE"), item("Boston, MA")];
+  const texts = merge(towns, { rules }, Object.keys(towns[0])).filter(([key]) => key === "town-display");
+  expect(texts.map(([, text]) => text)).toEqual(["Boston", "Berlin"]);
   const map = [{ sourceKey: "items.code", targetKey: "codes" }];
   const join = [{ operation: MERGE_RULES_JOIN, operationKey: "items.code" }];
   expect(merge(sources, { mapAllKeys: false, map, rules: join }, ["codes"])).toEqual([["codes", "x, y"]]);

@@ -12,6 +12,7 @@ import {
   withMedia,
 } from "../../src/base/templates/fieldMedia.ts";
 import {
+  areOfOneItem,
   type DetailEnds,
   detailEnds,
   type FieldValue,
@@ -181,7 +182,7 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
   const { k } = values[0];
   switch (rule?.operation) {
     case Const.MERGE_RULES_WRITE_CONFLICT:
-      return uniqueValues(values);
+      return [...groupBy(values, ({ v }) => v).values()].flatMap(differentItems);
     case Const.MERGE_RULES_SUM:
       return [{ k, v: sumOf(filled.map(({ v }) => Number(v) || 0)), details: new Map() }];
     case Const.MERGE_RULES_MAX:
@@ -193,6 +194,13 @@ function combined(values: FieldValue[], rule: MergeRule | undefined): FieldValue
     default:
       return values.slice(0, 1);
   }
+}
+
+function differentItems(values: FieldValue[]): FieldValue[] {
+  const different: FieldValue[] = [];
+  for (const value of values)
+    if (!different.some(({ details }) => areOfOneItem(details, value.details))) different.push(value);
+  return different;
 }
 
 function byValue(one: FieldValue, other: FieldValue): number {

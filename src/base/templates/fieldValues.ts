@@ -79,6 +79,12 @@ export function uniqueValues(values: readonly FieldValue[]): FieldValue[] {
   return [...groupBy(values, ({ v }) => v).values()].map(([first]) => first);
 }
 
+/** Whether two details of equal values name one item: the parts of a list can number their items anew. */
+export function areOfOneItem(one: FieldValue["details"], other: FieldValue["details"]): boolean {
+  const [part, otherPart] = [one.get("-filter"), other.get("-filter")];
+  return isBlank(part) || isBlank(otherPart) || part === otherPart;
+}
+
 /** What a schema says of details. "colour-note" can be a field of its own beside "colour". */
 export function detailEnds(keyMap: readonly KeyMapRow[]): DetailEnds {
   const keys = new Set(keyMap.map(({ key }) => key));

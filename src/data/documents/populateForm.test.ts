@@ -27,6 +27,13 @@ beforeEach(() => {
 });
 afterEach(() => Templates.reset());
 
+/** One of several items that have the same value. */
+const itemAt = (k: string, text: string, part: string): DataEntry[] => [
+  { k, v: "1" },
+  { k: `${k}-display`, v: text },
+  { k: `${k}-filter`, v: part },
+];
+
 interface Content {
   data?: DataEntry[];
   files?: FileRef[];
@@ -90,6 +97,12 @@ test.each<[string, Partial<MergeTemplateData>, Content, Content]>([
     { mapAllKeys: true },
     { data: [{ k: "a", v: 2 }] },
     { data: [{ k: "a", v: 1 }] },
+  ],
+  [
+    'Conflicting values "Berlin" and "Boston" found for key "supplier"',
+    { map: [{ sourceKey: "maker", targetKey: "supplier" }], mapAllKeys: true },
+    { data: itemAt("maker", "Berlin", "DE") },
+    { data: itemAt("supplier", "Boston", "US") },
   ],
   [
     'Conflicting files "2" and "1" found for key "photo"',

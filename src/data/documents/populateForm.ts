@@ -10,6 +10,7 @@ import {
   withMedia,
 } from "../../base/templates/fieldMedia";
 import {
+  areOfOneItem,
   type DetailEnds,
   detailEnds,
   type FieldValue,
@@ -118,14 +119,18 @@ class MixedContent {
     const incoming = { k, v, details };
     if (this.#mayConflict(sourceKey)) {
       if (!this.#places.has(k)) this.#add({ k, v: "", details: new Map() });
-      if (isSame(this.#valueOf(k), v)) this.#put(incoming);
+      if (this.#isPresent(incoming)) this.#put(incoming);
       else this.#add(incoming);
       return;
     }
-    const present = this.#valueOf(k);
-    const differ = hasValue(present) && hasValue(v) && !isSame(present, v);
-    if (differ && !this.#decided.size)
-      throw new Obstacle(`Conflicting values ${quote(v)} and ${quote(present)} found for key ${quote(k)}`);
+    const present = this.#presentAt(k);
+    const differ = hasValue(present?.v) && hasValue(v) && !this.#isPresent(incoming);
+    if (present && differ && !this.#decided.size) {
+      const [one, other] = (isSame(present.v, v) ? [textOf(incoming), textOf(present)] : [v, present.v]).map(
+        quote,
+      );
+      throw new Obstacle(`Conflicting values ${one} and ${other} found for key ${quote(k)}`);
+    }
     this.#put(incoming);
   }
 
@@ -178,9 +183,15 @@ class MixedContent {
     return this.#decided.has("") || this.#decided.has(removeKeyIndices(sourceKey));
   }
 
-  #valueOf(key: string): unknown {
+  #presentAt(key: string): FieldValue | undefined {
     const place = this.#places.get(key);
-    return place === undefined ? undefined : this.values[place].v;
+    return place === undefined ? undefined : this.values[place];
+  }
+
+  /** Whether a field holds this already. */
+  #isPresent({ k, v, details }: FieldValue): boolean {
+    const present = this.#presentAt(k);
+    return isSame(present?.v, v) && (!present || areOfOneItem(present.details, details));
   }
 
   #put(value: FieldValue): void {
@@ -190,9 +201,7 @@ class MixedContent {
       return;
     }
     const present = this.values[place];
-    const details = isSame(present.v, value.v)
-      ? new Map([...present.details, ...value.details])
-      : value.details;
+    const details = this.#isPresent(value) ? new Map([...present.details, ...value.details]) : value.details;
     this.values[place] = { ...value, details };
   }
 
@@ -200,6 +209,10 @@ class MixedContent {
     if (!this.#places.has(value.k)) this.#places.set(value.k, this.values.length);
     this.values.push(value);
   }
+}
+
+function textOf({ v, details }: FieldValue): unknown {
+  return details.get("-display") ?? v;
 }
 
 function hasValue(value: unknown): boolean {
