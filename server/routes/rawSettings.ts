@@ -36,9 +36,11 @@ export function rawSettingRoutes(app: Api, { store, vault }: Server): void {
   app.put("/account/odbcexports", takes(sentExports), async ({ caller, body }) => {
     const stored = settingsOf(caller);
     const masks = new SecretMasks(vault, stored.secrets);
-    const templateIds = stored.databaseExports.flatMap((each) => each.templateIds ?? []);
+    const templatesOf = (exports: AccountSettings["databaseExports"]) => ({
+      templateIds: exports.flatMap((each) => each.templateIds ?? []),
+    });
+    mustKnowIds(store, caller, templatesOf(body), templatesOf(stored.databaseExports));
     const databaseExports = body.map((sent) => {
-      mustKnowIds(store, caller, sent, { templateIds });
       const masked = sent.connectionString?.replace(
         PASSWORD,
         (_, name, secret) => name + masks.maskFor(secret),

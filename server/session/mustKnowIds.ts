@@ -38,7 +38,9 @@ export function mustKnowIds(store: Store, caller: Caller, sent: Item, stored: It
   };
   for (const [member, test] of Object.entries(tests)) {
     const before = [stored[member]].flat();
-    if ([sent[member]].flat().some((id) => typeof id === "string" && !before.includes(id) && test(id)))
+    // Both can be long: few ids are foreign, so only those are looked for among the stored ones.
+    const ids = [...new Set([sent[member]].flat())];
+    if (ids.some((id) => typeof id === "string" && test(id) && !before.includes(id)))
       throw new Refusal(403, `"${member}" names something of another company.`);
   }
 }
