@@ -2,7 +2,13 @@ import { action, actionBound, observable, observableRef } from "mobx";
 import { clock } from "../../base/dates/clock";
 import { reportFailure } from "../../base/events/reportFailure";
 import { failure, type RequestOptions } from "../../base/transfer/http";
-import { applyChange, applyChanges, changesBetween } from "../../base/values/applyChange";
+import {
+  applyChange,
+  applyChanges,
+  changedSince,
+  changesBetween,
+  recordSince,
+} from "../../base/values/applyChange";
 import { isObject } from "../../base/values/isObject";
 import { Request } from "../../core/requests/Request";
 import { Template } from "../../data/templates/Template";
@@ -28,6 +34,8 @@ export class RawController extends ViewController<RawInputs> {
   #list: RawList | undefined;
   /** The settings as the user has seen them before changing them. */
   #shown: unknown;
+  /** What was sent since. The server may have it, although no answer says so. */
+  #sent: unknown[] = [];
 
   constructor(inputs: RawInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -100,7 +108,8 @@ export class RawController extends ViewController<RawInputs> {
     if (jsonData === undefined) return () => exchange({ method: "PUT", url, rawData: text });
     return async () => {
       const present = readJson(await exchange({ url }));
-      const merged = changedAgain(present, this.#shown, jsonData);
+      const merged = changedAgain(present, [this.#shown, ...this.#sent], jsonData);
+      this.#sent.push(jsonData);
       return exchange({ method: "PUT", url, jsonData: merged });
     };
   }
@@ -129,6 +138,7 @@ export class RawController extends ViewController<RawInputs> {
   #show(text: string | undefined): void {
     this.text = text;
     this.#shown = readJson(text ?? "");
+    this.#sent = [];
     this.isDirtyPayload = false;
   }
 
@@ -140,11 +150,15 @@ export class RawController extends ViewController<RawInputs> {
 /** Saves, and returns the text of what the server holds then. */
 type Sending = () => Promise<string>;
 
-/** The settings as they are now, with what the user has changed of those that were shown. */
-function changedAgain(present: unknown, shown: unknown, edited: unknown): unknown {
+/** The settings as they are now, with what the user has changed of those that were shown, and sent since. */
+function changedAgain(present: unknown, [shown, ...sent]: unknown[], edited: unknown): unknown {
   if (isObject(present) && isObject(shown) && isObject(edited))
-    return applyChanges(present, edited, changesBetween(shown, edited));
-  return applyChange(present, shown, edited);
+    return applyChanges(
+      present,
+      edited,
+      changesBetween(recordSince(shown, sent.filter(isObject), edited), edited),
+    );
+  return applyChange(present, changedSince(shown, sent, edited), edited);
 }
 
 /** The answer, indented when it is JSON. Settings can be any text, but a web page comes from the network. */

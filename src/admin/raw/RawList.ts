@@ -1,5 +1,5 @@
 import { naming } from "../../base/transfer/http";
-import { withChanges } from "../../base/values/applyChange";
+import { recordSince, withChanges } from "../../base/values/applyChange";
 import { Request } from "../../core/requests/Request";
 
 type Item = Record<string, unknown>;
@@ -22,6 +22,8 @@ export class RawList {
   readonly #baseline: Map<unknown, Item>;
   /** JSON texts by id. An answer differs from what was sent: the server adds members of its own. */
   readonly #sent = new Map<unknown, string>();
+  /** Items by id that the server may have, although no answer says so. */
+  readonly #unanswered = new Map<unknown, Item[]>();
 
   constructor(
     readonly path: string,
@@ -58,6 +60,7 @@ export class RawList {
       const id = answer[idProperty];
       if (id !== edited[place][idProperty]) outcome.created.set(place, { [idProperty]: id });
       this.#baseline.set(id, answer);
+      this.#unanswered.delete(id);
       this.#sent.set(id, JSON.stringify({ ...edited[place], [idProperty]: id }));
     }
     return outcome;
@@ -69,8 +72,11 @@ export class RawList {
     const accepts = naming(this.idProperty);
     if (!known) return Request.post({ url: this.#urlOf(""), jsonData: item, once: true, accepts });
     const text = JSON.stringify(item);
-    if (isWritten(known, text) || text === this.#sent.get(id)) return undefined;
-    return Request.put({ url: this.#urlOf(id), jsonData: withChanges(known, item), accepts });
+    const unanswered = this.#unanswered.get(id) ?? [];
+    if (!unanswered.length && (isWritten(known, text) || text === this.#sent.get(id))) return undefined;
+    this.#unanswered.set(id, [...unanswered, item]);
+    const jsonData = withChanges(recordSince(known, unanswered, item), item);
+    return Request.put({ url: this.#urlOf(id), jsonData, accepts });
   }
 
   async #delete(item: Item): Promise<void> {

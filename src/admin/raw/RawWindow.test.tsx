@@ -111,6 +111,25 @@ test("what others have set in the same settings meanwhile stays", async () => {
     .toEqual({ mode: 2, hosts: ["b", "mine", "theirs"], theme: "dark" });
 });
 
+test("what is taken back after a lost answer is taken back on the server, too", async () => {
+  let stored = { tagId: "1", mode: 1 };
+  let isCut = true;
+  vi.stubGlobal("fetch", async (_: string, { body }: RequestInit) => {
+    if (body) stored = JSON.parse(String(body));
+    if (body && isCut) throw new TypeError("cut");
+    return Response.json(body ? stored : [stored]);
+  });
+  drawScreen(RawWindow, { endpoints: [tags] });
+  await expect.element(area).toBeEnabled();
+  const before = text();
+  await save('[{ "tagId": "1", "mode": 2 }]');
+  await expect.poll(() => stored.mode).toBe(2);
+  await expect.element(button("Save")).toBeEnabled();
+  isCut = false;
+  await save(before);
+  await expect.poll(() => stored).toMatchObject({ mode: 1, changedFrom: { mode: 2 } });
+});
+
 test("a template that was never uploaded has no settings yet", async () => {
   await drawScreen(RawWindow, { entity: new Template({ phantom: true }), endpoints: [tags] }).closed;
   await expect.element(page.getByText("Upload first.")).toBeVisible();

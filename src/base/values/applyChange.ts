@@ -47,6 +47,18 @@ export function changedSince(before: unknown, between: readonly unknown[], after
     });
 }
 
+/** Like `changedSince`, for each member of a record. */
+export function recordSince<T extends object>(before: T, between: readonly T[], after: T): T {
+  if (between.length === 0) return before;
+  const [now, ...states] = [after, before, ...between] as ChangedFrom[];
+  const names = Object.keys(Object.assign({}, ...states));
+  const held = (name: string) => {
+    const [first, ...others] = states.map((state) => state[name]);
+    return changedSince(first, others, now[name]);
+  };
+  return Object.fromEntries(names.map((name) => [name, held(name)])) as T;
+}
+
 /** What differs between two states of a record, as it was before. */
 export function changesBetween(before: object, after: object): ChangedFrom {
   const [old, next] = [before, after] as ChangedFrom[];

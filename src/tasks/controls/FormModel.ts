@@ -1,6 +1,6 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
 import { mayHaveArrived } from "../../base/transfer/http";
-import { applyChanges, changedSince, changesBetween } from "../../base/values/applyChange";
+import { applyChanges, changesBetween, recordSince } from "../../base/values/applyChange";
 import type { FieldProps } from "../../embedded/controls/ControlledField";
 import { translate as t } from "../../embedded/translations/useTranslate";
 
@@ -92,15 +92,7 @@ export class FormModel<Values extends object> {
 
   /** The state that the present values are told from. */
   get #before(): Values {
-    const { saved, sent, values } = this;
-    if (!sent.length) return saved;
-    const before = (name: keyof Values) =>
-      changedSince(
-        saved[name],
-        sent.map((each) => each[name]),
-        values[name],
-      );
-    return Object.fromEntries(this.#names.map((name) => [name, before(name)])) as Values;
+    return recordSince(this.saved, this.sent, this.values);
   }
 
   get #names(): (keyof Values)[] {
