@@ -13,21 +13,19 @@ export function sharedTags(store: Store, tenant: Tenant): Tag[] {
   const offered = store.tags.where((tag) => tag.syncInject === true && partnerships.has(tag.tenantId));
   if (!offered.length) return [];
   const templates = store.templates.where((each) => receives(tenant, each, partnerships.get(each.tenantId)));
-  const roles = store.roles.where((role) => role.tenantId === tenantId);
-  return offered
-    .map(({ syncInject, ...tag }) => ({
-      ...tag,
-      syncInjectOriginId: tag.tagId,
-      templateIds: templates
-        .filter((template) => template.tenantId === tag.tenantId && appliesTo(tag, template.templateId))
-        .map(({ templateId }) => templateId),
-      userRoleIds: roles
-        .filter(({ syncInjectOriginId }) => tag.userRoleIds.some((id) => id === syncInjectOriginId))
-        .map(({ roleId }) => roleId),
-      authorizations: [],
-      divs: [],
-    }))
-    .filter(({ templateIds }) => templateIds.length > 0);
+  const handedOn = store.roles.where(
+    (role) => role.tenantId === tenantId && Boolean(role.syncInjectOriginId),
+  );
+  return offered.flatMap(({ syncInject, ...tag }) => {
+    const templateIds = templates
+      .filter((template) => template.tenantId === tag.tenantId && appliesTo(tag, template.templateId))
+      .map(({ templateId }) => templateId);
+    if (!templateIds.length) return [];
+    const userRoleIds = handedOn
+      .filter(({ syncInjectOriginId = "" }) => tag.userRoleIds.includes(syncInjectOriginId))
+      .map(({ roleId }) => roleId);
+    return { ...tag, syncInjectOriginId: tag.tagId, templateIds, userRoleIds, authorizations: [], divs: [] };
+  });
 }
 
 export function appliesTo({ templateIds }: Pick<Tag, "templateIds">, templateId: string): boolean {
