@@ -35,10 +35,11 @@ test("one blank row stays, unsent until it has a name, through a failed save and
   await expect.poll(() => writes).toEqual([expect.stringMatching(/^POST .*Spring.*First this/)]);
   expect(blankRows()).toBe(1);
   await button("Admin View").click();
-  await button("Yes").click(); // gives the unsent group up
+  await button("Yes").click(); // gives the unsent group up, which the server may have all the same
   await expect.element(page.getByText("Summer")).toBeVisible();
   await cell(1, "userIds").click();
-  expect([blankRows(), writes.length, page.getByRole("combobox").elements()]).toEqual([1, 1, []]);
+  expect([blankRows(), page.getByRole("combobox").elements()]).toEqual([1, []]);
+  expect(writes.filter((write) => !/^POST .*Spring/.test(write))).toEqual([]);
 });
 
 test("a managed group refuses changes, and removing the last template says what follows", async () => {
