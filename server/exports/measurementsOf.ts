@@ -85,8 +85,9 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
     return {
       items: "samples",
       columns: [
-        ["Parameter", member("parameter")],
+        place,
         ["CASRN", member("cas")],
+        ["Parameter", member("parameter")],
         ["Test Method", member("method")],
         ["Unit", member("unit")],
         ...(mdlWidth === 0 ? [] : [["MDL", member("mdl", amount)] satisfies Column]),

@@ -153,6 +153,7 @@ class Outline {
         return numberOf(path, { ...column, startCount: column.startCount || 1 });
       if (column.xtype === "vexo-attachmentcol")
         return this.reader.attachmentsOf({ place: path + key }).join("\n");
+      if (column.xtype === "checkcol") return checkText(this.values.get(path + key), column).trim();
       const text = shownText(this.values.get(path + key), column) || plainText(column.emptyCellText);
       // Names of groups may begin with a number and a line, which only give them their order.
       return key === component.group ? text.replace(/^\d+\|/, "") : text;
