@@ -3,6 +3,7 @@ import { readMeasurements, type StoredRow } from "../../src/base/calculation/rea
 import { fractionText } from "../../src/base/numbers/fractions.ts";
 import { plainNumber, sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { showNumber } from "../../src/base/numbers/shownNumbers.ts";
+import { compareValues } from "../../src/base/records/compareValues.ts";
 import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import { type NamedRow, nameEntries } from "../../src/base/templates/nameEntries.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
@@ -14,6 +15,8 @@ type Column = [head: string, textIn: (row: StoredRow, position: number) => strin
 interface Layout {
   /** The member of a row that lists its sizes, samples or items. */
   items: string;
+  /** The member by which the screen groups the rows. */
+  group?: string;
   columns: Column[];
   /** What a row has for one of them. */
   entryText(entry: StoredRow): string;
@@ -25,7 +28,11 @@ interface Layout {
 export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: string): PrintedTable {
   const layout = layouts[table.xtype](table, form.document.getValue(`${dataKey}-format`) ?? table.format);
   const stored = Object.values(readMeasurements(form, dataKey));
-  const { rows, names } = nameEntries(stored, layout.items) ?? { rows: [], names: [] };
+  const { rows: named, names } = nameEntries(stored, layout.items) ?? { rows: [], names: [] };
+  const { group } = layout;
+  const rows = group
+    ? [...named].sort((one, other) => compareValues(one.row[group], other.row[group]))
+    : named;
   const entryOf = ({ entries }: NamedRow, name: string): StoredRow =>
     entries.find(([own]) => own === name)?.[1] ?? {};
   const texts = rows.map((each, position) => [
@@ -84,6 +91,7 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
       _ === NOT_DETECTED ? "ND" : typeof _ === "number" ? plainNumber(_) : "—";
     return {
       items: "samples",
+      group: "method",
       columns: [
         place,
         ["CASRN", member("cas")],

@@ -4,11 +4,16 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { outlineOf } from "./outlineOf.ts";
 
-/** What a document prints that has one value in the first of two fields. */
-function print(xtype: string, value: string) {
+/** What a document prints that has values in the first of two fields, "a". */
+function print(xtype: string, values: Record<string, string>) {
   const items = ["a", "b"].map((key) => ({ xtype: key === "a" ? xtype : "textfield", key, fieldLabel: key }));
   const template = { name: "T", pages: [{ xtype: "page", items }], keyMap: [], files: [], attachments: [] };
-  const content = { templateId: "t", tags: [], files: [], data: [{ k: "a", v: value }] };
+  const content = {
+    templateId: "t",
+    tags: [],
+    files: [],
+    data: Object.entries(values).map(([k, v]) => ({ k, v })),
+  };
   const access = {
     caller: { tenant: {}, tenantId: "c" },
     store: { templates: { get: () => template } },
@@ -22,7 +27,7 @@ const end = { kind: "text", text: "This print ends here: the document is too lon
 
 test("a sheet with one long row and many empty ones is cut, and says where", () => {
   const rows = [...Array(60_000).fill([]), Array(60_000).fill("x")];
-  const [, table, ...notes] = print("flextable", JSON.stringify(rows));
+  const [, table, ...notes] = print("flextable", { a: JSON.stringify(rows) });
   expect(table).toMatchObject({ kind: "table" });
   expect(notes).toEqual([
     { kind: "text", text: "Only 100 of 60000 columns are printed." },
@@ -32,7 +37,16 @@ test("a sheet with one long row and many empty ones is cut, and says where", () 
 });
 
 test("an endless text is cut", () => {
-  const [value, note] = print("textarea", "word ".repeat(500_000));
+  const [value, note] = print("textarea", { a: "word ".repeat(500_000) });
   expect(value).toMatchObject({ label: "a", text: expect.stringMatching(/ … \(cut\)$/) });
   expect(note).toEqual(end);
+});
+
+test("chemical tests are counted in the order of their methods, as on the screen", () => {
+  const methods = ["ISO 2", "", "ISO 10", "ISO 2"];
+  const rows = methods.map((method, row) => [`a.${row}.method`, method]);
+  const names = methods.map((_, row) => [`a.${row}.parameter`, `P${row}`]);
+  const [, table] = print("chemicaltesttable", Object.fromEntries([...rows, ...names]));
+  const cells = table.kind === "table" ? table.rows.map(([place, , parameter]) => place + parameter) : [];
+  expect(cells).toEqual(["1P0", "2P3", "3P2", "4P1"]);
 });
