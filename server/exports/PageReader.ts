@@ -9,7 +9,7 @@ import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { plainText } from "./shownText.ts";
+import { plainText, withoutMarkup } from "./shownText.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
 export interface Part {
@@ -115,7 +115,8 @@ export class PageReader {
         const chosen = this.choiceOf(part);
         if (chosen) yield { k: place, v: plainText(chosen.component.boxLabel) || this.valueOf(part) };
       } else {
-        if (component.key && !part.rows) yield* this.#entriesOf(part);
+        if (component.key && !part.rows)
+          for (const { k, v } of this.#entriesOf(part)) yield { k, v: withoutMarkup(v, component) };
         yield* this.entriesIn(part.parts);
         for (const row of part.rows ?? []) yield* this.entriesIn(row.parts);
       }
@@ -185,7 +186,7 @@ export class PageReader {
       for (const { position, cells } of rows)
         for (const [name, value] of Object.entries(cells))
           if (name === key || name.startsWith(`${key}-`))
-            yield* cellEntries(`${place}.${position}.${name}`, value);
+            yield* cellEntries(`${place}.${position}.${name}`, withoutMarkup(value, column));
       const total = `${place}-${key}-${column.summaryType}`;
       const v = this.form.document.getValue(total);
       if (v !== null) yield { k: total, v };

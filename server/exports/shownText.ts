@@ -26,8 +26,14 @@ export function shownText(stored: unknown, field: PageComponent): string {
     const time = parseDate(value, STORED_TIME);
     return time ? formatDate(time, format ?? STORED_TIME) : value;
   }
-  const mayHoldMarkup = xtype === "displayfield" && !field.htmlEncode;
-  return mayHoldMarkup ? plainText(value) : xtype === "gridcol" ? value.replace(/<br\s*\/?>/gi, "\n") : value;
+  return value;
+}
+
+/** Some fields show markup as such, and whoever can't type a line break into a cell writes "<br>". */
+export function withoutMarkup(value: unknown, { xtype, htmlEncode }: PageComponent): unknown {
+  if (typeof value !== "string") return value;
+  if (xtype === "displayfield" && !htmlEncode) return plainText(value);
+  return xtype === "gridcol" ? value.replace(/<br\s*\/?>/gi, "\n") : value;
 }
 
 const CHECKED = "☑";

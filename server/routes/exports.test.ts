@@ -201,6 +201,7 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     field("textfield", "remark"),
     { xtype: "container", hidden: true, items: [field("textfield", "code", ticked)] },
     field("textfield", "reason", ticked),
+    field("displayfield", "hint", { ...ticked, value: "<b>Seen</b> twice" }),
   ];
   const conditionalStyles = [{ rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } }];
   const keyMap = ["order", "reason"].map((key) => ({ key, type: "string" }));
@@ -216,8 +217,8 @@ test("a workbook holds the fields that were ticked for it, also those for files 
   const { formId } = (await admin.post("form/", { templateId, title: "T", data })).json;
   const [sheet] = await readExcelFile(await exported("xls", { formIds: [formId] }));
   expect(sheet.data).toEqual([
-    ["Document Id", "Document", "ORDER", "CODE"],
-    [formId, "T", "order", "code"],
+    ["Document Id", "Document", "ORDER", "CODE", "HINT"],
+    [formId, "T", "order", "code", "Seen twice"],
   ]);
 });
 
