@@ -14,3 +14,18 @@ export async function sendLong(
   const answer = [Buffer.from(start), ...pieces, Buffer.from(end)];
   return reply.type("application/json; charset=utf-8").send(Readable.from(answer, { objectMode: false }));
 }
+
+/** Sends a list whose members are made one after another, so that the memory never holds all of them. */
+export function sendEach<T>(
+  reply: FastifyReply,
+  items: readonly T[],
+  answerFor: (item: T) => unknown,
+): FastifyReply {
+  function* pieces() {
+    yield "[";
+    for (const [place, item] of items.entries()) yield (place ? "," : "") + JSON.stringify(answerFor(item));
+    yield "]";
+  }
+  const answer = Readable.from(pieces(), { objectMode: false });
+  return reply.type("application/json; charset=utf-8").send(answer);
+}

@@ -17,6 +17,7 @@ import {
   texts,
   withOthers,
 } from "../http/schemas.ts";
+import { sendEach } from "../http/sendLong.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import { changesBetween } from "../lists/changesBetween.ts";
@@ -65,17 +66,17 @@ export function listRoutes(app: Api, { store }: Server): void {
   app.post(
     "/list/sync",
     takes(some({ timestamps: Type.Record(text, text), limit: flag }), manyIds),
-    async ({ caller, body: { timestamps = {}, limit = true } }) =>
-      visibleLists(store, caller)
-        .filter(({ listId }) => !limit || listId in timestamps)
-        .map((list) => populate(store, list))
-        .map((list) => {
-          const hidden = !reaches(store, caller, list);
-          const { listId, lastChange } = list;
-          return lastChange <= (timestamps[listId] ?? "")
-            ? { listId, unchanged: true, hidden }
-            : { ...shown(list), hidden };
-        }),
+    async ({ caller, body: { timestamps = {}, limit = true } }, reply) => {
+      const wanted = visibleLists(store, caller).filter(({ listId }) => !limit || listId in timestamps);
+      return sendEach(reply, wanted, (list) => {
+        const hidden = !reaches(store, caller, list);
+        const populated = populate(store, list);
+        const { listId, lastChange } = populated;
+        return lastChange <= (timestamps[listId] ?? "")
+          ? { listId, unchanged: true, hidden }
+          : { ...shown(populated), hidden };
+      });
+    },
   );
 
   app.post("/list", takes(sentList, listLimits), async (request) => {

@@ -1,4 +1,5 @@
 import { type Database, named } from "./Database.ts";
+import { LongMembers, MOST_HELD } from "./LongMembers.ts";
 import { type Sql, sql } from "./sql.ts";
 
 /** Anything the server keeps: the members it knows, and whatever else a client sent along. */
@@ -25,11 +26,18 @@ export abstract class Items<T extends Item> {
 
   /** Stores a new item, or puts it in the place of the one with its id, which is given where it is at hand. */
   put(item: T, _before?: T): T {
+    this.write(item);
+    return item;
+  }
+
+  /** Returns the length of the item's JSON. */
+  protected write(item: T): number {
+    const json = JSON.stringify(item);
     this.database.write(
-      sql`INSERT INTO ${this.rows} (id, item) VALUES (${this.idOf(item)}, ${JSON.stringify(item)})
+      sql`INSERT INTO ${this.rows} (id, item) VALUES (${this.idOf(item)}, ${json})
           ON CONFLICT (id) DO UPDATE SET item = excluded.item`,
     );
-    return item;
+    return json.length;
   }
 
   /** Changes some members of a stored item. */
@@ -55,9 +63,10 @@ export abstract class Items<T extends Item> {
   }
 }
 
-/** Items of which there are few: all of them are also held in memory. Never change one in place. */
+/** Items of which there are few: all of them are also held in memory, but for what is long. Never change one in place. */
 export class Collection<T extends Item> extends Items<T> {
   #cache: Map<string, T> | undefined;
+  #long = this.#longMembers();
 
   get size(): number {
     return this.#items.size;
@@ -80,14 +89,18 @@ export class Collection<T extends Item> extends Items<T> {
   }
 
   override put(item: T): T {
-    super.put(item);
-    this.#changing().set(this.idOf(item), item);
+    const id = this.idOf(item);
+    this.#long.settle(this.get(id));
+    const length = this.write(item);
+    this.#changing().set(id, this.#long.heldOf(id, item, length));
     return item;
   }
 
   override remove(id: string): void {
+    this.#long.settle(this.get(id));
     super.remove(id);
     this.#changing().delete(id);
+    this.#long.forget(id);
   }
 
   /** Takes an id out of this list of every item. */
@@ -105,20 +118,45 @@ export class Collection<T extends Item> extends Items<T> {
     this.database.write(
       sql`UPDATE ${this.rows} SET item = json_remove(item, ${path}) WHERE json_extract(item, ${path}) IS NOT NULL`,
     );
-    this.#cache = undefined;
+    this.#drop();
   }
 
   get #items(): Map<string, T> {
-    this.#cache ??= new Map(
-      this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`).map((item) => [this.idOf(item), item]),
-    );
+    this.#cache ??= this.#readAll();
     return this.#cache;
   }
 
+  /** Long items are read one by one: all at once could take more memory than there is. */
+  #readAll(): Map<string, T> {
+    const rows = this.database.read<string>(
+      sql`SELECT CASE WHEN length(item) > ${MOST_HELD} THEN json_quote(id) ELSE item END FROM ${this.rows} ORDER BY seq`,
+    );
+    return new Map(
+      rows.map((json) => {
+        const found: T | string = JSON.parse(json);
+        if (typeof found !== "string") return [this.idOf(found), found];
+        const { item, length } = this.#read(found);
+        return [found, this.#long.heldOf(found, item, length)];
+      }),
+    );
+  }
+
+  #read(id: string): { item: T; length: number } {
+    const json = this.database.first<string>(sql`SELECT item FROM ${this.rows} WHERE id = ${id}`) ?? "{}";
+    return { item: JSON.parse(json), length: json.length };
+  }
+
+  #longMembers(): LongMembers<T> {
+    return new LongMembers<T>((id) => this.#read(id));
+  }
+
+  #drop(): void {
+    this.#cache = undefined;
+    this.#long = this.#longMembers();
+  }
+
   #changing(): Map<string, T> {
-    this.database.afterRollback(() => {
-      this.#cache = undefined;
-    });
+    this.database.afterRollback(() => this.#drop());
     return this.#items;
   }
 }
