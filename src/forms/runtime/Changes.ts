@@ -2,9 +2,6 @@ import { runInAction } from "mobx";
 import type { Component } from "../../ui/Component";
 import type { OpenForm } from "./OpenForm";
 
-/** A field can be hidden by its own result, and shown again without one. */
-const MOST_ROUNDS = 20;
-
 /**
  * Does what a user, a formula or a scanner changes as a whole: all values are written first, then formulas, rules
  * and captions follow once, and the page is drawn once.
@@ -66,12 +63,11 @@ export class Changes {
 
   #settle(): void {
     this.form.calculations.settle();
-    for (let round = 0; this.#keys.length > 0; round += 1) {
+    while (this.#keys.length > 0) {
       const keys = this.#keys;
       this.#keys = [];
       this.form.styles.update(keys);
       this.form.captions.update(keys);
-      if (round < MOST_ROUNDS) this.form.clearedResults.renew();
       this.form.calculations.settle();
     }
     this.form.captions.markPages();

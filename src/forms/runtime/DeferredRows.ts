@@ -1,5 +1,4 @@
 import { RowSet } from "../../base/calculation/RowSet";
-import { outerRow } from "../../base/calculation/rowsOfKeys";
 import { clock, type Timer } from "../../base/dates/clock";
 import type { Component } from "../../ui/Component";
 import { Container } from "../../ui/components/Container";
@@ -100,7 +99,6 @@ export class DeferredRows {
       row.set({ isOpening: true });
       form.styles.updateBelow(row.keyPath);
       row.set({ isOpening: undefined });
-      form.clearedResults.renew(new RowSet().add(outerRow(row.keyPath) ?? 0));
       if (row.owner?.wasDrawn) autoFillRows(form, [row]);
     });
   }

@@ -287,31 +287,3 @@ test("what is removed with hidden fields changes results, rules and title, which
   await left;
   expect([valuesOf(document), document.title, document.valid]).toEqual([{ kind: "free" }, "free ", true]);
 });
-
-test("a calculated field that is cleared when hidden has no result while it is, also after opening again", async () => {
-  const fields = [
-    { xtype: "textfield", key: "kind" },
-    { xtype: "numberfield", key: "fee", clearHiddenData: true },
-    { xtype: "numberfield", key: "total" },
-  ];
-  const settings = {
-    calculations: [
-      { formula: "{fee} + {price}", display: "{total}" },
-      { formula: "{price} / 10", display: "{fee}" },
-    ],
-    conditionalStyles: [{ rule: "{kind} == 'gift'", fields: ["fee"], config: { hidden: true } }],
-  };
-  const document = {
-    data: Object.entries({ kind: "gift", price: 50, total: 50 }).map(([k, v]) => ({ k, v })),
-  };
-  const { controller, document: opened, find } = openTestForm(fields, { document, template: settings });
-  await clock.advance(1000);
-  expect([valuesOf(opened), opened.dirty]).toEqual([{ kind: "gift", price: 50, total: 50 }, false]);
-  find<BaseField>("kind").setValue("order");
-  await clock.advance(1000);
-  expect(valuesOf(opened)).toEqual({ kind: "order", price: 50, fee: 5, total: 55 });
-  find<BaseField>("kind").setValue("gift");
-  await clock.advance(1000);
-  expect(valuesOf(opened)).toEqual({ kind: "gift", price: 50, total: 50 });
-  controller.release();
-});
