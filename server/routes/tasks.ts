@@ -52,7 +52,7 @@ export function taskRoutes(app: Api, { store }: Server): void {
   app.post("/taskevent", takes(sentTask), async (request) => {
     const id = idForNew(request);
     const access = new FormAccess(store, request.caller);
-    return withoutTenant(store.tasks.get(id) ?? store.tasks.put(taskFrom(access, id, request.body)));
+    return withoutTenant(store.tasks.put(taskFrom(access, id, request.body, store.tasks.get(id))));
   });
 
   app.put("/taskevent/:id", takes(sentTask), async (request) => {

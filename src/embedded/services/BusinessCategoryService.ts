@@ -1,7 +1,7 @@
 import { reportFailure } from "../../base/events/reportFailure";
-import type { BusinessCategory, New } from "../records/taskSettings";
+import type { BusinessCategory } from "../records/taskSettings";
 import { store } from "../store/store";
-import type { ById, Change } from "./api/ApiClient";
+import type { ById, Change, Creation } from "./api/ApiClient";
 import type { BusinessCategoryApiService } from "./api/BusinessCategoryApiService";
 import { authGuard, writes } from "./authGuard";
 
@@ -19,7 +19,7 @@ export class BusinessCategoryService {
   }
 
   @writes
-  async createBusinessCategory(request: { body: New<BusinessCategory> }): Promise<void> {
+  async createBusinessCategory(request: Creation<BusinessCategory>): Promise<void> {
     await this.api.postBusinessCategory(request);
     this.#reload();
   }

@@ -61,7 +61,7 @@ test("the reload after a write joins no read from before it", async () => {
 test("a task that is stored counts as saved, also when the reload fails", async () => {
   const task = await newTask("Stored");
   await layer.server.client.order({ path: "taskevent", method: "GET", status: 500 });
-  expect(await tasks.createTask(task)).toMatchObject({
+  expect(await tasks.createTask(task, "editor")).toMatchObject({
     title: "Stored",
     assignee: { name: "Ingrid Solberg" },
   });
@@ -71,15 +71,15 @@ test("a task that is stored counts as saved, also when the reload fails", async 
 test("a task that is sent again after its answer was lost is there once", async () => {
   const task = await newTask("Only once");
   await layer.server.client.order({ path: "taskevent", method: "POST", drop: "answer" });
-  await expect(tasks.createTask(task)).rejects.toMatchObject({ name: "RequestError" });
-  await tasks.createTask(task);
-  expect(titles().filter((title) => title === "Only once")).toHaveLength(1);
-  await tasks.createTask(task);
-  expect(titles().filter((title) => title === "Only once")).toHaveLength(2);
+  await expect(tasks.createTask(task, "editor")).rejects.toMatchObject({ name: "RequestError" });
+  await tasks.createTask({ ...task, title: "Only once, and changed" }, "editor");
+  expect(titles().filter((title) => title.startsWith("Only once"))).toEqual(["Only once, and changed"]);
+  await tasks.createTask(task, "another editor");
+  expect(titles().filter((title) => title.startsWith("Only once"))).toHaveLength(2);
 });
 
 test("a deleted task leaves the list, also when its answer was lost and the reload fails", async () => {
-  await tasks.createTask(await newTask("Short-lived"));
+  await tasks.createTask(await newTask("Short-lived"), "editor");
   const { id } = taskCalled("Short-lived");
   await layer.server.client.order({ path: "taskevent/*", method: "DELETE", drop: "answer" });
   await expect(tasks.removeTask(id)).rejects.toMatchObject({ name: "RequestError" });
@@ -94,7 +94,7 @@ test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
     const task = await newTask("Not stored");
     await layer.server.client.order({ path: "taskevent*", status: 200, body, times: 3 });
     for (const attempt of [
-      () => tasks.createTask(task),
+      () => tasks.createTask(task, "editor"),
       () => tasks.updateTask(task, task),
       () => tasks.loadTasks(),
     ])
@@ -110,7 +110,7 @@ test("signed out, loads do nothing and writes fail", async () => {
   store.currentUser.setUser({ tenantId: "any", timeout: 0 });
   expect(await tasks.fetchTaskById(task.id)).toBeUndefined();
   const writes = [
-    tasks.createTask(task),
+    tasks.createTask(task, "editor"),
     tasks.removeTask(task.id),
     service("ITaskTypeService").updateTaskType(selectTaskTypes(store)[0], selectTaskTypes(store)[0]),
     service("IBusinessCategoryService").updateBusinessCategoriesOrder({ body: { ids: [] } }),

@@ -52,8 +52,8 @@ export class TaskService {
   }
 
   @writes
-  async createTask(task: New<StoredTask>): Promise<Task> {
-    const { data } = await this.#write(this.api.postTask({ body: convertToTaskApiModel(task) }));
+  async createTask(task: New<StoredTask>, key: string): Promise<Task> {
+    const { data } = await this.#write(this.api.postTask({ body: convertToTaskApiModel(task), key }));
     await this.#refreshAfterWrite();
     return formatTasks([data])[0];
   }

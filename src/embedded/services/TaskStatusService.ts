@@ -12,8 +12,8 @@ export class TaskStatusService {
     await statuses.load(this.api.getTaskStatuses(), ({ data }) => statuses.setTaskStatusesDict(data));
   }
 
-  async createTaskStatus(body: New<TaskStatus>): Promise<void> {
-    await unlessReset(this.api.postTaskStatus({ body }), ({ data }) =>
+  async createTaskStatus(body: New<TaskStatus>, key: string): Promise<void> {
+    await unlessReset(this.api.postTaskStatus({ body, key }), ({ data }) =>
       store.taskStatuses.addTaskStatus(data),
     );
   }

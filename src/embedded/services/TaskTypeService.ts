@@ -15,8 +15,10 @@ export class TaskTypeService {
   }
 
   @writes
-  async createTaskType(body: New<TaskType>): Promise<void> {
-    await unlessReset(this.api.postTaskType({ body }), ({ data }) => store.taskTypes.createTaskType(data));
+  async createTaskType(body: New<TaskType>, key: string): Promise<void> {
+    await unlessReset(this.api.postTaskType({ body, key }), ({ data }) =>
+      store.taskTypes.createTaskType(data),
+    );
   }
 
   @writes

@@ -1,6 +1,7 @@
 import { action, compareStructural, computed, observable, observableRef } from "mobx";
 import { mayHaveArrived } from "../../base/transfer/http";
 import { applyChanges, changesBetween, recordSince } from "../../base/values/applyChange";
+import { nanoId } from "../../base/values/ids";
 import type { FieldProps } from "../../embedded/controls/ControlledField";
 import { translate as t } from "../../embedded/translations/useTranslate";
 
@@ -8,6 +9,8 @@ export type Errors<Values> = { [Name in keyof Values]?: string };
 
 /** The values of an editor's form. They are checked at every change; a fault shows once its field has been changed. */
 export class FormModel<Values extends object> {
+  /** Distinguishes editors, also those of new records. */
+  readonly key = nanoId();
   @observableRef accessor values: Values;
   @observable accessor isSubmitting = false;
   @observableRef protected accessor saved: Values;

@@ -22,8 +22,6 @@ interface TaskEditorSettings {
   onEditorClose(): void;
 }
 
-let lastKey = 0;
-
 /** Creates, shows, changes and deletes one task. Failures are left to the application's error handler. */
 export class TaskEditorModel {
   /** In shown form. A new one has no id, and whatever is known of it beforehand. */
@@ -32,8 +30,6 @@ export class TaskEditorModel {
   @observable accessor isAsking = false;
   @observable private accessor hasType: boolean;
   @observable private accessor isDeleting = false;
-  /** Distinguishes editors, also those of new tasks. */
-  readonly key = ++lastKey;
   readonly form: TaskForm;
   readonly typeChoice: TaskTypeChoice;
 
@@ -143,7 +139,7 @@ export class TaskEditorModel {
 
   async #create({ id: _none, workflowId: _serversOwn, ...task }: StoredTask): Promise<void> {
     const inputFormIds = (this.settings.selectedForms ?? []).map(({ formId }) => formId);
-    const created = await service("ITaskService").createTask({ ...task, inputFormIds });
+    const created = await service("ITaskService").createTask({ ...task, inputFormIds }, this.form.key);
     this.settings.onAfterTaskCreate?.(created);
     showGhostMessage(t("ghost-message.create-success", { type: t("tasks.title.singular") }));
   }

@@ -142,7 +142,7 @@ const TaskEditorDrawer = observer(({ page }: PageProps) => {
       label={t("tasks.title.singular")}
       onEscape={() => editor?.askToClose()}
     >
-      {editor && <TaskEditor key={editor.key} editor={editor} additionalHeaderButtons={enlarge} />}
+      {editor && <TaskEditor key={editor.form.key} editor={editor} additionalHeaderButtons={enlarge} />}
     </Drawer>
   );
 });

@@ -16,7 +16,7 @@ import { SettingsList } from "./SettingsList";
 export const categoryKind: SettingKind<BusinessCategory> = {
   texts: "business-categories",
   load: () => service("IBusinessCategoryService").loadBusinessCategories(true),
-  create: (body) => service("IBusinessCategoryService").createBusinessCategory({ body }),
+  create: (body, key) => service("IBusinessCategoryService").createBusinessCategory({ body, key }),
   update: (body) => service("IBusinessCategoryService").updateBusinessCategory({ body }),
   remove: ({ id }) => service("IBusinessCategoryService").removeBusinessCategory({ path: { id } }),
   deleteQuestion: () => ({

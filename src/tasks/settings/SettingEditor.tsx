@@ -38,7 +38,9 @@ export const SettingEditor = observer(function SettingEditor<T extends Setting, 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!canSubmit) return;
-    await form.submit((values, before) => saveSetting(kind, record, toRecord(values), toRecord(before)));
+    await form.submit((values, before) =>
+      saveSetting(kind, record, toRecord(values), toRecord(before), form.key),
+    );
     onBackToGrid();
   };
   const cancel = async () => {

@@ -14,7 +14,8 @@ export interface SettingKind<T extends Setting> {
   texts: "task-types" | "task-statuses" | "business-categories";
   /** Loads all records from the server, and what they name, whatever the store holds. */
   load(): Promise<unknown>;
-  create(record: New<T>): Promise<void>;
+  /** Sent again under its key, a new record is made once. */
+  create(record: New<T>, key: string): Promise<void>;
   update(record: T, before: T): Promise<void>;
   remove(record: T): Promise<void>;
   /** In place of the usual question before deleting. */
@@ -27,6 +28,7 @@ export async function saveSetting<T extends Setting>(
   edited: T | undefined,
   values: New<T>,
   before: New<T>,
+  key: string,
 ): Promise<void> {
   const type = t(`${kind.texts}.title.singular`);
   if (edited) {
@@ -34,7 +36,7 @@ export async function saveSetting<T extends Setting>(
     await reloadIfRefused(kind.update(record, { ...edited, ...before }), kind.load);
     showGhostMessage(t("ghost-message.update-success", { type, name: record.name }));
   } else {
-    await reloadIfRefused(kind.create(values), kind.load);
+    await reloadIfRefused(kind.create(values, key), kind.load);
     showGhostMessage(t("ghost-message.create-success", { type }));
   }
 }

@@ -24,7 +24,7 @@ const accentColors = Object.values(accents).map(({ main }) => main);
 const kind: SettingKind<TaskStatus> = {
   texts: "task-statuses",
   load: () => service("ITaskStatusService").loadTaskStatuses(true),
-  create: (status) => service("ITaskStatusService").createTaskStatus(status),
+  create: (status, key) => service("ITaskStatusService").createTaskStatus(status, key),
   update: (status, before) => service("ITaskStatusService").updateTaskStatus(status, before),
   remove: (status) => service("ITaskStatusService").removeTaskStatus(status),
 };

@@ -25,7 +25,7 @@ const kind: SettingKind<TaskType> = {
     await service("ITaskTypeService").loadTaskTypes(true);
     await service("ITaskStatusService").loadTaskStatuses(true);
   },
-  create: (type) => service("ITaskTypeService").createTaskType(type),
+  create: (type, key) => service("ITaskTypeService").createTaskType(type, key),
   update: (type, before) => service("ITaskTypeService").updateTaskType(type, before),
   remove: (type) => service("ITaskTypeService").removeTaskType(type),
 };

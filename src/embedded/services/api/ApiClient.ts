@@ -1,6 +1,7 @@
 import type { Answer } from "../../../base/transfer/http";
 import { changesBetween } from "../../../base/values/applyChange";
 import { isObject } from "../../../base/values/isObject";
+import type { New } from "../../records/taskSettings";
 import type { FetchApiService } from "../FetchApiService";
 
 /** Addresses one record. */
@@ -12,6 +13,12 @@ export interface ById {
 export interface Change<T> {
   body: T;
   before?: T;
+}
+
+/** A new record, and the key of the editor that makes it: whatever is changed before it is sent again, it is made once. */
+export interface Creation<T> {
+  body: New<T>;
+  key: string;
 }
 
 /** The requests for one resource of the server. */
@@ -26,8 +33,8 @@ export abstract class ApiClient {
     return this.api.get<T>({ path, share, accepts: hasId });
   }
 
-  protected create<T>(path: string, data: object) {
-    return this.api.post<T>({ path, data, once: true, accepts: hasId });
+  protected create<T>(path: string, { body, key }: Creation<T>) {
+    return this.api.post<T>({ path, data: body, once: key, accepts: hasId });
   }
 
   protected update<T>(path: string, change: Change<object>) {

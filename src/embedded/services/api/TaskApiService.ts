@@ -1,7 +1,6 @@
 import { isObject } from "../../../base/values/isObject";
 import type { LinkedForms, StoredTask, TaskQuery, TaskSummary } from "../../records/Task";
-import type { New } from "../../records/taskSettings";
-import { ApiClient, type ById, type Change, pathOf } from "./ApiClient";
+import { ApiClient, type ById, type Change, type Creation, pathOf } from "./ApiClient";
 
 const RESOURCE = "/taskevent";
 
@@ -9,7 +8,7 @@ export class TaskApiService extends ApiClient {
   getTasks = ({ query }: { query: TaskQuery }) =>
     this.list<StoredTask>(RESOURCE, { params: query, share: true });
   getTaskById = ({ path }: ById) => this.read<StoredTask>(pathOf(RESOURCE, path.id), true);
-  postTask = ({ body }: { body: New<StoredTask> }) => this.create<StoredTask>(RESOURCE, body);
+  postTask = (creation: Creation<StoredTask>) => this.create(RESOURCE, creation);
   putTask = (change: Change<StoredTask>) => this.update<StoredTask>(pathOf(RESOURCE, change.body.id), change);
   deleteTask = ({ path }: ById) => this.remove(pathOf(RESOURCE, path.id));
   getLinkedFormsByTaskId = ({ path }: ById) =>
