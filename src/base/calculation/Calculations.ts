@@ -41,6 +41,13 @@ export class Calculations {
     else for (const derived of this.#all) this.#waiting.set(derived, RowSet.all());
   }
 
+  /** Marks what is stored under a key of the template, in some rows. */
+  renew(target: string, rows: RowSet): void {
+    for (const derived of this.#all)
+      if (derived.target === target)
+        this.#waiting.set(derived, (this.#waiting.get(derived) ?? new RowSet()).addAll(rows));
+  }
+
   /** Works out what waits, and what follows from that, until nothing is left. */
   settle(): void {
     if (!this.form.calculationEngine.isValid()) return;

@@ -30,6 +30,11 @@ export class RowSet {
     return this;
   }
 
+  addAll(others: RowSet): this {
+    for (const row of others.#single) this.#single.add(row);
+    return this.addFrom(others.#from);
+  }
+
   has(row: number): boolean {
     return row >= this.#from || this.#single.has(row);
   }

@@ -62,14 +62,21 @@ export class Changes {
   }
 
   #settle(): void {
-    this.form.calculations.settle();
+    const { captions, clearedResults, styles } = this.form;
+    this.#workOut();
     while (this.#keys.length > 0) {
       const keys = this.#keys;
       this.#keys = [];
-      this.form.styles.update(keys);
-      this.form.captions.update(keys);
-      this.form.calculations.settle();
+      styles.update(keys);
+      captions.update(keys);
+      this.#workOut();
     }
-    this.form.captions.markPages();
+    clearedResults.settled();
+    captions.markPages();
+  }
+
+  #workOut(): void {
+    this.form.clearedResults.renew();
+    this.form.calculations.settle();
   }
 }

@@ -287,3 +287,86 @@ test("what is removed with hidden fields changes results, rules and title, which
   await left;
   expect([valuesOf(document), document.title, document.valid]).toEqual([{ kind: "free" }, "free ", true]);
 });
+
+test("results that are cleared when hidden are the same when the document is left and opened again", async () => {
+  const cleared = { clearHiddenData: true };
+  const fields = [
+    { xtype: "textfield", key: "kind" },
+    { xtype: "numberfield", key: "price" },
+    { xtype: "numberfield", key: "fee", ...cleared },
+    { xtype: "numberfield", key: "total" },
+    { xtype: "textfield", key: "verdict", ...cleared },
+    { ...table("lines", [number("qty"), number("cost", { ...cleared, summaryType: "sum" })]), rows: 1 },
+    { ...table("hours", [number("count"), number("pay", { summaryType: "sum" })]), ...cleared, rows: 1 },
+    {
+      xtype: "dynamicpanel",
+      key: "rooms",
+      rows: 2,
+      items: [
+        { xtype: "numberfield", key: "width" },
+        { xtype: "container", itemId: "_more", items: [{ xtype: "numberfield", key: "area", ...cleared }] },
+      ],
+    },
+  ] as PageComponent[];
+  const hide = (rule: string, field: string) => ({ rule, fields: [field], config: { hidden: true } });
+  const settings = {
+    calculations: [
+      { formula: "{fee} + {price} + {hours-pay-sum} + {rooms.area}", display: "{total}" },
+      { formula: "{price} / 10 || null", display: "{fee}" },
+      { formula: "{price} > 50 ? 'OK' : 'high'", display: "{verdict}" },
+      { formula: "{lines.qty} * {price} || null", display: "{lines.cost}" },
+      { formula: "{hours.count} * 20 || null", display: "{hours.pay}" },
+      { formula: "{rooms.width} * 3 || null", display: "{rooms.area}" },
+    ],
+    conditionalStyles: [
+      hide("{kind} == 'gift'", "fee"),
+      hide("{kind} == 'gift'", "hours"),
+      hide("{verdict} == 'OK'", "verdict"), // hides its own reason
+      hide("{rooms.width} > 5", "rooms._more"),
+    ],
+  };
+  const open = async (document: object) => {
+    const opened = openTestForm(fields, { document, template: settings });
+    await clock.advance(1000);
+    opened.form.takeTyped();
+    return opened;
+  };
+  const leave = async ({ controller, document }: Opened) => {
+    controller.beforeExit();
+    const left = controller.reset();
+    await clock.advance(1000);
+    await left;
+    return { ...document.toPlain(), dirty: false };
+  };
+
+  const first = await open({ data: Object.entries({ kind: "gift", price: 60 }).map(([k, v]) => ({ k, v })) });
+  expect(valuesOf(first.document)).toEqual({ kind: "gift", price: 60, total: 60 });
+  first.find<BaseField>("kind").setValue("order");
+  first.find<Table>("lines").source.records[0].set({ qty: 2 });
+  await clock.advance(1000);
+  const ordered = { kind: "order", price: 60, fee: 6, total: 66, "lines.0.qty": 2, "lines.0.cost": 120 };
+  expect(valuesOf(first.document)).toEqual({ ...ordered, "lines-cost-sum": 120 });
+
+  let stored: object = await leave(first);
+  for (let seed = 1; seed <= 40; seed += 1) {
+    const random = randomFrom(seed);
+    const opened = await open(stored);
+    for (let step = 0; step < 4; step += 1) {
+      const value = random(9) * 10;
+      const changes = [
+        () => opened.find<BaseField>("kind").setValue(["gift", "order"][random(2)]),
+        () => opened.find<BaseField>("price").setValue(value),
+        () => opened.find<Table>("lines").source.records[0].set({ qty: value }),
+        () => opened.find<Table>("hours").source.records[0].set({ count: value }),
+        () => opened.find<BaseField>(`rooms.${random(2)}.width`).setValue(random(9)),
+      ];
+      changes[random(changes.length)]();
+      await clock.advance(20);
+    }
+    stored = await leave(opened);
+    const again = await open(stored);
+    const { document } = again;
+    expect([valuesOf(document), document.dirty], `seed ${seed}`).toEqual([valuesOf(opened.document), false]);
+    again.controller.release();
+  }
+});

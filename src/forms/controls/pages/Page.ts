@@ -31,7 +31,7 @@ export class Page extends settings(pageSettings, Container) {
   /** Its components with data: those to check, and those that nobody sees. */
   getRelevantComponentsByState(): { validate: CheckedControl[]; hidden: Component[] } {
     const relevant = this.all((component) => Boolean(component.key) || component.type === "checkboxgroup");
-    const hidden = relevant.filter((component) => this.skip || isHiddenWithin(this, component));
+    const hidden = relevant.filter(isOutOfSight);
     const unseen = new Set(hidden);
     return {
       hidden,
@@ -59,9 +59,10 @@ export class Page extends settings(pageSettings, Container) {
   }
 }
 
-function isHiddenWithin(page: Component, component: Component): boolean {
-  for (let at: Component | undefined = component; at && at !== page; at = at.owner)
-    if (at.hidden) return true;
+/** Whether nobody sees the component: it is hidden, or something that it lies in, or its page is skipped. */
+export function isOutOfSight(component: Component): boolean {
+  for (let at: Component | undefined = component; at; at = at.owner)
+    if (at.hidden || at.get("skip")) return true;
   return false;
 }
 
