@@ -4,7 +4,7 @@ import type { Caller } from "../session/Caller.ts";
 import { Collection } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned, Restrictor } from "../store/records.ts";
-import type { AccessRestriction, SyncSetting, Template } from "../templates/Template.ts";
+import type { SyncSetting, Template } from "../templates/Template.ts";
 import { isVisibleTo } from "../templates/visibleTemplates.ts";
 
 /**
@@ -14,6 +14,8 @@ import { isVisibleTo } from "../templates/visibleTemplates.ts";
 const peopleIn = ["userIds", "authorizations", "userRoleIds"];
 
 const LONGEST_NAME = 50;
+
+type Restricted = Pick<SyncSetting, "accessRestriction">;
 
 /** Takes a deleted user or role out of everything that was meant for them. */
 export function forgetPeople(store: Store, id: string): void {
@@ -26,65 +28,88 @@ export function forgetPeople(store: Store, id: string): void {
  * from somebody. Filters call a tag by its name, too.
  */
 export function mustBeDispensable(store: Store, caller: Caller, id: string, tagName = id): void {
-  const isVisible = isVisibleTo(store, caller);
-  const isOwn = ({ tenantId, syncInjectOriginId }: Owned) =>
-    tenantId === caller.tenantId && !syncInjectOriginId;
   const isFilteredBy = ({ restrictor }: { restrictor?: Restrictor }) =>
     tagsIn(restrictor).some((tag) => tag === id || isSame(tagName, tag));
-  const [first, ...others] = [
-    ...store.templates
-      .where((template) => isOwn(template) && needsOf(template).includes(id))
-      .map((template) => `the template${isVisible(template) ? ` "${shortened(template.name)}"` : ""}`),
+  mustBeUnneeded([
+    ...templatesWhere(store, caller, (template) => needsOf(template).includes(id)),
     ...store.roles
-      .where((role) => isOwn(role) && isFilteredBy(role))
+      .where((role) => isOwn(role, caller) && isFilteredBy(role))
       .map(({ name }) => `the role "${shortened(name)}"`),
-    ...store.workflows.where((workflow) => isOwn(workflow) && isFilteredBy(workflow)).map(() => "a workflow"),
-  ];
+    ...store.workflows
+      .where((workflow) => isOwn(workflow, caller) && isFilteredBy(workflow))
+      .map(() => "a workflow"),
+  ]);
+}
+
+/** Ends the withdrawal from partners of a role or tag by which a template keeps something from their people. */
+export function mustBeDispensableAtPartners(store: Store, caller: Caller, id: string): void {
+  mustBeUnneeded(
+    templatesWhere(store, caller, ({ syncSettings }) => syncSettings.flatMap(namesIn).includes(id)),
+  );
+}
+
+function mustBeUnneeded([first, ...others]: string[]): void {
   if (!first) return;
   const more = others.length ? ` and ${others.length} more` : "";
   throw new Refusal(409, `This is still needed by ${first}${more}. Take it out there first.`);
 }
 
+function templatesWhere(store: Store, caller: Caller, isMeant: (template: Template) => boolean): string[] {
+  const isVisible = isVisibleTo(store, caller);
+  return store.templates
+    .where((template) => isOwn(template, caller) && isMeant(template))
+    .map((template) => `the template${isVisible(template) ? ` "${shortened(template.name)}"` : ""}`);
+}
+
+function isOwn({ tenantId, syncInjectOriginId }: Owned, caller: Caller): boolean {
+  return tenantId === caller.tenantId && !syncInjectOriginId;
+}
+
 /**
- * What a withdrawn template hid from a deleted role, or in documents with a deleted tag, it hides from everybody at the
- * partner and in all documents: nobody can change its former settings any more.
+ * What a template hid by a role or tag that is gone, it hides from everybody and in all documents: those settings of a
+ * withdrawn template that nobody can change any more, and those of companies that didn't decide about it. One that is only
+ * withdrawn from partners goes on hiding at its keeper.
  */
-export function closeFormerSettings({ templates }: Store, id: string): void {
-  for (const template of templates.all()) {
-    const { formerSyncSettings = [] } = template;
-    const changed = formerSyncSettings.map((setting) => closedIf(setting, (name) => name === id));
-    if (changed.some((setting, place) => setting !== formerSyncSettings[place]))
-      templates.change(template, { formerSyncSettings: changed });
+export function closeSettings({ templates }: Store, id: string, keeperId?: string): void {
+  for (const template of templates.where(({ tenantId }) => tenantId !== keeperId)) {
+    const restricted: Restricted[] = [
+      template,
+      ...template.syncSettings,
+      ...(template.formerSyncSettings ?? []),
+    ];
+    if (restricted.flatMap(namesIn).includes(id)) templates.put(closedWhere(template, (name) => name === id));
   }
 }
 
 /** A deleted template as it comes back. The roles and tags by which it hid something can be gone by now, too. */
 export function withoutLostNames({ tags, roles }: Store, template: Template): Template {
-  const isLost = (name: string) => !tags.get(name) && !roles.get(name);
-  const formerSyncSettings = template.formerSyncSettings?.map((setting) => closedIf(setting, isLost));
-  return { ...closedIf(template, isLost), formerSyncSettings };
+  return closedWhere(template, (name) => !tags.get(name) && !roles.get(name));
 }
 
-/** What was hidden by a role or tag that fits is hidden from everybody and in all documents. */
-function closedIf<T extends Pick<SyncSetting, "accessRestriction">>(
-  setting: T,
-  fits: (name: string) => boolean,
-): T {
+function closedWhere(template: Template, fits: (name: string) => boolean): Template {
+  const { syncSettings, formerSyncSettings } = template;
+  return {
+    ...closedIf(template, fits),
+    syncSettings: syncSettings.map((setting) => closedIf(setting, fits)),
+    formerSyncSettings: formerSyncSettings?.map((setting) => closedIf(setting, fits)),
+  };
+}
+
+function closedIf<T extends Restricted>(setting: T, fits: (name: string) => boolean): T {
   const { accessRestriction } = setting;
-  if (!accessRestriction || !namesIn(accessRestriction).some(fits)) return setting;
+  if (!accessRestriction || !namesIn(setting).some(fits)) return setting;
   const forAll = { tagIds: [], notTagIds: [], userRoleIds: [], notUserRoleIds: [] };
   return { ...setting, accessRestriction: { ...accessRestriction, ...forAll } };
 }
 
-function needsOf({ lists, accessRestriction, syncSettings }: Template): unknown[] {
-  const restrictions = [accessRestriction, ...syncSettings.map((setting) => setting.accessRestriction)];
-  return [
-    ...lists.map(({ listId }) => listId),
-    ...restrictions.flatMap((each) => (each ? namesIn(each) : [])),
-  ];
+function needsOf(template: Template): string[] {
+  const restricted: Restricted[] = [template, ...template.syncSettings];
+  return [...template.lists.map(({ listId }) => listId), ...restricted.flatMap(namesIn)];
 }
 
-function namesIn({ tagIds, notTagIds, userRoleIds, notUserRoleIds }: AccessRestriction): string[] {
+/** The roles and tags on which a restriction depends. */
+function namesIn({ accessRestriction }: Restricted): string[] {
+  const { tagIds, notTagIds, userRoleIds, notUserRoleIds } = accessRestriction ?? {};
   return [tagIds, notTagIds, userRoleIds, notUserRoleIds].flat().filter((name) => typeof name === "string");
 }
 

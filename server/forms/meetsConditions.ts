@@ -55,8 +55,10 @@ function testFor(form: Judged, symbol: string, wanted: unknown): (value: unknown
     return (value) => holds(dayOf(value), symbol, day);
   }
   const key = otherKey(wanted);
-  const other = key ? (valuesOf(form, key)[0] ?? null) : wanted;
-  return (value) => holds(value, symbol, other);
+  if (!key) return (value) => holds(value, symbol, wanted);
+  const [other] = valuesOf(form, key);
+  // Of two boxes that aren't ticked, either may never have been.
+  return (value) => holds(value, symbol, symbol === ":" && isBlank(other) ? false : other);
 }
 
 function otherKey(wanted: unknown): string | undefined {

@@ -132,6 +132,33 @@ test("a deleted template comes back, hidden, with the first document that was be
   expect((await admin.delete(`template/${templateId}`)).status).toBe(409);
 });
 
+test("what a partner's template hid by a role or tag stays hidden when its giver withdraws that; sharing settings that need it forbid that", async () => {
+  const { admin, partner } = examples;
+  const templateId = await newTemplate();
+  const given = { templateIds: [templateId], syncInject: true };
+  const { roleId } = (await admin.post("account/role/", { name: "Traders", ...given })).json;
+  const { tagId } = (await admin.post("tag/", { name: "Negotiated", ...given })).json;
+  const roles: { roleId: string; syncInjectOriginId?: string }[] = (await partner.get("account/role/")).json;
+  const copy = roles.find((role) => role.syncInjectOriginId === roleId)!;
+  const hiding = { isBlacklist: true, keyRestrictions: [{ key: "cost", type: 2 }] };
+
+  for (const [path, named] of [
+    [`account/role/${roleId}`, { userRoleIds: [copy.roleId] }],
+    [`tag/${tagId}`, { tagIds: [tagId] }],
+  ] as const) {
+    const accessRestriction = { ...hiding, ...named };
+    const theirs = (await partner.post("template/", { published: true, accessRestriction })).json;
+    const settings = `template/${templateId}/sync/settings`;
+    const needed = { userRoleIds: [roleId], tagIds: [tagId] };
+    await admin.put(settings, [{ shared: true, accessRestriction: { ...hiding, ...needed } }]);
+    expect((await admin.put(path, { syncInject: false })).status).toBe(409);
+    await admin.put(settings, [{ shared: true }]);
+    expect(await statusOf(partner, theirs.templateId)).toMatchObject({ accessRestriction: null });
+    expect((await admin.put(path, { syncInject: false })).status).toBe(200);
+    expect(await statusOf(partner, theirs.templateId)).toMatchObject({ accessRestriction: hiding });
+  }
+});
+
 /** What other names mean than those of ids, such as "userIds". */
 const meanings: Record<string, string | string[]> = {
   listId: ["listId", "dataViewId"],

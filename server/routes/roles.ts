@@ -1,6 +1,11 @@
 import { mustBeOwn, updateCopies } from "../admin/handedOn.ts";
 import { mustHoldRole } from "../admin/mustHold.ts";
-import { closeFormerSettings, forgetPeople, mustBeDispensable } from "../admin/references.ts";
+import {
+  closeSettings,
+  forgetPeople,
+  mustBeDispensable,
+  mustBeDispensableAtPartners,
+} from "../admin/references.ts";
 import { sentRestrictor } from "../admin/sentRestrictor.ts";
 import { withPresentNames } from "../admin/tagsInFilters.ts";
 import type { Api } from "../http/Api.ts";
@@ -30,7 +35,9 @@ export function roleRoutes(app: Api, { store }: Server): void {
       mustHoldRole(store, caller, role, stored);
       const restrictor = withPresentNames(store, caller.tenant, role.restrictor);
       const own = { ...role, restrictor, syncInjectOriginId: undefined };
-      forget(updateCopies(store, own));
+      const withdrawn = updateCopies(store, own);
+      if (withdrawn.length) mustBeDispensableAtPartners(store, caller, role.roleId); // its refusal undoes the change
+      forget(withdrawn);
       return own;
     },
     afterRemoving(role, caller) {
@@ -42,7 +49,7 @@ export function roleRoutes(app: Api, { store }: Server): void {
   function forget(roleIds: string[]): void {
     for (const roleId of roleIds) {
       forgetPeople(store, roleId);
-      closeFormerSettings(store, roleId);
+      closeSettings(store, roleId);
     }
   }
 }

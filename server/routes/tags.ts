@@ -1,5 +1,5 @@
 import { mustBeOwn } from "../admin/handedOn.ts";
-import { closeFormerSettings, mustBeDispensable } from "../admin/references.ts";
+import { closeSettings, mustBeDispensable, mustBeDispensableAtPartners } from "../admin/references.ts";
 import { sharedTags } from "../admin/sharedTags.ts";
 import { renameInFilters } from "../admin/tagsInFilters.ts";
 import { removeMark } from "../forms/removeMark.ts";
@@ -35,9 +35,13 @@ export function tagRoutes(app: Api, { store }: Server): void {
     defaults: { name: "", divs: [], templateIds: [], userRoleIds: [], authorizations: [] },
     shared: (caller) => sharedTags(store, caller.tenant),
     hidden: ["formerNames"],
-    beforeStoring(tag, _caller, stored) {
+    beforeStoring(tag, caller, stored) {
       mustBeOwn(stored ?? tag);
-      if (stored?.syncInject && !tag.syncInject) forget(store, tag.tagId, tag.tenantId);
+      if (stored?.syncInject && !tag.syncInject) {
+        mustBeDispensableAtPartners(store, caller, tag.tagId);
+        closeSettings(store, tag.tagId, tag.tenantId);
+        forget(store, tag.tagId, tag.tenantId);
+      }
       const { formerNames = [], name = tag.name } = stored ?? {};
       if (name === tag.name) return { ...tag, formerNames, syncInjectOriginId: undefined };
       renameInFilters(store, { ...tag, name }, tag.name);
@@ -45,7 +49,7 @@ export function tagRoutes(app: Api, { store }: Server): void {
     },
     afterRemoving({ tagId, name }, caller) {
       mustBeDispensable(store, caller, tagId, name); // its refusal undoes the deletion
-      closeFormerSettings(store, tagId);
+      closeSettings(store, tagId);
       forget(store, tagId);
     },
   });
