@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { restrictionLevel } from "../../src/base/templates/AccessRestriction.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { TestClient } from "../testing/TestClient.ts";
 
@@ -148,4 +149,21 @@ test("each company keeps its own order of the templates, without changing their 
   expect(await statusOf(designer, templateId)).toMatchObject({ group: "Ours", index: 7, lastChange });
   expect(await statusOf(partner, templateId)).toMatchObject({ group: "Theirs", index: 8 });
   expect(await statusOf(designer, unshared)).toMatchObject({ group: "Kept" });
+});
+
+test("a field that gets another data key stays as restricted as it was, and opens nothing", async () => {
+  const { admin, inspector } = examples;
+  const field = (itemId: string, key: string) => ({ xtype: "textfield", itemId, key });
+  const page = (...items: object[]) => [{ xtype: "page", itemId: "p", items }];
+  const pages = page(field("_cost", "a"), field("_note", "b"), field("_code", "c"));
+  const accessRestriction = { keys: ["a", "b"], keyRestrictions: [{ key: "a", type: 2 }] };
+  const sent = { name: "Moving", published: true, pages, accessRestriction };
+  const { templateId } = (await admin.post("template/", sent)).json;
+  const box = { xtype: "dynamicpanel", itemId: "_box", key: "r", items: [field("_cost", "a")] };
+  const moved = page(box, field("_note", "a"), field("_code", "d"));
+  const { lastChange } = (await admin.get(`template/${templateId}`)).json;
+  await admin.put(`template/${templateId}`, { lastChange, pages: moved });
+  const restriction = (await inspector.get(`template/${templateId}`)).json.accessRestriction;
+  const levels = ["r.a", "a", "b", "c", "d"].map((key) => restrictionLevel(restriction, key));
+  expect(levels).toEqual([2, 2, 0, 1, 1]);
 });

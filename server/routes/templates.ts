@@ -18,6 +18,7 @@ import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
+import { followFields } from "../templates/followFields.ts";
 import { mustBeFree } from "../templates/mustBeFree.ts";
 import { formerSettings, restrictionFor } from "../templates/restrictionFor.ts";
 import { sentTemplate } from "../templates/sentTemplate.ts";
@@ -204,7 +205,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     // A restriction that doesn't concern the designer was never on the device.
     const isUnseen = old !== undefined && !restrictionFor(old, caller);
     const [copy, lastChange] = [copyOf(caller, body), laterThan(old?.lastChange)];
-    const template = store.templates.put({
+    const changed: Template = {
       ...content,
       accessRestriction: accessRestriction
         ? Object(accessRestriction)
@@ -218,7 +219,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lastChange,
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
-    });
+    };
+    const template = store.templates.put(old ? followFields(changed, old) : changed);
     return viewTemplate(store, caller, template);
   }
 }
