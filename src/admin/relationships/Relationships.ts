@@ -2,7 +2,7 @@ import { action, observable, observableRef } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { Collection } from "../../base/records/Collection";
 import { readRecord } from "../../base/records/readRecord";
-import { isText, mayHaveArrived } from "../../base/transfer/http";
+import { isText, mayHaveArrived, RequestError } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { MergeSettings } from "../../data/merging/MergeSettings";
@@ -64,7 +64,7 @@ export class Relationships {
     changed.set({ lastChange });
     if (!(changed instanceof MergeTemplate)) await MergeSettings.storage(this.templateId).update(changed);
     else if (changed.isNew) await this.#create(relationship, changed);
-    else await MergeTemplate.storage(this.templateId).update(changed);
+    else await this.#update(relationship, changed);
     relationship.load(changed.toStored(), { whole: true });
     await this.#takeOver(changed.lastChange, lastChange);
   }
@@ -91,6 +91,16 @@ export class Relationships {
       await MergeTemplate.storage(this.templateId).create(sent);
     } catch (error) {
       if (mayHaveArrived(error)) this.#perhapsStored.add(target);
+      throw error;
+    }
+  }
+
+  /** A target that somebody else has removed is a new one: saved again, it is made again, and given up, it is gone. */
+  async #update(target: Relationship, sent: MergeTemplate): Promise<void> {
+    try {
+      await MergeTemplate.storage(this.templateId).update(sent);
+    } catch (error) {
+      if (error instanceof RequestError && error.status === 409) target.markErased();
       throw error;
     }
   }

@@ -158,6 +158,14 @@ test("two windows change the same template: both changes are there, and what the
   await editor.saveSettings();
   expect(notice).toHaveBeenLastCalledWith("Could not save.");
   expect([editor.isFormUpdated, draft().values.action, editor.target?.action]).toEqual([true, 4, 2]);
+  await editor.saveSettings();
+  const madeAgain = (await server.client.get(`${path}/templates`)).json;
+  expect(madeAgain).toMatchObject([{ name: "Other" }, { name: "Theirs", action: 4 }]);
+  await server.client.delete(`${path}/templates/${targetId}`);
+  draft().values.set({ action: 2 });
+  await editor.saveSettings();
+  await editor.checkDiscardSettingsForm();
+  expect(editor.targets.map(({ name }) => name)).toEqual(["Other"]);
 });
 
 test("what is taken back after a lost answer is taken back on the server, too", async () => {

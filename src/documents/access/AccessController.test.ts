@@ -113,3 +113,19 @@ test("access that a colleague has changed meanwhile keeps that; taken away, it i
     ],
   );
 });
+
+test("what is given up after a lost answer is taken back on the server, too", async () => {
+  const { access, members, change, eligible } = await open();
+  const paths = forms.map(({ formId }) => `form/${formId}/authorizations`);
+  const stored = () => Promise.all(paths.map(async (path) => (await server.client.get(path)).json));
+  const before = await stored();
+  change(0, "edit", false);
+  change(members.shown.length - 1, "userId", eligible()[0].userId);
+  await server.client.order({ path: "form/*/authorizations/*", method: "PUT", drop: "answer", times: 4 });
+  vi.spyOn(access, "open").mockImplementation(async () => {
+    expect(await stored()).not.toEqual(before);
+    return undefined as never;
+  });
+  await access.save();
+  await expect.poll(stored).toEqual(before);
+});

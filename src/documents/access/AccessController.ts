@@ -1,7 +1,7 @@
 import { runInAction } from "mobx";
 import { reportFailure } from "../../base/events/reportFailure";
 import { ensureStoresLoaded } from "../../base/records/ensureStoresLoaded";
-import { naming, RequestError, type RequestOptions } from "../../base/transfer/http";
+import { mayHaveArrived, naming, RequestError, type RequestOptions } from "../../base/transfer/http";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { formPath } from "../../data/documents/formPath";
@@ -13,7 +13,7 @@ import { type AnyController, ViewController } from "../../ui/screens";
 import { UI } from "../../ui/UI";
 import { AccessMembers, describeMember } from "./AccessMembers";
 import { accessGrid } from "./accessGrid";
-import { type AccessChange, changesFor, type Grant, permittedUsers } from "./grants";
+import { type AccessChange, changesFor, type Grant, permittedUsers, takenBack } from "./grants";
 
 export interface AccessInputs {
   form: readonly FormIO[];
@@ -25,6 +25,8 @@ export class AccessController extends ViewController<AccessInputs> {
   readonly members = new AccessMembers(this.forms);
   readonly grid = accessGrid(this.members);
   readonly #grants = new Map(this.forms.map(({ formId = "" }) => [formId, new Map<string, Grant>()]));
+  /** What was sent last for each document and user, where no answer says whether the server has done it. */
+  readonly #unanswered = new Map<string, AccessChange>();
 
   constructor(inputs: AccessInputs, parent?: AnyController) {
     super(inputs, parent);
@@ -33,7 +35,9 @@ export class AccessController extends ViewController<AccessInputs> {
 
   override async mayClose(): Promise<boolean> {
     this.grid.editing.complete();
-    return !this.members.isModified || UI.confirmDiscard();
+    if (this.members.isModified && !(await UI.confirmDiscard())) return false;
+    this.#takeBack();
+    return true;
   }
 
   checkAll = async (): Promise<void> => {
@@ -63,6 +67,7 @@ export class AccessController extends ViewController<AccessInputs> {
       if (!(await this.#offerRetry(failed))) break;
       failed = await this.#send(failed);
     }
+    this.#takeBack();
     this.end();
     if (!failed.length) UI.ghostMsg("Access has been changed successfully");
   };
@@ -81,12 +86,25 @@ export class AccessController extends ViewController<AccessInputs> {
     return this.underMask(async () => {
       const outcomes = await Request.batch(changes.map(requestFor));
       this.#note(changes.filter((_, index) => outcomes[index].status === "fulfilled"));
+      for (const [index, change] of changes.entries()) this.#noteAnswer(change, outcomes[index]);
       await nextTask(); // drawing the documents anew and closing the window are long work each
       return changes.flatMap((change, index) => {
         const outcome = outcomes[index];
         return outcome.status === "rejected" ? nextAttempt(change, outcome.reason) : [];
       });
     }, this.savingText);
+  }
+
+  #noteAnswer(change: AccessChange, outcome: PromiseSettledResult<unknown>): void {
+    const subject = `${change.formId} ${change.userId}`;
+    if (outcome.status === "fulfilled") this.#unanswered.delete(subject);
+    else if (mayHaveArrived(outcome.reason)) this.#unanswered.set(subject, change);
+  }
+
+  /** Whoever gives up what may have arrived would otherwise leave access behind that no window has shown. */
+  #takeBack(): void {
+    const changes = [...this.#unanswered.values()].map((change) => takenBack(change, this.#grants));
+    void Request.batch(changes.map(requestFor));
   }
 
   #note(done: readonly AccessChange[]): void {

@@ -1,5 +1,5 @@
 import { clock } from "../../base/dates/clock";
-import type { ChangedFrom } from "../../base/values/applyChange";
+import { type ChangedFrom, withChanges } from "../../base/values/applyChange";
 import type { FormAccessMember } from "../../data/sharing/FormAccessMember";
 
 /** One user's access to one document, as the server exchanges it. */
@@ -71,6 +71,13 @@ export function changesFor(members: readonly FormAccessMember[], grants: Grants)
     }
   }
   return [...deletions, ...others];
+}
+
+/** What undoes a change. What others have changed of the same access since stays. */
+export function takenBack({ formId, userId, grant }: AccessChange, grants: Grants): AccessChange {
+  const held = grants.get(formId)?.get(userId);
+  if (!held) return { action: "delete", formId, userId };
+  return { action: "update", formId, userId, grant: grant ? withChanges(grant, held) : held };
 }
 
 /** Those whose access to a document still lasts: the ones listed before keep their places. */
