@@ -5,7 +5,7 @@ import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Owned } from "../store/records.ts";
-import { hasTasks, taskIdOf } from "../tasks/taskLinks.ts";
+import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
 import { attachmentsOf } from "./attachmentsOf.ts";
@@ -57,7 +57,7 @@ export class FormViews {
       formGroupIds: form.groupIds.filter((id) => this.#isOwn(this.store.formGroups.get(id))),
       chatChannels: new ChatAccess(this.store, access.caller).channelIdsAbout(form.formId),
       attachments: attachmentsOf(form, access),
-      taskEventId: taskIdOf(this.store, content),
+      taskEventId: this.#ownTaskId(content),
       hasTaskEvents: hasTasks(this.store, access.caller.tenantId, form.formId),
       hasTree: this.#hasRelatives(form),
       partners: this.#partnersOf(form),
@@ -73,6 +73,12 @@ export class FormViews {
   /** Each side of a shared document has groups and grants of its own. */
   #isOwn(item?: Owned): boolean {
     return item?.tenantId === this.access.caller.tenantId;
+  }
+
+  /** A partner can neither open nor list the other side's tasks. */
+  #ownTaskId(content: FormContent): string | undefined {
+    const task = taskOf(this.store, content);
+    return this.#isOwn(task) ? task?.id : undefined;
   }
 
   #addressOf({ fileId }: FileRef): string | undefined {

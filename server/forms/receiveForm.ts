@@ -6,6 +6,7 @@ import { mustSeeFiles } from "../files/maySeeFile.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
+import { taskOf } from "../tasks/taskLinks.ts";
 import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
 import { tieToOrigins } from "./Descent.ts";
 import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
@@ -105,8 +106,10 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm): FormCon
   const { templateId, creatorUUID, divs } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
-  const content = { ...checkedContent(access, sent, form.content), creatorUUID, divs };
-  const { userId } = access.caller;
+  const content: FormContent = { ...checkedContent(access, sent, form.content), creatorUUID, divs };
+  const { userId, tenantId } = access.caller;
+  const task = taskOf(access.store, form.content);
+  if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
   const whole = access.restrictionOf(form).protect(content, form.content, form.withheld?.[userId]);
   return editedContent(access.store, form, whole, userId);
 }

@@ -168,7 +168,8 @@ test("roles and grants decide who may do what", async () => {
 
 test("a partner sees what is shared, and the document can be edited on one side only", async () => {
   const { admin, partner } = examples;
-  const { formId } = (await create(admin)).json;
+  const [{ id: taskEventId }] = (await admin.get("taskevent")).json;
+  const { formId } = (await create(admin, { taskEventId })).json;
   expect((await partner.get(`form/${formId}`)).status).toBe(404);
 
   const [{ tenantId }] = (await admin.get(`template/${inspectionId}/sync/`)).json;
@@ -176,7 +177,9 @@ test("a partner sees what is shared, and the document can be edited on one side 
   expect((await admin.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
   const taken = (await partner.get(`form/${formId}/?applyLock=true`)).json;
   expect(taken.sync).toMatchObject({ name: "Fjellheim Outdoor", locked: false });
+  expect(taken).not.toHaveProperty("taskEventId");
   await partner.put(`form/${formId}`, taken);
+  expect((await admin.get(`form/${formId}`)).json).toMatchObject({ taskEventId });
 
   await partner.put(`form/${formId}/sync/`);
   expect((await partner.get(`form/${formId}/?applyLock=true`)).status).toBe(403);

@@ -2,14 +2,14 @@ import type { Form, FormContent } from "../forms/Form.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Task } from "./Task.ts";
 
-/** The task that a document was made for, unless it has been deleted since. */
-export function taskIdOf({ tasks }: Store, { taskEventId }: FormContent): string | undefined {
-  return typeof taskEventId === "string" && tasks.includes(taskEventId) ? taskEventId : undefined;
+/** The task that a document was made for, unless it has been deleted since. It may be another company's. */
+export function taskOf({ tasks }: Store, { taskEventId }: FormContent): Task | undefined {
+  return typeof taskEventId === "string" ? tasks.get(taskEventId) : undefined;
 }
 
 /** A document that names a task of the writer's company becomes one of its outputs. */
 export function joinTask(store: Store, tenantId: string, { formId, content }: Form): void {
-  const task = store.tasks.get(taskIdOf(store, content) ?? "");
+  const task = taskOf(store, content);
   if (task?.tenantId !== tenantId || task.outputFormIds.includes(formId)) return;
   store.tasks.change(task, { outputFormIds: [...task.outputFormIds, formId] });
 }
