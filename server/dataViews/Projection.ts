@@ -1,9 +1,11 @@
 import { compareValues } from "../../src/base/records/compareValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormSelection } from "../forms/FormSelection.ts";
+import { HidingRules } from "../forms/HidingRules.ts";
 import type { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Tag } from "../store/records.ts";
@@ -28,6 +30,10 @@ interface Known {
 export class Projection {
   /** For each template, the names of the fields that each of its data keys fills. */
   readonly #names = new Map<string, Map<string, string[]>>();
+  readonly #rulesOf = memoize((templateId) => {
+    const template = this.known.templates.get(templateId);
+    return template ? new HidingRules(template) : null;
+  }, 100);
 
   constructor(
     readonly known: Known,
@@ -76,10 +82,11 @@ export class Projection {
     const { formId } = form;
     const { templateId, data, files, tags } = form.content;
     const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
+    const isHidden = this.#rulesOf(templateId)?.hiddenIn(form);
     const undotted = new Map<string, { key: string; value: unknown }[]>();
     const fill = (key: string, read: () => unknown) => {
       const names = this.#names.get(templateId)?.get(removeKeyIndices(key));
-      if (!names || restriction.isOutOfSight(key)) return;
+      if (!names || restriction.isOutOfSight(key) || isHidden?.(key)) return;
       for (const name of names) {
         const entry = { key, value: read() };
         if (name.includes(".")) row[withIndicesOf(key, name)] = entry.value;

@@ -21,8 +21,8 @@ export interface RowsOrder {
   view: StoredDataView;
   fields: Field[];
   caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
-  /** Those that keep values from the caller. */
-  restrictedTemplates: Template[];
+  /** Those that keep values from the caller, or have rules that hide some. */
+  hidingTemplates: Template[];
   tags: Tag[];
   /** The documents that the rows are made of. */
   where: readonly Pick<Sql, "text" | "values">[];
@@ -82,18 +82,18 @@ function arranged(database: Database, order: RowsOrder, rows: number[], rowOf: (
 }
 
 /** Tells all that decides what a row is sorted by, and whether it is wanted. */
-function nameOf({ view, caller, fields, filters, sorting, restrictedTemplates }: RowsOrder): string {
+function nameOf({ view, caller, fields, filters, sorting, hidingTemplates }: RowsOrder): string {
   const { tenant, roleIds } = caller;
   return JSON.stringify([
     ...[view.projection, fields, filters, sorting],
-    ...[restrictedTemplates, tenant, roleIds],
+    ...[hidingTemplates, tenant, roleIds],
   ]);
 }
 
-function rowMaker({ view, caller, restrictedTemplates, tags }: RowsOrder): (form: Form) => Item {
+function rowMaker({ view, caller, hidingTemplates, tags }: RowsOrder): (form: Form) => Item {
   const { session, user, tenant, roleIds } = caller;
   const reader = new Caller(session, user, tenant, roleIds);
-  const templates = new Map(restrictedTemplates.map((template) => [template.templateId, template]));
+  const templates = new Map(hidingTemplates.map((template) => [template.templateId, template]));
   const known = { templates, tags: new Map(tags.map((tag) => [tag.tagId, tag])) };
   const projection = new Projection(known, view);
   return (form) => {

@@ -1,3 +1,4 @@
+import { canHide } from "../../src/base/calculation/rules.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
@@ -26,10 +27,11 @@ export function rowsOrder(
     view,
     fields: projection.fields,
     caller: { session, user, tenant, roleIds },
-    restrictedTemplates: store.templates.where(
+    hidingTemplates: store.templates.where(
       (template) =>
         projection.templateIds.includes(template.templateId) &&
-        possibleRestriction(template, caller) !== null,
+        (possibleRestriction(template, caller) !== null ||
+          Boolean(template.conditionalStyles?.some(canHide))),
     ),
     tags: store.tags.all(),
     where: projection.select(new FormAccess(store, caller), query.formIds).where,

@@ -132,6 +132,60 @@ test("a view loses no value of a deeper list, and shows none that the form hides
   expect([margin, lines]).toEqual([undefined, [{ pieces: 1 }, { pieces: 2 }, { pieces: 3 }]]);
 });
 
+test("a view leaves out what a rule hides in a document, and shows what the form never does", async () => {
+  const { admin } = examples;
+  const field = (key: string, settings = {}) => ({ xtype: "textfield", key, ...settings });
+  const columns = ["article", "pieces"].map((key) => ({ xtype: "gridcol", key }));
+  const findings = { xtype: "dynamicpanel", key: "findings", items: [field("defect")] };
+  const items = [
+    field("verdict"),
+    field("reason"),
+    field("code", { hidden: true }),
+    { xtype: "container", itemId: "_box", items: [field("boxed"), { xtype: "photofield", key: "photo" }] },
+    { xtype: "table", key: "lines", columns },
+    findings,
+  ];
+  const rule = (text: string, fields: string[]) => ({
+    ...{ rule: text, fields, style: {} },
+    config: { hidden: true },
+  });
+  const template = {
+    name: "Ruled",
+    published: true,
+    pages: [{ xtype: "page", itemId: "_page", items }],
+    keyMap: ["verdict", "lines.article", "findings.defect"].map((key) => ({ key, type: "string" })),
+    conditionalStyles: [
+      rule('{verdict} == "pass"', ["reason", "_box"]),
+      rule('{lines.article} == "Scrap"', ["lines.article"]),
+      rule('{findings.defect} == "Settled"', ["findings."]),
+    ],
+  };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const values = {
+    ...{ reason: "Old", code: "C1", boxed: "Old, too" },
+    ...{ "lines.0.article": "Scrap", "lines.0.pieces": "1", "lines.1.pieces": "2" },
+    ...{ "findings.0.defect": "Hole", "findings.1.defect": "Settled" },
+  };
+  const fileId = (await admin.send("POST", "file", Buffer.from("photo"), { "content-type": "image/png" }))
+    .json;
+  for (const verdict of ["pass", "fail"]) {
+    const data = Object.entries({ ...values, verdict }).map(([k, v]) => ({ k, v }));
+    await admin.post("form/", { templateId, data, files: [{ key: "photo", fileId }] });
+  }
+  const names = ["verdict", "reason", "code", "boxed", "photo", "lines.pieces", "findings.defect"];
+  const keys = Object.fromEntries(names.map((name) => [name.replace(".", ""), name]));
+  const projection = { templateProjections: [{ templateId, keys }] };
+  const { dataViewId } = (await admin.post("dataviews/", { name: "R", isTql: true, projection })).json;
+  const sorting = [{ field: "verdict", order: "ascending" }];
+  const [failed, passed] = await rows({ dataViewId, sorting });
+  const always = { code: "C1", linespieces: "2", findingsdefect: "Hole" };
+  expect(failed).toMatchObject({ ...always, reason: "Old", boxed: "Old, too", photo: expect.any(String) });
+  expect(passed).toMatchObject(always);
+  expect(Object.keys(passed).filter((name) => !name.startsWith("_"))).toHaveLength(4);
+  const filters = [{ field: "reason", op: "Eq", value: "Old" }];
+  expect(await rows({ dataViewId, filters })).toMatchObject([{ verdict: "fail" }]);
+});
+
 test("only administrators define views, and only of templates that they have", async () => {
   const { admin, inspector, partner } = examples;
   expect((await inspector.get("dataviews/")).status).toBe(403);

@@ -42,6 +42,11 @@ export function readRules(styles: readonly ConditionalStyle[], medium: Medium): 
   });
 }
 
+/** Whether a rule decides about what is seen, and not only about its looks. */
+export function canHide({ config = {} }: ConditionalStyle): boolean {
+  return "hidden" in config || "skip" in config;
+}
+
 /** The names that a rule reads when it decides about the field. */
 export function namesOf({ rule, field }: RuledField): readonly string[] {
   return rule.readsValue ? [...namesIn(rule.formula), field] : namesIn(rule.formula);
