@@ -1,4 +1,5 @@
 import { compareValues } from "../../src/base/records/compareValues.ts";
+import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { addToGroup } from "../../src/base/values/groupBy.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
@@ -30,9 +31,9 @@ interface Known {
 export class Projection {
   /** For each template, the names of the fields that each of its data keys fills. */
   readonly #names = new Map<string, Map<string, string[]>>();
-  readonly #rulesOf = memoize((templateId) => {
+  readonly #readersOf = memoize((templateId) => {
     const template = this.known.templates.get(templateId);
-    return template ? new HidingRules(template) : null;
+    return template ? { rules: new HidingRules(template), textOf: storedTexts(template) } : null;
   }, 100);
 
   constructor(
@@ -82,7 +83,8 @@ export class Projection {
     const { formId } = form;
     const { templateId, data, files, tags } = form.content;
     const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
-    const isHidden = this.#rulesOf(templateId)?.hiddenIn(form);
+    const reader = this.#readersOf(templateId);
+    const isHidden = reader?.rules.hiddenIn(form);
     const undotted = new Map<string, { key: string; value: unknown }[]>();
     const fill = (key: string, read: () => unknown) => {
       const names = this.#names.get(templateId)?.get(removeKeyIndices(key));
@@ -94,7 +96,7 @@ export class Projection {
         else undotted.set(name, [entry]);
       }
     };
-    for (const { k, v } of data) fill(k, () => v);
+    for (const { k, v } of data) fill(k, () => (reader ? reader.textOf(removeKeyIndices(k), v) : v));
     for (const { key, fileId, property = "src" } of files)
       if (addressOf && fileId && property === "src") fill(key, () => addressOf(fileId));
     for (const [name, entries] of undotted) row[name] = gathered(entries);

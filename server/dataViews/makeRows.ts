@@ -21,8 +21,8 @@ export interface RowsOrder {
   view: StoredDataView;
   fields: Field[];
   caller: Pick<Caller, "session" | "user" | "tenant" | "roleIds">;
-  /** Those that keep values from the caller, or have rules that hide some. */
-  hidingTemplates: Template[];
+  /** Those that the view reads. */
+  templates: Template[];
   tags: Tag[];
   /** The documents that the rows are made of. */
   where: readonly Pick<Sql, "text" | "values">[];
@@ -82,23 +82,22 @@ function arranged(database: Database, order: RowsOrder, rows: number[], rowOf: (
 }
 
 /** Tells all that decides what a row is sorted by, and whether it is wanted. */
-function nameOf({ view, caller, fields, filters, sorting, hidingTemplates }: RowsOrder): string {
+function nameOf({ view, caller, fields, filters, sorting, templates }: RowsOrder): string {
   const { tenant, roleIds } = caller;
-  return JSON.stringify([
-    ...[view.projection, fields, filters, sorting],
-    ...[hidingTemplates, tenant, roleIds],
-  ]);
+  return JSON.stringify([...[view.projection, fields, filters, sorting], ...[templates, tenant, roleIds]]);
 }
 
-function rowMaker({ view, caller, hidingTemplates, tags }: RowsOrder): (form: Form) => Item {
+function rowMaker({ view, caller, templates, tags }: RowsOrder): (form: Form) => Item {
   const { session, user, tenant, roleIds } = caller;
   const reader = new Caller(session, user, tenant, roleIds);
-  const templates = new Map(hidingTemplates.map((template) => [template.templateId, template]));
-  const known = { templates, tags: new Map(tags.map((tag) => [tag.tagId, tag])) };
+  const known = {
+    templates: new Map(templates.map((template) => [template.templateId, template])),
+    tags: new Map(tags.map((tag) => [tag.tagId, tag])),
+  };
   const projection = new Projection(known, view);
   return (form) => {
     const { templateId, tags: tagIds } = form.content;
-    const restriction = RestrictedValues.for(templates.get(templateId), reader, tagIds);
+    const restriction = RestrictedValues.for(known.templates.get(templateId), reader, tagIds);
     return projection.rowOf(form, restriction, (fileId) => signedAddress({ fileId }));
   };
 }

@@ -1,8 +1,6 @@
-import { canHide } from "../../src/base/calculation/rules.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Store } from "../store/openStore.ts";
-import { possibleRestriction } from "../templates/restrictionFor.ts";
 import type { StoredDataView } from "./DataView.ts";
 import type { RowsOrder } from "./makeRows.ts";
 import { Projection } from "./Projection.ts";
@@ -27,12 +25,7 @@ export function rowsOrder(
     view,
     fields: projection.fields,
     caller: { session, user, tenant, roleIds },
-    hidingTemplates: store.templates.where(
-      (template) =>
-        projection.templateIds.includes(template.templateId) &&
-        (possibleRestriction(template, caller) !== null ||
-          Boolean(template.conditionalStyles?.some(canHide))),
-    ),
+    templates: store.templates.where(({ templateId }) => projection.templateIds.includes(templateId)),
     tags: store.tags.all(),
     where: projection.select(new FormAccess(store, caller), query.formIds).where,
     isNested: query.format === "nested",

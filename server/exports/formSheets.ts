@@ -1,3 +1,4 @@
+import { canHide } from "../../src/base/calculation/rules.ts";
 import type { KeyMapRow } from "../../src/base/templates/KeyMapRow.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -69,7 +70,7 @@ function valuesOf(form: ExportedForm, fields: Fields, chosen: Fields): [string, 
  * rule shows and hides is judged by the rule.
  */
 function withChosen(form: ExportedForm, chosen: Fields): PageComponent[] {
-  const ruled = new Set(form.template.conditionalStyles?.flatMap(({ fields }) => fields));
+  const ruled = new Set(form.template.conditionalStyles?.filter(canHide).flatMap(({ fields }) => fields));
   const open = (component: PageComponent, path: string): [PageComponent, isChosen: boolean] => {
     const { key, itemId = "", shallow, items } = component;
     const below = key && !shallow ? `${path}${key}.` : path;

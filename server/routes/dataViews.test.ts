@@ -132,7 +132,7 @@ test("a view loses no value of a deeper list, and shows none that the form hides
   expect([margin, lines]).toEqual([undefined, [{ pieces: 1 }, { pieces: 2 }, { pieces: 3 }]]);
 });
 
-test("a view leaves out what a rule hides in a document, and shows what the form never does", async () => {
+test("a view leaves out what a rule hides in a document, and shows the rest as people read it", async () => {
   const { admin } = examples;
   const field = (key: string, settings = {}) => ({ xtype: "textfield", key, ...settings });
   const columns = ["article", "pieces"].map((key) => ({ xtype: "gridcol", key }));
@@ -143,6 +143,7 @@ test("a view leaves out what a rule hides in a document, and shows what the form
     field("code", { hidden: true }),
     { xtype: "container", itemId: "_box", items: [field("boxed"), { xtype: "photofield", key: "photo" }] },
     { xtype: "table", key: "lines", columns },
+    { xtype: "flextable", key: "free" },
     findings,
   ];
   const rule = (text: string, fields: string[]) => ({
@@ -162,7 +163,7 @@ test("a view leaves out what a rule hides in a document, and shows what the form
   };
   const { templateId } = (await admin.post("template/", template)).json;
   const values = {
-    ...{ reason: "Old", code: "C1", boxed: "Old, too" },
+    ...{ reason: "Old", code: "C1", boxed: "Old, too", free: '[["Washing","4-5"]]' },
     ...{ "lines.0.article": "Scrap", "lines.0.pieces": "1", "lines.1.pieces": "2" },
     ...{ "findings.0.defect": "Hole", "findings.1.defect": "Settled" },
   };
@@ -172,16 +173,16 @@ test("a view leaves out what a rule hides in a document, and shows what the form
     const data = Object.entries({ ...values, verdict }).map(([k, v]) => ({ k, v }));
     await admin.post("form/", { templateId, data, files: [{ key: "photo", fileId }] });
   }
-  const names = ["verdict", "reason", "code", "boxed", "photo", "lines.pieces", "findings.defect"];
+  const names = ["verdict", "reason", "code", "boxed", "photo", "free", "lines.pieces", "findings.defect"];
   const keys = Object.fromEntries(names.map((name) => [name.replace(".", ""), name]));
   const projection = { templateProjections: [{ templateId, keys }] };
   const { dataViewId } = (await admin.post("dataviews/", { name: "R", isTql: true, projection })).json;
   const sorting = [{ field: "verdict", order: "ascending" }];
   const [failed, passed] = await rows({ dataViewId, sorting });
-  const always = { code: "C1", linespieces: "2", findingsdefect: "Hole" };
+  const always = { code: "C1", free: "Washing | 4-5", linespieces: "2", findingsdefect: "Hole" };
   expect(failed).toMatchObject({ ...always, reason: "Old", boxed: "Old, too", photo: expect.any(String) });
   expect(passed).toMatchObject(always);
-  expect(Object.keys(passed).filter((name) => !name.startsWith("_"))).toHaveLength(4);
+  expect(Object.keys(passed).filter((name) => !name.startsWith("_"))).toHaveLength(5);
   const filters = [{ field: "reason", op: "Eq", value: "Old" }];
   expect(await rows({ dataViewId, filters })).toMatchObject([{ verdict: "fail" }]);
 });

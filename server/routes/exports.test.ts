@@ -203,7 +203,10 @@ test("a workbook holds the fields that were ticked for it, also those for files 
     field("textfield", "reason", ticked),
     field("displayfield", "hint", { ...ticked, value: "<b>Seen</b> twice" }),
   ];
-  const conditionalStyles = [{ rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } }];
+  const conditionalStyles = [
+    { rule: "{order}", fields: ["reason"], style: {}, config: { hidden: true } },
+    { rule: "{order}", fields: ["code"], style: { color: "red" }, config: {} },
+  ];
   const keyMap = ["order", "reason"].map((key) => ({ key, type: "string" }));
   const report = {
     name: "Ticked",
