@@ -219,7 +219,8 @@ function cellEntries(k: string, value: unknown): DataEntry[] {
   );
 }
 
-function wholeRows(count: number, filled: readonly number[]): readonly number[] {
+/** The positions of all rows, or only of those that hold something where there would be far too many. */
+export function wholeRows(count: number, filled: readonly number[]): readonly number[] {
   return count <= filled.length + MOST_EMPTY_ROWS ? Array.from({ length: count }, (_, row) => row) : filled;
 }
 

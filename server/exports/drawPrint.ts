@@ -1,6 +1,7 @@
 import { createRequire } from "node:module";
 import PDFDocument from "pdfkit";
 import { encode } from "uqr";
+import { scale } from "../../src/base/numbers/scale.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { render } from "./drawings.ts";
 import type { Block, PrintedTable } from "./outlineOf.ts";
@@ -20,7 +21,9 @@ const PADDING = 3;
 const MOST_COLUMNS = 11;
 /** A longer one is broken: to find where it can be wrapped takes time that grows with its square. */
 const longWord = /\S{60}(?=\S)/gu;
-const pictureSize = { width: 4 * 240, height: 4 * 170 };
+/** In points. */
+const largest = { width: 240, height: 170 };
+const pictureSize = { width: 4 * largest.width, height: 4 * largest.height };
 /** A document can name one file a hundred times. */
 const pictureOf = memoize((names: string) => {
   const [folder, fileId, layerId] = JSON.parse(names);
@@ -49,6 +52,7 @@ function withShortWords(text: string): string {
 
 async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
   if (block.kind === "picture") return drawPicture(pdf, block, folder);
+  if (block.kind === "frame") return drawFrame(pdf, block);
   if (block.kind === "end") return drawLine(pdf);
   if (block.kind === "value") return drawValue(pdf, block.label, withShortWords(block.text));
   if (block.kind === "code" && block.text.length <= LONGEST_CODE) return drawCode(pdf, block.text);
@@ -82,13 +86,19 @@ function drawLine(pdf: Pdf): void {
 }
 
 function drawValue(pdf: Pdf, label: string, text: string): void {
-  pdf.font(fonts.regular).fontSize(9);
-  const labelHeight = pdf.heightOfString(label, { width: LABEL_WIDTH - 10 });
+  const labelHeight = labelHeightOf(pdf, label);
   makeRoom(pdf, labelHeight + 12);
   const { y, page } = pdf;
   pdf.fillColor(colors.faint).text(label, MARGIN, y, { width: LABEL_WIDTH - 10 });
   pdf.fillColor(colors.text).text(text, MARGIN + LABEL_WIDTH, y);
   pdf.y = 3 + (pdf.page === page ? Math.max(pdf.y, y + labelHeight) : pdf.y);
+}
+
+function labelHeightOf(pdf: Pdf, label: string): number {
+  return pdf
+    .font(fonts.regular)
+    .fontSize(9)
+    .heightOfString(label, { width: LABEL_WIDTH - 10 });
 }
 
 function drawInParts(pdf: Pdf, { heads, rows, totals }: PrintedTable): void {
@@ -158,16 +168,14 @@ function columnWidths(pdf: Pdf, rows: string[][]): number[] {
 
 /** The code, with its text for those who only read. */
 function drawCode(pdf: Pdf, text: string): void {
-  makeRoom(pdf, CODE_SIZE + 6);
-  const { y } = pdf;
   const { data, size } = encode(text, { border: 0 });
   const unit = CODE_SIZE / size;
-  for (const [row, line] of data.entries())
-    for (const [column, isDark] of line.entries())
-      if (isDark) pdf.rect(MARGIN + LABEL_WIDTH + column * unit, y + row * unit, unit, unit);
-  pdf.fill("black");
-  drawValue(pdf, withShortWords(text), "");
-  pdf.y = Math.max(pdf.y, y + CODE_SIZE + 6);
+  drawBeside(pdf, withShortWords(text), CODE_SIZE, (x, y) => {
+    for (const [row, line] of data.entries())
+      for (const [column, isDark] of line.entries())
+        if (isDark) pdf.rect(x + column * unit, y + row * unit, unit, unit);
+    pdf.fill("black");
+  });
 }
 
 async function drawPicture(pdf: Pdf, block: Block & { kind: "picture" }, folder: string): Promise<void> {
@@ -175,13 +183,24 @@ async function drawPicture(pdf: Pdf, block: Block & { kind: "picture" }, folder:
   const names = previewId ? [previewId] : [fileId, layerId];
   const picture = await pictureOf(JSON.stringify([folder, ...names])).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
-  const scale = Math.min(1 / 4, width ? (width * POINTS_PER_PIXEL) / picture.info.width : 1);
-  const height = picture.info.height * scale;
-  makeRoom(pdf, Math.max(height, 40));
+  const ratio = Math.min(1 / 4, width ? (width * POINTS_PER_PIXEL) / picture.info.width : 1);
+  const height = picture.info.height * ratio;
+  drawBeside(pdf, label, height, (x, y) => pdf.image(picture.data, x, y, { height }));
+}
+
+function drawFrame(pdf: Pdf, { label, ...size }: Block & { kind: "frame" }): void {
+  const [across, down] = [size.width, size.height].map((pixels) => pixels * POINTS_PER_PIXEL);
+  const { width, height } = scale(across, down, largest.width, largest.height);
+  drawBeside(pdf, label, height, (x, y) => pdf.rect(x, y, width, height).lineWidth(0.5).stroke(colors.line));
+}
+
+/** Draws something of this height where values stand, on the same page as its label. */
+function drawBeside(pdf: Pdf, label: string, height: number, draw: (x: number, y: number) => void): void {
+  makeRoom(pdf, Math.max(height, labelHeightOf(pdf, label) + 12));
   const { y } = pdf;
   drawValue(pdf, label, "");
-  pdf.image(picture.data, MARGIN + LABEL_WIDTH, y, { height });
-  pdf.y = y + height + 6;
+  draw(MARGIN + LABEL_WIDTH, y);
+  pdf.y = Math.max(pdf.y, y + height + 6);
 }
 
 function write(pdf: Pdf, text: string, font: keyof typeof fonts, size: number, color = colors.text): void {

@@ -8,9 +8,10 @@ import { NOT_DETECTED } from "../../src/base/templates/controlTypes.ts";
 import { type NamedRow, nameEntries } from "../../src/base/templates/nameEntries.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { PrintedTable } from "./outlineOf.ts";
+import { wholeRows } from "./PageReader.ts";
 
-/** A column that says what is measured: its head, and what a row has in it. */
-type Column = [head: string, textIn: (row: StoredRow, position: number) => string];
+/** A column that says what is measured: its head, what a row has in it, and what the last row has that adds them up. */
+type Column = [head: string, textIn: (row: StoredRow, position: number) => string, total?: string];
 
 interface Layout {
   /** The member of a row that lists its sizes, samples or items. */
@@ -20,15 +21,19 @@ interface Layout {
   columns: Column[];
   /** What a row has for one of them. */
   entryText(entry: StoredRow): string;
-  /** The last row, which adds up what is above it. */
+  /** What the last row has for one of them, if there is one. */
   sum?(entries: readonly StoredRow[]): string;
 }
 
 /** A table whose columns are the sizes, samples or items that are measured: each has one column on paper. */
 export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: string): PrintedTable {
   const layout = layouts[table.xtype](table, form.document.getValue(`${dataKey}-format`) ?? table.format);
-  const stored = Object.values(readMeasurements(form, dataKey));
-  const { rows: named, names } = nameEntries(stored, layout.items) ?? { rows: [], names: [] };
+  const stored = readMeasurements(form, dataKey);
+  const positions = wholeRows(Math.max(1, stored.length), Object.keys(stored).map(Number));
+  const { rows: named, names } = nameEntries(
+    positions.map((position) => stored[position] ?? {}),
+    layout.items,
+  ) ?? { rows: [], names: [] };
   const { group } = layout;
   const rows = group
     ? [...named].sort((one, other) => compareValues(one.row[group], other.row[group]))
@@ -41,11 +46,10 @@ export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: 
   ]);
   const { sum } = layout;
   const sums = names.map((name) => sum?.(rows.map((row) => entryOf(row, name))) ?? "");
-  const sumRow = layout.columns.map((_, at) => (at === 0 ? "Sum" : ""));
   return {
     heads: [...layout.columns.map(([head]) => head), ...names.map((name) => name.replace(" | ", "\n"))],
     rows: texts,
-    totals: sum && [...sumRow, ...sums],
+    totals: sum && [...layout.columns.map(([, , total = ""]) => total), ...sums],
   };
 }
 
@@ -95,7 +99,7 @@ const layouts: Record<string, (table: PageComponent, format: unknown) => Layout>
       columns: [
         place,
         ["CASRN", member("cas")],
-        ["Parameter", member("parameter")],
+        ["Parameter", member("parameter"), "Sum"],
         ["Test Method", member("method")],
         ["Unit", member("unit")],
         ...(mdlWidth === 0 ? [] : [["MDL", member("mdl", amount)] satisfies Column]),

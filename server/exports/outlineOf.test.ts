@@ -42,6 +42,15 @@ test("an endless text is cut", () => {
   expect(note).toEqual(end);
 });
 
+test.each([
+  ["canvas", { kind: "frame", label: "a", width: 380, height: 285 }],
+  ["photofield", { kind: "value", label: "a", text: "" }],
+  ["flextable", { kind: "table", heads: Array(3).fill(""), rows: Array(2).fill(Array(3).fill("")) }],
+  ["matrixtable", { kind: "table", rows: [["1", ""]] }],
+])("an empty %s has its place on paper", (xtype, place) => {
+  expect(print(xtype, {})).toContainEqual(expect.objectContaining(place));
+});
+
 test("chemical tests are counted in the order of their methods, as on the screen", () => {
   const methods = ["ISO 2", "", "ISO 10", "ISO 2"];
   const rows = methods.map((method, row) => [`a.${row}.method`, method]);

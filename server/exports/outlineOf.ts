@@ -1,6 +1,8 @@
 import { captionOfRow } from "../../src/base/calculation/captionOfRow.ts";
+import { clamp } from "../../src/base/numbers/clamp.ts";
 import { summarize } from "../../src/base/numbers/summarize.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
+import { usualSize } from "../../src/base/templates/fieldMedia.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { counterText } from "../../src/base/text/counterText.ts";
@@ -15,6 +17,8 @@ export type Block =
   | { kind: "page" | "heading" | "text"; text: string }
   | { kind: "value"; label: string; text: string }
   | { kind: "code"; text: string }
+  /** A place to sign or draw in by hand, in the pixels of its field. */
+  | { kind: "frame"; label: string; width: number; height: number }
   /** What follows belongs to no row any more. */
   | { kind: "end" }
   | ({ kind: "table" } & PrintedTable)
@@ -120,8 +124,10 @@ class Outline {
     if (dataType === "file" || xtype === "image") {
       const isStatic = xtype === "image";
       const width = isStatic && typeof component.width === "number" ? component.width : undefined;
-      for (const drawing of drawingsIn(this.reader.filesOf(part), component))
+      const drawings = drawingsIn(this.reader.filesOf(part), component);
+      for (const drawing of drawings)
         yield this.#count({ kind: "picture", label: isStatic ? "" : label, width, ...drawing }, 10);
+      if (!drawings.length && !isStatic) yield this.#emptyMedia(component, label);
       const notes = this.values.get(`${place}-notes`);
       if (notes && xtype === "canvas") yield this.#value(label, String(notes));
       return;
@@ -133,6 +139,13 @@ class Outline {
       yield this.#value(plainText(component.fieldLabel), checkText(value, component));
     else if (text || (isFormField && xtype !== "infofield" && xtype !== "vexo-qrcode"))
       yield this.#value(label, text);
+  }
+
+  /** A printed form can still be signed and drawn on; photos and videos can't be added by hand. */
+  #emptyMedia({ xtype, width, height }: PageComponent, label: string): Block {
+    if (xtype !== "canvas") return this.#value(label, "");
+    const size = { width: Number(width) || usualSize.width, height: Number(height) || usualSize.height };
+    return this.#count({ kind: "frame", label, ...size });
   }
 
   /** All that can be chosen, as on a form of paper. */
@@ -182,7 +195,8 @@ class Outline {
   *#blockTable(part: Part): Generator<Block> {
     const { component, place } = part;
     if (component.xtype === "flextable") {
-      const cells = cellsIn(this.reader.valueOf(part));
+      const value = this.reader.valueOf(part);
+      const cells = value ? cellsIn(value) : emptySheet(component);
       const [heads = [], ...rows] = cells;
       const width = cells.reduce((most, row) => Math.max(most, row.length), 0);
       yield* this.#printed({ heads, rows }, width);
@@ -244,6 +258,12 @@ function* headed(kind: "page" | "heading", text: string, blocks: Iterable<Block>
     isFirst = false;
     yield block;
   }
+}
+
+/** What the screen begins a free-form sheet with: the first row and column are headers. */
+function emptySheet({ rows = 2, cols = 2 }: PageComponent): string[][] {
+  const count = (wanted: unknown) => clamp(Math.trunc(Number(wanted)) || 0, 0, 1000);
+  return Array.from({ length: count(rows) + 1 }, () => Array(count(cols) + 1).fill(""));
 }
 
 /** What people read beside the field; where the page has nothing there, what its designer calls it. */

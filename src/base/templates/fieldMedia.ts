@@ -1,3 +1,4 @@
+import type { Size } from "../numbers/scale";
 import { addToGroup, groupBy } from "../values/groupBy";
 import type { KeyMapRow } from "./KeyMapRow";
 
@@ -18,6 +19,9 @@ export interface Media<File extends FilePart> {
   readonly files: readonly File[];
   readonly notes?: unknown;
 }
+
+/** In pixels, where the template gives a field for pictures no size. */
+export const usualSize: Size = { width: 380, height: 285 };
 
 /** How the key of a drawing's notes ends. */
 const NOTES = "-notes";

@@ -1,9 +1,8 @@
 import type { CSSProperties } from "react";
 import { type Size, scale } from "../../../base/numbers/scale";
+import { usualSize } from "../../../base/templates/fieldMedia";
 import { boxStyle } from "../../../ui/components/boxStyle";
 import type { MediaField } from "./MediaField";
-
-const usualSize: Size = { width: 380, height: 285 };
 
 /**
  * The place and size of a field on its page: the size that the template gives, or as much of it as the picture fills.
