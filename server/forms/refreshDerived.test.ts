@@ -6,22 +6,30 @@ import { refreshDerived } from "./refreshDerived.ts";
 const template = {
   name: "Report",
   titleTpl: "Lot {lot}",
-  keyMap: [{ key: "lines.qty" }, { key: "lines-qty-sum" }],
+  keyMap: ["lines.qty", "lines-qty-sum", "colour", "colour-display"].map((key) => ({ key })),
+  pages: [{ xtype: "page", items: [{ xtype: "numberfield", key: "fee", clearHiddenData: true }] }],
   calculations: [
-    { display: "{grade}", formula: "if({total} > 3, 'A', 'B')" },
+    { display: "{grade}", formula: "{total} > 3 ? 'A' : 'B'" },
     { display: "{total}", formula: "{lines-qty-sum} + {lot}" },
     { display: "{other}", formula: "{note} + 1" },
+    { display: "{age}", formula: "{lot} + year()" },
+    { display: "{fee}", formula: "{lot} * 2" },
+    { display: "{colour}", formula: "{lot} > 3 ? 'red' : 'blue'" },
+    { display: "{sum}", formula: "{fee} + {lot}" },
   ],
 } as unknown as Template;
-const keys = ["lot", "lot-display", "total", "grade", "other", "lines.0.qty", "lines-qty-sum"];
-const content = { title: "Lot 1", data: keys.map((k) => ({ k, v: 2 })), files: [] } as unknown as FormContent;
+const former = { other: 9, grade: "?", total: 9, age: 9, fee: 9, colour: "?", sum: 9 };
 
-test.each([
-  [["lot"], "Lot 2", ["lot", "lot-display", "other", "lines.0.qty", "lines-qty-sum"]],
-  [["lines.0.qty"], "Lot 1", ["lot", "lot-display", "other", "lines.0.qty", "lines-qty-sum"]],
-])("what follows from %s is never out of date", (changed, title, expected) => {
-  const refreshed = refreshDerived(content, changed, template);
-  expect([refreshed.title, refreshed.data.map(({ k }) => k)]).toEqual([title, expected]);
+test("what follows from a changed value is worked out; what only an open document can tell has no result", () => {
+  const values = { lot: 3, "lines.0.qty": 2, "lines-qty-sum": 2 };
+  const data = Object.entries({ ...values, ...former }).map(([k, v]) => ({ k, v }));
+  const refreshed = refreshDerived(
+    { title: "Lot 1", data, files: [] } as unknown as FormContent,
+    ["lot"],
+    template,
+  );
+  const result = Object.fromEntries(refreshed.data.map(({ k, v }) => [k, v]));
+  expect([refreshed.title, result]).toEqual(["Lot 3", { ...values, other: 9, total: 5, grade: "A" }]);
 });
 
 test("totals of tables in repeated parts follow, also where a rule hides rows, and results that read them", () => {
@@ -40,7 +48,9 @@ test("totals of tables in repeated parts follow, also where a rule hides rows, a
   };
   const data = Object.entries({ ...values, "rooms.0.total": 24 }).map(([k, v]) => ({ k, v }));
   for (const changed of ["limit", "rooms.0.parts.0.price"]) {
-    const refreshed = refreshDerived({ ...content, data }, [changed], rooms).data.map(({ k, v }) => [k, v]);
-    expect(Object.fromEntries(refreshed)).toEqual({ ...values, "rooms.0.parts-price-sum": 3 });
+    const content = { data, files: [] } as unknown as FormContent;
+    const refreshed = refreshDerived(content, [changed], rooms).data.map(({ k, v }) => [k, v]);
+    const expected = { ...values, "rooms.0.parts-price-sum": 3, "rooms.0.total": 6 };
+    expect(Object.fromEntries(refreshed)).toEqual(expected);
   }
 });

@@ -1,10 +1,14 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { READS_TODAY } from "../../src/base/calculation/functions/dates.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { clearedWhenHidden } from "../../src/base/templates/clearedWhenHidden.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
 import { isIn } from "./fieldOf.ts";
+
+const openResultsOf = new WeakMap<Template, ReadonlySet<string>>();
 
 /** Tells the data keys whose values follow from others: the results of formulas, and what tables store beside their rows. */
 export function derivedKeys({ calculations = [], keyMap }: Template): (key: string) => boolean {
@@ -15,38 +19,81 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
   return (key) => results.has(key) || isIn(tables, key);
 }
 
-/** Values with the totals of the tables that they fill. */
-export function withTotals(data: DataEntry[], template: Template): DataEntry[] {
-  return new ClosedForm({ data, files: [] }, template).data;
-}
-
 /**
- * The values of a document that is made of others, without the results outside of its rows that only the first of these
- * has had: they follow from other values now.
+ * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
+ * other values now, as the totals of its tables do.
  */
-export function withoutFormerResults(data: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
+export function withOwnResults(data: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
   const before = new Map(first.map(({ k, v }) => [k, v]));
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
-  const following = new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(changed);
-  return data.filter(({ k }) => k.includes(".") || !following.has(k));
+  const following = followingFrom(changed, template);
+  const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
+  return renewResults(fresh, data, following, template);
 }
 
-/**
- * A document with its title and the totals of its tables made anew, and without the results of formulas whose values the
- * server has changed. Devices work those out when they open the document: until then, none is better than a wrong one.
- */
+/** A document whose title, totals and results follow what the server has changed in it. */
 export function refreshDerived(content: FormContent, changed: string[], template: Template): FormContent {
   const tables = new Set(changed.flatMap(tablesAround));
   const besideRows = content.data.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
-  const following = new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(touched);
+  const following = followingFrom(touched, template);
   const stale = new Set([...besideRows, ...following]);
   const fresh = content.data.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
-  const data = withTotals(fresh, template);
+  const data = renewResults(fresh, content.data, following, template);
 
   const others = new Set([...touched.map(removeKeyIndices), ...following]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
   return { ...content, data, title: isOther ? titleOf(template, data) : content.title };
+}
+
+/**
+ * Values with all totals, and with those results of formulas that are named. A document that never had any is still to be
+ * filled in: "Accepted" would be said too early.
+ */
+function renewResults(
+  data: DataEntry[],
+  before: readonly DataEntry[],
+  targets: ReadonlySet<string>,
+  template: Template,
+): DataEntry[] {
+  const results = new Set(formulasOf(template).map(({ target }) => target));
+  const hadAny = before.some(({ k }) => results.has(removeKeyIndices(k)));
+  const left = openResults(template);
+  const isRenewed = (target: string) => hadAny && targets.has(target) && !left.has(target);
+  return new ClosedForm({ data, files: [] }, template, "screen", isRenewed).data;
+}
+
+function followingFrom(keys: readonly string[], template: Template): Set<string> {
+  return new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(keys);
+}
+
+function formulasOf({ calculations = [] }: Template): { target: string; formula: string }[] {
+  return calculations.map(({ display = "", formula = "" }) => ({ target: display.slice(1, -1), formula }));
+}
+
+/**
+ * The results that only an open document can have, with all that follow from them: they read the user's day, are cleared
+ * when their field is hidden, or choose an item of a list. Until somebody edits the document, none is better than a wrong
+ * one.
+ */
+function openResults(template: Template): ReadonlySet<string> {
+  const known = openResultsOf.get(template) ?? findOpenResults(template);
+  openResultsOf.set(template, known);
+  return known;
+}
+
+function findOpenResults(template: Template): ReadonlySet<string> {
+  const { keyMap, pages = [] } = template;
+  const formulas = formulasOf(template);
+  const targets = formulas.map(({ target }) => target);
+  const cleared = clearedWhenHidden(pages, targets);
+  const keys = new Set(keyMap.map(({ key }) => key));
+  const open = formulas.filter(
+    ({ target, formula }) =>
+      READS_TODAY.test(formula) || cleared.has(target) || keys.has(`${target}-display`),
+  );
+  const found = open.map(({ target }) => target);
+  return new Set([...found, ...followingFrom(found, template)]);
 }
 
 /** The repeated parts that a data key lies in: "rooms" and "rooms.parts" for "rooms.0.parts.3.price". */

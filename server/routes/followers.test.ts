@@ -66,7 +66,7 @@ test("documents follow those that they were made from, and lose nothing of their
   const [{ formId }] = (await makeFrom(origin)).forms;
   await edit(formId, { price: 9, double: 2 });
   await edit(origin, { lot: 3, price: 6, note: "Silk" });
-  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 9, note: "Silk" });
+  expect(await valuesOf(formId)).toEqual({ lot: 3, price: 9, note: "Silk", double: 6 });
   expect((await examples.admin.get(`form/${formId}`)).json.title).toBe("Lot 3");
   const [, , change] = (await examples.admin.get(`form/${formId}/history`)).json;
   expect(change).toMatchObject({

@@ -208,5 +208,8 @@ test("a document that is merged from several has the totals of its own rows, and
   const [one, other] = await Promise.all([10, 7].map(add));
   const first = { lot: 8, half: 4, "lines.0.cost": 10 };
   expect(await merge(one)).toEqual(["8: 10", { ...first, "lines-cost-sum": 10, cost: 10 }]);
-  expect(await merge(one, other)).toEqual(["8:", { ...first, "lines.1.cost": 7, "lines-cost-sum": 17 }]);
+  expect(await merge(one, other)).toEqual([
+    "8: 17",
+    { ...first, cost: 17, "lines.1.cost": 7, "lines-cost-sum": 17 },
+  ]);
 });

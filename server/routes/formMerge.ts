@@ -11,7 +11,7 @@ import type { Form, FormContent } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { mergeForms, partsIn } from "../forms/mergeForms.ts";
-import { withoutFormerResults, withTotals } from "../forms/refreshDerived.ts";
+import { withOwnResults } from "../forms/refreshDerived.ts";
 import { Succession } from "../forms/Succession.ts";
 import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
@@ -84,7 +84,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
     const first =
       contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
-    const data = withTotals(withoutFormerResults(entered, first.data, target), target);
+    const data = withOwnResults(entered, first.data, target);
     const now = new Date(clock.now()).toISOString();
     const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {

@@ -28,8 +28,8 @@ export interface FormTemplate {
 }
 
 /**
- * A document that nobody has open. Formulas have left their results in it; the totals of its tables, and what its
- * template's rules make of it, are worked out as on the screen.
+ * A document that nobody has open. Formulas have left their results in it, unless these are to be renewed; the totals of
+ * its tables, and what its template's rules make of it, are worked out as on the screen.
  */
 export class ClosedForm implements DerivingForm {
   readonly document: DocumentData;
@@ -46,6 +46,7 @@ export class ClosedForm implements DerivingForm {
     content: DocumentContent,
     template: FormTemplate,
     readonly medium: Medium = "screen",
+    isRenewed: (target: string) => boolean = () => false,
   ) {
     const { keyMap, calculations = [], conditionalStyles = [], repeaters = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
@@ -54,7 +55,10 @@ export class ClosedForm implements DerivingForm {
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
     this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
-    this.#calculations = new Calculations(this, (derived) => derived.isVariable || derived instanceof Total);
+    this.#calculations = new Calculations(
+      this,
+      (derived) => derived.isVariable || derived instanceof Total || isRenewed(derived.target),
+    );
     this.#calculations.touch();
     this.#calculations.settle();
   }
@@ -104,7 +108,8 @@ export class ClosedForm implements DerivingForm {
     return new Set([...hidden].map((rowPath) => Number(rowPath.slice(path.length, -1))));
   }
 
-  setDerivedValue(dataKey: string, value: unknown): void {
+  setDerivedValue(dataKey: string, result: unknown): void {
+    const value = typeof result === "string" ? result.trim() : result;
     const { entries } = this.document;
     const entry = entries.find(dataKey);
     if (needsNoEntry(value) ? !entry : entry?.v === value) return;

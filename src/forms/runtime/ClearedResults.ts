@@ -1,6 +1,6 @@
 import { RowSet } from "../../base/calculation/RowSet";
 import { isRepeated, outerRow } from "../../base/calculation/rowsOfKeys";
-import { findPageComponents, firstOf } from "../../base/templates/findPageComponents";
+import { clearedWhenHidden, pathsTo } from "../../base/templates/clearedWhenHidden";
 import { removeKeyIndices } from "../../base/text/strings";
 import type { Component } from "../../ui/Component";
 import { isOutOfSight } from "../controls/pages/Page";
@@ -25,9 +25,7 @@ export class ClearedResults {
     const targets = calculations.flatMap(({ type, display = "" }) =>
       type === "variable" || form.isReadOnly ? [] : display.slice(1, -1),
     );
-    const found = findPageComponents(pages, [...new Set(targets.flatMap(pathsTo))]);
-    const isCleared = (path: string) => Boolean(firstOf(found.get(path))?.clearHiddenData);
-    this.#targets = new Set(targets.filter((target) => pathsTo(target).some(isCleared)));
+    this.#targets = clearedWhenHidden(pages, targets);
   }
 
   /** To be called once the pages are there, and whenever they are others: nobody knew before what is hidden. */
@@ -75,10 +73,4 @@ export class ClearedResults {
     if (!component?.get("clearHiddenData")) return false;
     return isOutOfSight(component) && !this.form.isRestricted(component);
   }
-}
-
-/** A key with those that it lies in: "rooms", "rooms.walls" and "rooms.walls.colour". */
-function pathsTo(key: string): string[] {
-  const parts = key.split(".");
-  return parts.map((_, at) => parts.slice(0, at + 1).join("."));
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { ClosedForm } from "../../base/calculation/ClosedForm";
 import { ManualClock, setClock } from "../../base/dates/clock";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import type { Form } from "../../data/documents/Form";
@@ -102,7 +103,7 @@ function rowsOf(key: string, rows: readonly object[]): Values {
   return Object.fromEntries(entries.filter(([, v]) => v !== undefined));
 }
 
-const valuesOf = ({ data }: Form): Values =>
+const valuesOf = ({ data }: Pick<Form, "data">): Values =>
   withoutNothing(Object.fromEntries(data.map(({ k, v }) => [k, v])));
 
 /** What the tables show, which is what the document holds. */
@@ -176,6 +177,11 @@ test.each<[road: string, brought: Values]>([
   const opened = openTestForm(components, { data: { ...entered(model()), ...others }, template });
   await clock.advance(0);
   await checkAfter(road, opened, model());
+
+  // The server works out the same for a document that nobody has open.
+  const data = Object.entries({ ...entered(model()), ...others }).map(([k, v]) => ({ k, v }));
+  const closed = new ClosedForm({ data, files: [] }, opened.template, "screen", () => true);
+  expect(valuesOf(closed)).toEqual(withoutNothing(expected(model())));
 });
 
 test("what is typed and pasted, and rows that come, go and move", async () => {

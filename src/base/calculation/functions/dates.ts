@@ -6,6 +6,8 @@ import { toNumber, type Value } from "../values";
 const DATE = /^(\d{4})-(\d\d)-(\d\d)$/;
 const TIME = /^\d\d:\d\d(?::\d\d)?$/;
 const DATE_AND_TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?$/;
+/** Finds formulas whose result is another one tomorrow. */
+export const READS_TODAY = /\b(?:now\s*\(|(?:day|month|year|week)\s*\(\s*\))/;
 const milliseconds: Record<string, number> = {
   s: 1000,
   m: 60_000,
