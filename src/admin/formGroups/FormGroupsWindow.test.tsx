@@ -59,3 +59,15 @@ test("a managed group refuses changes, and removing the last template says what 
     .poll(() => writes)
     .toEqual([`PUT ${OWN}1 {"templateIds":[],"changedFrom":{"templateIds":["<gone>"]}}`]);
 });
+
+test("a name that is refused is given up only after a question", async () => {
+  const writes = await open();
+  await typeInto(1, "name", " ");
+  for (const answer of ["No", "Yes"]) {
+    await expect.element(page.getByRole("textbox")).toHaveValue(" ");
+    await button("Close").click();
+    await button(answer).click();
+  }
+  await expect.element(page.getByText("Winter")).not.toBeInTheDocument();
+  expect(writes).toEqual([]);
+});

@@ -4,9 +4,9 @@ import type { Check } from "./fields";
 
 type Data = Readonly<Record<string, unknown>>;
 
-/** The field must hold something. */
+/** The field must hold something that can be seen. */
 export function present(message = "Must be present"): Check<unknown> {
-  return (value) => (isEmpty(value) ? message : undefined);
+  return (value) => (isEmpty(typeof value === "string" ? value.trim() : value) ? message : undefined);
 }
 
 /** An e-mail address, or nothing. */

@@ -63,6 +63,7 @@ test.each([
   [arraynotempty, "text", "Must be at least one"],
   [present("Field value is missing."), [], "Field value is missing."],
   [present(), 0, undefined],
+  [present(), " ", "Must be present"],
 ])("%o of %j says %j", (check, value, error) => {
   expect(check(value, {})).toBe(error);
 });
