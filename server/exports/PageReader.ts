@@ -9,6 +9,7 @@ import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
+import { type Drawing, drawingsIn } from "./drawings.ts";
 import { plainText, withoutMarkup } from "./shownText.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
@@ -73,6 +74,13 @@ export class PageReader {
   filesOf({ component, place }: Pick<Part, "component" | "place">): FileRef[] {
     const keys = new Set([component.itemId ?? "", this.form.repeaters.toSource(place)]);
     return [...keys].flatMap((key) => this.#files.get(key) ?? []);
+  }
+
+  drawingsOf(part: Pick<Part, "component" | "place">): Drawing[] {
+    const { component, place } = part;
+    const notesKey = `${this.form.repeaters.toSource(place)}-notes`;
+    const notes = component.xtype === "canvas" ? this.form.document.getRecords(notesKey) : [];
+    return drawingsIn(this.filesOf(part), notes, component);
   }
 
   attachmentsOf({ place }: Pick<Part, "place">): string[] {

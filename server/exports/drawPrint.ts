@@ -25,9 +25,9 @@ const longWord = /\S{60}(?=\S)/gu;
 const largest = { width: 240, height: 170 };
 const pictureSize = { width: 4 * largest.width, height: 4 * largest.height };
 /** A document can name one file a hundred times. */
-const pictureOf = memoize((names: string) => {
-  const [folder, fileId, layerId] = JSON.parse(names);
-  return render({ fileId, layerId }, folder, pictureSize);
+const pictureOf = memoize((order: string) => {
+  const [folder, drawing] = JSON.parse(order);
+  return render(drawing, folder, pictureSize);
 }, 100);
 const POINTS_PER_PIXEL = 0.75;
 /** In points. */
@@ -179,9 +179,9 @@ function drawCode(pdf: Pdf, text: string): void {
 }
 
 async function drawPicture(pdf: Pdf, block: Block & { kind: "picture" }, folder: string): Promise<void> {
-  const { label, width, fileId, layerId, previewId } = block;
-  const names = previewId ? [previewId] : [fileId, layerId];
-  const picture = await pictureOf(JSON.stringify([folder, ...names])).catch(() => undefined); // a video, for one
+  const { label, width, fileId, layerId, previewId, notes } = block;
+  const drawing = previewId ? { fileId: previewId } : { fileId, layerId, notes };
+  const picture = await pictureOf(JSON.stringify([folder, drawing])).catch(() => undefined); // a video, for one
   if (!picture) return drawValue(pdf, label, "(a file that can't be printed)");
   const ratio = Math.min(1 / 4, width ? (width * POINTS_PER_PIXEL) / picture.info.width : 1);
   const height = picture.info.height * ratio;

@@ -3,10 +3,11 @@ import { clamp } from "../../src/base/numbers/clamp.ts";
 import { summarize } from "../../src/base/numbers/summarize.ts";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { usualSize } from "../../src/base/templates/fieldMedia.ts";
+import { textOfNotes } from "../../src/base/templates/noteList.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { counterText } from "../../src/base/text/counterText.ts";
-import { type Drawing, drawingsIn } from "./drawings.ts";
+import type { Drawing } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { measurementsOf } from "./measurementsOf.ts";
 import type { PageReader, Part } from "./PageReader.ts";
@@ -122,14 +123,7 @@ class Outline {
       return;
     }
     if (dataType === "file" || xtype === "image") {
-      const isStatic = xtype === "image";
-      const width = isStatic && typeof component.width === "number" ? component.width : undefined;
-      const drawings = drawingsIn(this.reader.filesOf(part), component);
-      for (const drawing of drawings)
-        yield this.#count({ kind: "picture", label: isStatic ? "" : label, width, ...drawing }, 10);
-      if (!drawings.length && !isStatic) yield this.#emptyMedia(component, label);
-      const notes = this.values.get(`${place}-notes`);
-      if (notes && xtype === "canvas") yield this.#value(label, String(notes));
+      yield* this.#media(part, label);
       return;
     }
     const value = this.values.get(place);
@@ -142,10 +136,22 @@ class Outline {
   }
 
   /** A printed form can still be signed and drawn on; photos and videos can't be added by hand. */
-  #emptyMedia({ xtype, width, height }: PageComponent, label: string): Block {
-    if (xtype !== "canvas") return this.#value(label, "");
+  *#media(part: Part, label: string): Generator<Block> {
+    const { xtype, width, height } = part.component;
+    const isStatic = xtype === "image";
+    const wanted = isStatic && typeof width === "number" ? width : undefined;
+    const drawings = this.reader.drawingsOf(part);
+    for (const drawing of drawings) {
+      yield this.#count({ kind: "picture", label: isStatic ? "" : label, width: wanted, ...drawing }, 10);
+      const notes = textOfNotes(drawing.notes ?? []);
+      if (notes) yield this.#value("", notes);
+    }
+    if (isStatic || drawings.length) return;
+    if (xtype !== "canvas") return yield this.#value(label, "");
     const size = { width: Number(width) || usualSize.width, height: Number(height) || usualSize.height };
-    return this.#count({ kind: "frame", label, ...size });
+    yield this.#count({ kind: "frame", label, ...size });
+    const notes = this.values.get(`${part.place}-notes`);
+    if (notes) yield this.#value("", String(notes));
   }
 
   /** All that can be chosen, as on a form of paper. */

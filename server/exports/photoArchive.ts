@@ -6,15 +6,16 @@ import { Zip, ZipPassThrough } from "fflate";
 import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { type Drawing, drawingsIn, render } from "./drawings.ts";
+import { type Drawing, render } from "./drawings.ts";
 import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
+import { type Picture, withTexts } from "./notesOnPictures.ts";
 
 export const ARCHIVE_TYPE = "application/zip";
 /** An archive can't tell larger sizes. */
 const MOST_BYTES = 2 ** 32 - 2 ** 20;
 
-/** A picture that has been drawn on leaves as one file with its drawing. */
+/** A picture that has been drawn on leaves as one file with its drawing and notes. */
 export interface Archive {
   entries: readonly ({ name: string } & Drawing)[];
   /** Where the files are. */
@@ -32,7 +33,7 @@ export function photoArchive(form: ExportedForm, folder: string): PlannedFile {
     const { component, place } = part;
     const files = controlType(component.xtype).dataType === "file" ? reader.filesOf(part) : [];
     if (files.every(({ key }) => key === component.itemId)) continue; // only the template's own
-    for (const drawing of drawingsIn(files, component))
+    for (const drawing of reader.drawingsOf(part))
       drawings.set(`${drawing.fileId} ${drawing.layerId}`, { key: place, drawing });
   }
   if (!drawings.size) throw new Refusal(404, `"${form.title.slice(0, 60)}" has no photos.`);
@@ -75,11 +76,17 @@ async function* filesOf(
   entries: Archive["entries"],
   folder: string,
 ): AsyncGenerator<[name: string, bytes: Iterable<Uint8Array> | AsyncIterable<Uint8Array>]> {
-  for (const { name, fileId, layerId } of entries) {
-    const whole = layerId && (await render({ fileId, layerId }, folder, LARGEST).catch(() => undefined));
+  for (const { name, ...drawing } of entries) {
+    const { fileId, layerId, isLayer, notes = [] } = drawing;
+    const isDrawn = layerId || isLayer || notes.length > 0;
+    const whole = isDrawn && (await drawn(drawing, folder).catch(() => undefined));
     if (whole) yield [fileNameOf(name, "jpg"), [whole.data]];
     else
       for (const [part, id] of Object.entries({ [name]: fileId, [`${name} drawing`]: layerId }))
         if (id) yield [fileNameOf(part, extname(id).slice(1)), createReadStream(join(folder, id))];
   }
+}
+
+async function drawn(drawing: Drawing, folder: string): Promise<Picture> {
+  return withTexts(await render(drawing, folder, LARGEST), drawing.notes ?? []);
 }

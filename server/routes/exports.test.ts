@@ -230,23 +230,35 @@ test("photos come in an archive, with what is drawn on them, and a document with
   expect(names[0]).toMatch(/^1 .+\.\w+$/);
   expect((await admin.post("export/file/", { formIds: [formId] })).status).toBe(404);
 
-  const picture = async (background: string) => {
-    const create = { width: 8, height: 8, channels: 3, background } as const;
+  const picture = async (background: string, size = 8) => {
+    const create = { width: size, height: size, channels: 4, background } as const;
     const bytes = await sharp({ create }).png().toBuffer();
     return (await admin.send("POST", "file", bytes, { "content-type": "image/png" })).json;
   };
-  const pages = [{ xtype: "page", items: [field("canvas", "photo"), field("canvas", "signature")] }];
+  const pages = [
+    { xtype: "page", items: ["photo", "noted", "signature"].map((key) => field("canvas", key)) },
+  ];
   const { templateId } = (await admin.post("template/", { name: "Drawn", published: true, pages })).json;
   const files = [
     { key: "photo", fileId: await picture("red") },
     { key: "photo", property: "canvasSrc", fileId: await picture("blue") },
-    { key: "signature", property: "canvasSrc", fileId: await picture("black") },
+    { key: "noted", fileId: await picture("blue", 280) },
+    { key: "signature", property: "canvasSrc", fileId: await picture("transparent") },
   ];
-  const drawn = (await admin.post("form/", { templateId, title: "D", data: [], files })).json;
+  const data = [{ k: "noted-notes", v: JSON.stringify([{ title: 1, value: "Open seam", x: 0.5, y: 0.5 }]) }];
+  const drawn = (await admin.post("form/", { templateId, title: "D", data, files })).json;
   const entries = unzipSync(await exported("file", { formIds: [drawn.formId] }));
-  expect(Object.keys(entries)).toEqual(["1 photo.jpg", "2 signature.png"]);
-  const { dominant } = await sharp(entries["1 photo.jpg"]).stats();
-  expect(dominant.b - dominant.r).toBeGreaterThan(200);
+  expect(Object.keys(entries)).toEqual(["1 photo.jpg", "2 noted.jpg", "3 signature.jpg"]);
+  const colorOf = async (name: string, left: number, top: number) => {
+    const part = await sharp(entries[name]).extract({ left, top, width: 8, height: 8 }).toBuffer();
+    const { r, g, b } = (await sharp(part).stats()).dominant;
+    return Object.entries({ r, g, b }).flatMap(([name, share]) => (share > 128 ? name : []));
+  };
+  expect(await colorOf("1 photo.jpg", 0, 0)).toEqual(["b"]);
+  expect(await colorOf("2 noted.jpg", 0, 0)).toEqual(["b"]);
+  expect(await colorOf("2 noted.jpg", 146, 141)).toEqual(["r"]); // the pin
+  expect(await colorOf("2 noted.jpg", 0, 282)).toEqual(["r", "g", "b"]); // beside the text
+  expect(await colorOf("3 signature.jpg", 0, 0)).toEqual(["r", "g", "b"]);
 });
 
 test("jobs outlast a restart, and are nobody else's", async () => {

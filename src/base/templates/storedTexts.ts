@@ -2,6 +2,7 @@ import { tryParseJson } from "../text/tryParseJson";
 import { NOT_DETECTED } from "./controlTypes";
 import { drawingNotes } from "./fieldMedia";
 import type { KeyMapRow } from "./KeyMapRow";
+import { readNotes, textOfNotes } from "./noteList";
 import type { PageComponent } from "./PageComponent";
 import { walkPages } from "./walkPages";
 
@@ -20,7 +21,10 @@ export function storedTexts({ keyMap, pages = [] }: StoredPages): (key: string, 
     }),
   );
   return (key, value) => {
-    if (notes.has(key)) return textOfNotes(value);
+    if (notes.has(key)) {
+      const list = tryParseJson(String(value));
+      return Array.isArray(list) ? textOfNotes(readNotes(list)) : value;
+    }
     const kind = kinds.get(key);
     if (kind === "flextable") return textOfCells(value);
     return kind && value === NOT_DETECTED ? "ND" : value;
@@ -38,12 +42,4 @@ export function cellsIn(value: unknown): string[][] {
 function textOfCells(value: unknown): unknown {
   const rows = cellsIn(value);
   return rows.length ? rows.map((cells) => cells.join(" | ")).join("\n") : value;
-}
-
-/** The texts of the notes on a drawing, with the numbers of their pins. */
-function textOfNotes(value: unknown): unknown {
-  const notes = tryParseJson(String(value));
-  if (!Array.isArray(notes)) return value;
-  const written = notes.filter((note) => note?.value);
-  return written.map((note) => `${note.title}. ${note.value}`).join("\n");
 }

@@ -8,6 +8,7 @@ import {
   withDetails,
   withEachChoiceOnce,
 } from "../../base/templates/fieldValues";
+import { readNotes } from "../../base/templates/noteList";
 import { removeKeyIndices } from "../../base/text/strings";
 import { tryParseJson } from "../../base/text/tryParseJson";
 import { groupBy } from "../../base/values/groupBy";
@@ -17,7 +18,6 @@ import { FileService } from "../../data/files/FileService";
 import { releaseFiles } from "../../data/files/releaseFiles";
 import type { Template } from "../../data/templates/Template";
 import { type AnyController, ViewController } from "../../ui/screens";
-import { readNotes } from "../controls/media/notes/noteList";
 
 export interface ConflictResolutionInputs {
   form: Form;

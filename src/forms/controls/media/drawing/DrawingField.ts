@@ -1,7 +1,7 @@
 import type { Size } from "../../../../base/numbers/scale";
+import { type DrawingNote, readNotes, turnNotes } from "../../../../base/templates/noteList";
 import { optional, registerType, settings } from "../../../../ui/Component";
 import { MediaField, type PhotoEvents } from "../MediaField";
-import { type DrawingNote, readNotes, turnNotes } from "../notes/noteList";
 import type { Sketch } from "./Sketch";
 
 const drawingSettings = {

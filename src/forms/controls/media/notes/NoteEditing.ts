@@ -1,8 +1,8 @@
 import { action, observable, observableRef } from "mobx";
 import type { Size } from "../../../../base/numbers/scale";
+import { type DrawingNote, noteAt, share } from "../../../../base/templates/noteList";
 import { UI } from "../../../../ui/UI";
 import type { DrawingField } from "../drawing/DrawingField";
-import { type DrawingNote, noteAt, share } from "./noteList";
 
 /** What the user does with the notes of a drawing while its window is open. A note is known by its number. */
 export class NoteEditing {

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef } from "react";
+import type { DrawingNote } from "../../../../base/templates/noteList";
 import { Glyph } from "../../../../ui/Glyph";
 import { watchPress } from "../../../../ui/gestures/watchPress";
 import type { NoteEditing } from "./NoteEditing";
-import type { DrawingNote } from "./noteList";
 import { pinStyle, textStyle } from "./notePlace";
 import "./notes.css";
 import { useTextsApart } from "./useTextsApart";

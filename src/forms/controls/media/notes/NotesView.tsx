@@ -1,5 +1,5 @@
 import { Fragment, useRef } from "react";
-import type { DrawingNote } from "./noteList";
+import type { DrawingNote } from "../../../../base/templates/noteList";
 import { pinStyle, textStyle } from "./notePlace";
 import "./notes.css";
 import { useTextsApart } from "./useTextsApart";

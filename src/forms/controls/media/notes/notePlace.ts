@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import { type DrawingNote, PIN } from "./noteList";
+import { type DrawingNote, PIN } from "../../../../base/templates/noteList";
 
 const GAP = 4;
 

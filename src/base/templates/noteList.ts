@@ -1,5 +1,5 @@
-import { clamp } from "../../../../base/numbers/clamp";
-import type { Size } from "../../../../base/numbers/scale";
+import { clamp } from "../numbers/clamp";
+import type { Size } from "../numbers/scale";
 
 /** A text that is pinned to a picture. Places are shares of the picture, sizes pixels. */
 export interface DrawingNote {
@@ -19,12 +19,19 @@ export function readNotes(given: unknown): readonly DrawingNote[] {
   if (!Array.isArray(given)) return [];
   const taken = new Set<number>();
   const notes = given.filter((note) => typeof note === "object" && note !== null).map(readNote);
+  let next = nextTitle(notes);
   return notes.map((note) => {
     const isFree = note.title > 0 && !taken.has(note.title);
-    const title = isFree ? note.title : Math.max(nextTitle(notes), ...[...taken].map((other) => other + 1));
+    const title = isFree ? note.title : next++;
     taken.add(title);
     return { ...note, title };
   });
+}
+
+/** What the notes say, each after the number of its pin. */
+export function textOfNotes(notes: readonly DrawingNote[]): string {
+  const written = notes.filter(({ value }) => value);
+  return written.map(({ title, value }) => `${title}. ${value}`).join("\n");
 }
 
 /** A new note without a text, its pin in the middle of a point of the picture, which is shown in this size. */
@@ -56,7 +63,7 @@ export function share(place: number, length: number): number {
 
 /** Numbers grow: a freed one comes again only if it was the highest. */
 function nextTitle(notes: readonly DrawingNote[]): number {
-  return Math.max(0, ...notes.map(({ title }) => title)) + 1;
+  return notes.reduce((highest, { title }) => Math.max(highest, title), 0) + 1;
 }
 
 function readNote(given: Record<string, unknown>): DrawingNote {
