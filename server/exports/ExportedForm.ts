@@ -3,25 +3,19 @@ import type { Medium } from "../../src/base/calculation/rules.ts";
 import type { DocumentContent } from "../../src/base/entries/DocumentData.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
 import type { StoredItem } from "../../src/base/templates/StoredItem.ts";
-import { storedTexts } from "../../src/base/templates/storedTexts.ts";
 import { withNested } from "../../src/base/templates/translateItems.ts";
 import { getPagesTranslated, type Translations } from "../../src/base/templates/translations.ts";
-import { removeKeyIndices } from "../../src/base/text/strings.ts";
-import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import { memoize } from "../../src/base/values/memoize.ts";
 import { visibleIn } from "../forms/attachmentsOf.ts";
 import { fillPattern } from "../forms/expandTemplate.ts";
 import type { Attachment, FileRef, Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { isHiddenBy } from "../forms/RestrictedValues.ts";
+import { readableValues, type Translate } from "../forms/readableValues.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { AccessRestriction, Template } from "../templates/Template.ts";
 import { PageReader } from "./PageReader.ts";
-
-type Translate = (plainKey: string, text: unknown) => unknown;
-
-const CHOSEN_ITEM = /^(.+)\.\d+\._$/;
 
 /**
  * A document as it leaves the server in a file: what its readers see on its pages. Unlike a device, a file needs nothing
@@ -89,10 +83,9 @@ export class ExportedForm {
   ): ReadonlyMap<string, unknown> {
     const entries = reader.entriesIn(reader.partsOf(pages));
     const stored = new Map(Array.from(entries, ({ k, v }) => [k, v]));
-    return readable(stored, this.template, this.#translator(language));
+    return readableValues(this.template)(stored, this.#translator(language));
   }
 
-  /** Puts the text of a list's item into another language, by the data key that holds it. */
   #translator(language?: string): Translate {
     if (!language) return (_, text) => text;
     const textsOf = memoize((listId: string) => {
@@ -121,26 +114,4 @@ function withoutHidden(
       const below = key && !shallow ? `${path}${key}.` : path;
       return { ...component, [items ? "items" : "columns"]: withoutHidden(children, restriction, below) };
     });
-}
-
-/** By data key: the text of a list's item, and several chosen items as one text. */
-function readable(
-  stored: ReadonlyMap<string, unknown>,
-  template: Template,
-  translate: Translate,
-): Map<string, unknown> {
-  const values = new Map<string, unknown>();
-  const textOf = storedTexts(template);
-  const chosen = new Set(template.keyMap.flatMap(({ key }) => (key.endsWith("._-display") ? key : [])));
-  for (const [key, value] of stored) {
-    if (isEmpty(value) || /-(display|filter)$/.test(key)) continue;
-    const plainKey = removeKeyIndices(key);
-    const shown = translate(plainKey, stored.get(`${key}-display`) || textOf(plainKey, value));
-    if (isEmpty(shown)) continue;
-    const [, field] = CHOSEN_ITEM.exec(key) ?? [];
-    const isChosenItem = field && chosen.has(`${plainKey}-display`);
-    if (isChosenItem) values.set(field, values.has(field) ? `${values.get(field)}, ${shown}` : shown);
-    else values.set(key, shown);
-  }
-  return values;
 }

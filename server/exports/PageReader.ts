@@ -10,7 +10,7 @@ import { isBlank } from "../../src/base/values/isEmpty.ts";
 import type { Attachment, FileRef } from "../forms/Form.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { type Drawing, drawingsIn } from "./drawings.ts";
-import { plainText, withoutMarkup } from "./shownText.ts";
+import { plainText, withoutMarkup } from "./plainText.ts";
 
 /** A component in its place in a document, with all that rules make of it there. */
 export interface Part {

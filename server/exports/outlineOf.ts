@@ -5,13 +5,14 @@ import { controlType } from "../../src/base/templates/controlTypes.ts";
 import { usualSize } from "../../src/base/templates/fieldMedia.ts";
 import { textOfNotes } from "../../src/base/templates/noteList.ts";
 import { childrenOf, type PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { shownText } from "../../src/base/templates/shownText.ts";
 import { cellsIn } from "../../src/base/templates/storedTexts.ts";
 import { counterText } from "../../src/base/text/counterText.ts";
 import type { Drawing } from "./drawings.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { measurementsOf } from "./measurementsOf.ts";
 import type { PageReader, Part } from "./PageReader.ts";
-import { checkText, plainText, shownText } from "./shownText.ts";
+import { checkText, plainText } from "./plainText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =

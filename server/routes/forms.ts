@@ -4,6 +4,7 @@ import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { historyOf } from "../forms/historyOf.ts";
+import { readableValues } from "../forms/readableValues.ts";
 import { receiveChangedForm, receiveNewForm } from "../forms/receiveForm.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
@@ -83,9 +84,15 @@ export function formRoutes(app: Api, { store }: Server): void {
       const form = access.get(request.params.formId);
       return { form, from: access.firstVersion(form) };
     });
+    const template = store.templates.get(form.content.templateId);
+    const read = readableValues(template ?? { keyMap: [] });
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
-      (content) => access.shown(form, content),
+      (content) => {
+        const shown = access.shown(form, content);
+        const values = read(new Map(shown.data.map(({ k, v }) => [k, v])));
+        return { ...shown, data: Array.from(values, ([k, v]) => ({ k, v })) };
+      },
       (userId) => store.users.get(userId)?.name ?? userId,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,
     );

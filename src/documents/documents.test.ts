@@ -36,7 +36,8 @@ test("a tick counts once the server has it", async () => {
 
 test("the history tells what each change did, the newest first", async () => {
   const path = `form/${form.formId}`;
-  for (const changes of [{ season: "<b>Fall", "orders.1.pieces": 5 }, { season: "Winter" }]) {
+  const supplier = { "orders.1.supplier": "M9", "orders.1.supplier-display": "New Mill" };
+  for (const changes of [{ season: "<b>Fall", "orders.1.pieces": 5, ...supplier }, { season: "Winter" }]) {
     const stored = (await server.client.get(path)).json;
     const data = { ...Object.fromEntries(stored.data.map(Object.values)), ...changes };
     await server.client.put(path, { ...stored, data: Object.entries(data).map(([k, v]) => ({ k, v })) });
@@ -45,9 +46,10 @@ test("the history tells what each change did, the newest first", async () => {
   const history = new HistoryController({ form, template });
   await vi.waitUntil(() => !history.isBusy);
   const { records } = history.versions;
-  expect(records.map((version) => history.summaryOf(version))).toEqual(["1× Field", "2× Fields", "Created"]);
+  expect(records.map((version) => history.summaryOf(version))).toEqual(["1× Field", "3× Fields", "Created"]);
   expect(history.changesOf(records[1])).toEqual([
     { key: "Season", before: "Summer", after: "<b>Fall" },
-    { key: "Orders.1.Pieces", before: 550, after: 5 },
+    { key: "Orders.1.Pieces", before: "550", after: "5" },
+    { key: "Orders.1.Supplier", before: "—", after: "New Mill" },
   ]);
 });

@@ -1,9 +1,9 @@
-import { DATE_FORMAT, readDate } from "../../base/dates/dates";
-import { formatDate } from "../../base/dates/formatDate";
 import { Collection } from "../../base/records/Collection";
 import { View } from "../../base/records/View";
-import { storedTexts } from "../../base/templates/storedTexts";
-import { removeKeyIndices } from "../../base/text/strings";
+import type { PageComponent } from "../../base/templates/PageComponent";
+import { shownText } from "../../base/templates/shownText";
+import { walkPages } from "../../base/templates/walkPages";
+import { removeKeyIndices, transferKey } from "../../base/text/strings";
 import { apiStorage } from "../../data/apiStorage";
 import type { AbstractForm } from "../../data/documents/AbstractForm";
 import { formPath } from "../../data/documents/formPath";
@@ -26,8 +26,13 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
     storage: apiStorage(formPath(this.inputs.form?.formId, "history")),
     until: this.ended,
   });
-  readonly #types = new Map(this.inputs.template?.keyMap.map(({ key, type }) => [key, type]));
-  readonly #storedText = storedTexts(this.inputs.template ?? { keyMap: [] });
+  /** By data key; several chosen items are one value of their field, which the data schema doesn't name. */
+  readonly #fields = new Map(
+    walkPages(this.inputs.template?.pages ?? [], (field, _path, names, key) => {
+      const name = field.keyName && names !== null ? names + field.keyName : undefined;
+      return key ? ([key, { field, name }] as const) : undefined;
+    }),
+  );
   /** The newest first. */
   readonly versions = new View(this.#history, {
     filter: ({ latest }) => !latest,
@@ -61,17 +66,19 @@ export class HistoryController extends ViewController<HistoryInputs, string> {
   /** The changes of a version, each under the name of its field, with the values as the form shows them. */
   changesOf(version: FormVersion): Change[] {
     const { template } = this.inputs;
-    return changesOf(version, this.#history.records).map(({ key, before, after }) => ({
-      key: template?.translateKeyToName(key, true) ?? key,
-      before: this.#textOf(key, before),
-      after: this.#textOf(key, after),
-    }));
+    return changesOf(version, this.#history.records).map(({ key, before, after }) => {
+      const { field, name } = this.#fields.get(removeKeyIndices(key)) ?? {};
+      const texts = { before: textOf(before, field), after: textOf(after, field) };
+      return {
+        key: (name ? transferKey(key, name) : template?.translateKeyToName(key, true)) ?? key,
+        // Rounded as in the form, two numbers can look alike.
+        ...(texts.before === texts.after ? { before, after } : texts),
+      };
+    });
   }
+}
 
-  #textOf(dataKey: string, value: unknown): unknown {
-    const key = removeKeyIndices(dataKey);
-    if (typeof value === "boolean") return value ? "Yes" : "No";
-    const date = this.#types.get(key) === "date" ? readDate(value) : undefined;
-    return date ? formatDate(date, DATE_FORMAT) : this.#storedText(key, value);
-  }
+function textOf(value: unknown, field: PageComponent | undefined): unknown {
+  if (typeof value === "boolean") return value ? "Yes" : "No";
+  return field ? shownText(value, field) : value;
 }
