@@ -161,6 +161,7 @@ export class ListItemsController extends ViewController<List> {
       selection: new RowSelection<ListItem>({ mode: "multi" }),
       readOnly: !this.mayEdit,
       completesOnPick: true,
+      afterEnter: ({ record }) => this.#goToNew(record),
       treeLines: true,
       columnLines: true,
       dragsRows: isArranged,
@@ -207,6 +208,13 @@ export class ListItemsController extends ViewController<List> {
   #changed(items: readonly ListItem[]): void {
     for (const item of items) this.#endLevel(this.tree.parentOf(item));
     this.#saveSoon();
+  }
+
+  /** After a level's last item, Enter opens the row for the next one: a list is typed line by line. */
+  #goToNew(item: ListItem): void {
+    const { tree, grid } = this;
+    const next = tree.childrenOf(tree.parentOf(item))[tree.indexOf(item) + 1];
+    if (next && tree.isTrailing(next)) grid.editing.goTo(next, grid.columns.shown[0]);
   }
 
   #endLevel(parent: ListItem | undefined): void {

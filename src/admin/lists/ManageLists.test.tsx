@@ -112,6 +112,7 @@ test("every level ends with an empty row, a parent stays one, and levels limit n
   await typeInto(3, "t", "Blue");
   await choose(3, "Insert Nested");
   await typeInto(4, "t", "Navy");
+  await userEvent.keyboard("{Escape}");
   const empty = "Input new item";
   expect(texts()).toEqual([empty, empty, "Blue", "Navy", empty, empty]);
   await expect
@@ -120,6 +121,14 @@ test("every level ends with an empty row, a parent stays one, and levels limit n
       { t: "", items: [] },
       { t: "Blue", items: [{ t: "Navy" }] },
     ]);
+});
+
+test("items are typed line by line", async () => {
+  const { lists, list } = await open("Colors");
+  await cell(2, "t").click();
+  await userEvent.keyboard("Blue{Enter}Green{Enter}{Enter}");
+  lists.items?.savePending();
+  expect(list.items.map(({ t }) => t)).toEqual(["Red", "Blue", "Green"]);
 });
 
 test("a language that is deselected leaves the list, and comes back with its texts", async () => {
