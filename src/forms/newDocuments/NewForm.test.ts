@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { Account } from "../../core/session/Account";
 import { FormService } from "../../data/documents/FormService";
 import { Forms } from "../../data/documents/Forms";
+import { ResourceService } from "../../data/resources/ResourceService";
 import type { MergeTemplateData } from "../../data/templates/MergeRelation";
 import { Templates } from "../../data/templates/Templates";
 import { Progress } from "../../ui/boxes/Progress";
@@ -11,6 +12,8 @@ import { NewForm } from "./NewForm";
 
 const ghost = vi.spyOn(UI, "ghostMsg").mockImplementation(() => undefined);
 const open = vi.fn();
+const opener = { open, underMask: async <T>(work: () => T | Promise<T>) => work() };
+const sync = vi.spyOn(ResourceService, "syncTemplates").mockResolvedValue();
 const prefillFields = [{ targetKey: "supplier" }];
 const sources = (count: number) =>
   Array.from({ length: count }, (_, index) => ({ formId: `f${index}`, templateId: "from" }));
@@ -79,7 +82,7 @@ test.each<[string, Partial<MergeTemplateData>, NewFormRequest, windows: string[]
   open.mockImplementation(async (alias, { forms, templateMergeTargets }) =>
     alias === "vexo-newform" ? { forms, target: templateMergeTargets()[0], isBatchCreate: true } : [],
   );
-  const options = await NewForm.getNewFormOptions({ open }, { ...request, taskEventId: "task" });
+  const options = await NewForm.getNewFormOptions(opener, { ...request, taskEventId: "task" });
   expect(open.mock.calls.map(([alias]) => alias)).toEqual(windows);
   expect(options).toMatchObject({
     forms: request.forms,
@@ -94,15 +97,22 @@ test.each([
   [{ action: 16 }, "No matching template available"],
 ])("101 documents with the relation %o: %s", async (relation, reason) => {
   withRelation(relation);
-  expect(await NewForm.create({ open }, { forms: sources(101) })).toBeUndefined();
+  expect(await NewForm.create(opener, { forms: sources(101) })).toBeUndefined();
   expect(ghost).toHaveBeenCalledExactlyOnceWith(reason);
+});
+
+test("a relationship that the device doesn't know yet is fetched", async () => {
+  Templates.loadData([{ id: "from", templateId: "from" }]);
+  sync.mockImplementationOnce(async () => withRelation({}));
+  const options = await NewForm.getNewFormOptions(opener, { forms: sources(1) });
+  expect(options?.mergeOptions).toMatchObject({ targetId: "r", templateId: "to" });
 });
 
 test("who closes a window on the way creates nothing", async () => {
   const merge = vi.spyOn(FormService, "getMerge");
   withRelation({ targetRestrictions: 1, prefillFields });
-  expect(await NewForm.create({ open }, { forms: sources(2) })).toBeUndefined();
-  expect(await NewForm.create({ open })).toBeUndefined();
+  expect(await NewForm.create(opener, { forms: sources(2) })).toBeUndefined();
+  expect(await NewForm.create(opener)).toBeUndefined();
   expect([open.mock.calls.length, merge.mock.calls.length, Forms.records.length]).toEqual([2, 0, 0]);
 });
 
@@ -113,7 +123,7 @@ test.each([
 ])("a blank document of a template with the sets %j", async (setNames, defaultDataSetName, value) => {
   withRelation({}, setNames);
   open.mockResolvedValue({ forms: [], target: { templateId: "to" }, defaultDataSetName });
-  const result = await NewForm.create({ open }, { taskEventId: "task", parentIds: ["p"] });
+  const result = await NewForm.create(opener, { taskEventId: "task", parentIds: ["p"] });
   expect([result?.isMerge, result?.form.getValue("set"), Forms.records]).toEqual([
     false,
     value,

@@ -1,5 +1,6 @@
 import { regex, removeKeyIndices } from "../../base/text/strings";
 import type { MergeOptions } from "../../data/documents/mergeForms";
+import { ResourceService } from "../../data/resources/ResourceService";
 import { getMergeTemplates, givesOneEach, type MergeTarget } from "../../data/templates/getMergeTemplates";
 import { Templates } from "../../data/templates/Templates";
 import type { AnyController } from "../../ui/screens";
@@ -12,7 +13,7 @@ export const MOST_SOURCES = 100;
 export const MergeOutput = { oneForEach: 1, oneForAll: 2 } as const;
 
 /** The screen that the windows on the way hang under. */
-export type Opener = Pick<AnyController, "open">;
+export type Opener = Pick<AnyController, "open" | "underMask">;
 
 export interface SourceForm {
   formId?: string;
@@ -53,7 +54,12 @@ export async function getNewFormOptions(
 
   const wanted = { forms, pluckKey: tableKey, outputTemplateIds: templateIds };
   const findTargets = () => getMergeTemplates(wanted);
-  const targets = findTargets();
+  let targets = findTargets();
+  if (!targets) {
+    // Templates and their relationships may have been set up after this device's last synchronisation.
+    await opener.underMask(ResourceService.syncTemplates);
+    targets = findTargets();
+  }
   if (!targets) return refuse("No matching template available");
   if (forms.length > MOST_SOURCES) return refuse(`Select 1-${MOST_SOURCES} documents.`);
   // The server chooses the target by the documents' values.
