@@ -203,7 +203,11 @@ export class ViewportController extends ViewController {
     app.on("logout", () => void this.onLogout(), this.ended);
     app.on("userchangeelsewhere", (user) => this.model.takeNames(user), this.ended);
     app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
-    FormsRemote.events.on("load", (_, forms) => void ResourceService.syncFor(forms), this.ended);
+    FormsRemote.events.on(
+      "load",
+      (isLoaded, forms) => isLoaded && void ResourceService.syncFor(forms),
+      this.ended,
+    );
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
     app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);

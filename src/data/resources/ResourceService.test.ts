@@ -44,6 +44,10 @@ test("a synchronisation that was cut off is taken up, one that was finished isn'
   await ResourceService.finishSync(); // the company's first template may have been published meanwhile
   expect(sync).toHaveBeenCalledTimes(3);
   expect(Templates.records).not.toEqual([]);
+
+  Templates.loadData([]);
+  await ResourceService.syncFor([]); // a list of no documents was loaded
+  expect(Templates.records).not.toEqual([]);
 });
 
 test("a collection that can't be reloaded fails the whole, and the rest goes on", async () => {

@@ -32,13 +32,16 @@ export const ResourceService = {
     await ListService.sync();
     await Promise.all([templatesStorage.flush(), listsStorage.flush()]); // a closing page would lose them
     // A company's first users are there before its first template: their devices look again at the next start.
-    const hasTemplate = Templates.records.some(({ hidden }) => !hidden);
-    if (isComplete && hasTemplate) viewState.save(SYNCED, session);
+    if (isComplete && hasTemplate()) viewState.save(SYNCED, session);
   },
 
-  /** Fetches what documents need whose template was published, or shared, after the last synchronisation. */
+  /**
+   * Fetches what documents need whose template was published, or shared, after the last synchronisation: also for the
+   * first one that a new company's users will make.
+   */
   async syncFor(forms: readonly { templateId?: string }[]): Promise<void> {
-    if (!forms.every(({ templateId }) => findTemplate(templateId))) await ResourceService.syncTemplates();
+    const isReady = hasTemplate() && forms.every(({ templateId }) => findTemplate(templateId));
+    if (!isReady) await ResourceService.syncTemplates();
   },
 
   /** Takes up the synchronisation of this session, when it was cut off or never began. */
@@ -46,6 +49,10 @@ export const ResourceService = {
     if (Account.isLoggedIn() && viewState.load(SYNCED) !== currentSession()) await ResourceService.sync();
   },
 };
+
+function hasTemplate(): boolean {
+  return Templates.records.some(({ hidden }) => !hidden);
+}
 
 function currentSession(): string {
   const { userId, tenantId, partnerId, timeout } = Account.getUser() ?? {};
