@@ -13,7 +13,11 @@ const fontfile = createRequire(import.meta.url).resolve("dejavu-fonts-ttf/ttf/De
 const font = "DejaVu Sans";
 /** Nobody could tell more apart on one picture. */
 const MOST_PINS = 200;
+/** A picture can't be of any height. */
 const MOST_LETTERS = 4000;
+const MOST_LINES = 60;
+/** Signs that would end a text. */
+const CONTROL = /[^\P{Cc}\n\t]/gu;
 /** Of the texts, in pixels: a picture can be narrower. */
 const LEAST_WIDTH = 300;
 
@@ -42,10 +46,11 @@ export async function pinsOn(
 
 /** A picture that leaves alone, with the texts of its notes below it. */
 export async function withTexts({ data, info }: Picture, notes: readonly DrawingNote[]): Promise<Picture> {
-  const written = textOfNotes(notes);
+  const written = textOfNotes(notes).replace(CONTROL, "");
   if (!written) return { data, info };
   const size = Math.max(12, Math.round(Math.max(info.width, info.height) / 40));
-  const text = html`${written.slice(0, MOST_LETTERS)}`;
+  const shown = written.split("\n", MOST_LINES).join("\n").slice(0, MOST_LETTERS);
+  const text = html`${shown}${shown.length < written.length && " … (cut)"}`;
   const width = Math.max(LEAST_WIDTH, info.width - 2 * size);
   const lines = { text, font: `${font} ${size}`, fontfile, width, wrap: "word-char", rgba: true } as const;
   const texts = await sharp({ text: lines }).png().toBuffer({ resolveWithObject: true });
