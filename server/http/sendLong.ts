@@ -18,12 +18,16 @@ export async function sendLong(
 /** Sends a list whose members are made one after another, so that the memory never holds all of them. */
 export function sendEach<T>(
   reply: FastifyReply,
-  items: readonly T[],
+  items: Iterable<T>,
   answerFor: (item: T) => unknown,
 ): FastifyReply {
   function* pieces() {
-    yield "[";
-    for (const [place, item] of items.entries()) yield (place ? "," : "") + JSON.stringify(answerFor(item));
+    let before = "[";
+    for (const item of items) {
+      yield before + JSON.stringify(answerFor(item));
+      before = ",";
+    }
+    if (before === "[") yield before;
     yield "]";
   }
   const answer = Readable.from(pieces(), { objectMode: false });

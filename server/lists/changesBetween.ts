@@ -16,7 +16,10 @@ export function changesBetween(before: ListItem[], after: ListItem[]): ListChang
   const changed = [...now.values()].flatMap(({ item }) => {
     const oldItem = old.get(item.id)?.item;
     if (!oldItem) return [{ action: "Added", newItem: item }];
-    const isUpdated = !isDeepStrictEqual(contentOf(oldItem), contentOf(item));
+    // Most are the same to the letter, which is found out far sooner.
+    const isUpdated =
+      JSON.stringify(oldItem) !== JSON.stringify(item) &&
+      !isDeepStrictEqual(contentOf(oldItem), contentOf(item));
     const action = [isUpdated && "Updated", !unmoved.has(item.id) && "Moved"].filter(Boolean).join(", ");
     return action ? [{ action, oldItem, newItem: item }] : [];
   });
@@ -25,11 +28,18 @@ export function changesBetween(before: ListItem[], after: ListItem[]): ListChang
 }
 
 function placesOf(items: ListItem[], parentId = "", places = new Map<string, Place>()): Map<string, Place> {
-  for (const [index, { items: children = [], ...item }] of items.entries()) {
-    places.set(item.id, { item, parentId, index });
-    placesOf(children, item.id, places);
+  for (const [index, item] of items.entries()) {
+    places.set(item.id, { item: withoutChildren(item), parentId, index });
+    if (item.items) placesOf(item.items, item.id, places);
   }
   return places;
+}
+
+/** Most have none, and to copy them all takes long. */
+function withoutChildren(item: ListItem): ListItem {
+  if (!("items" in item)) return item;
+  const { items, ...own } = item;
+  return own;
 }
 
 /** Editors write empty members that others leave out. */
@@ -55,11 +65,22 @@ function longestInOrder(places: Place[]): Place[] {
   const ends: Place[] = []; // for each length, the lowest place that such a subsequence ends with
   const previous = new Map<Place, Place | undefined>();
   for (const place of places) {
-    const length = ends.findLastIndex(({ index }) => index < place.index) + 1;
+    const length = countBelow(ends, place.index);
     previous.set(place, ends[length - 1]);
     ends[length] = place;
   }
   const longest: Place[] = [];
   for (let place = ends.at(-1); place; place = previous.get(place)) longest.push(place);
   return longest;
+}
+
+/** How many of the places, whose indexes rise, come before an index. */
+function countBelow(places: Place[], index: number): number {
+  let [low, high] = [0, places.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (places[middle].index < index) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }

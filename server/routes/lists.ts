@@ -50,7 +50,7 @@ const sentList = withOthers(
     customFields: list(anyObject),
   }),
 );
-const listLimits = { bytes: 32 * MEGABYTE, depth: 64 };
+const listLimits = { bytes: 10 * MEGABYTE, depth: 64 };
 
 const editors = ["ListAdmin", "TemplateDesign"];
 
@@ -109,11 +109,13 @@ export function listRoutes(app: Api, { store }: Server): void {
     return {};
   });
 
-  app.get("/lists/:listId/logs/history", async (request) => {
-    const { listId } = edited(request);
-    return store.listChanges
-      .by("list", listId, { descending: true })
-      .map(({ timestamp, userId, items }) => ({ timestamp, user: store.users.get(userId)?.name, items }));
+  app.get("/lists/:listId/logs/history", async (request, reply) => {
+    const changes = store.listChanges.each("list", edited(request).listId, { descending: true });
+    return sendEach(reply, changes, ({ timestamp, userId, items }) => ({
+      timestamp,
+      user: store.users.get(userId)?.name,
+      items,
+    }));
   });
 
   /** Stores a list, and what it changes in the items. */
