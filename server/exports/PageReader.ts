@@ -50,7 +50,8 @@ export class PageReader {
   constructor(
     readonly form: ClosedForm,
     files: readonly FileRef[],
-    readonly attachments: readonly Pick<Attachment, "keys" | "name" | "deletedAt">[],
+    /** Those that came with a template may name no fields. */
+    readonly attachments: readonly (Pick<Attachment, "name" | "deletedAt"> & { keys?: string[] })[],
   ) {
     this.#files = groupBy(files, ({ key }) => key);
   }
@@ -84,7 +85,7 @@ export class PageReader {
   }
 
   attachmentsOf({ place }: Pick<Part, "place">): string[] {
-    const own = this.attachments.filter(({ keys, deletedAt }) => !deletedAt && keys.includes(place));
+    const own = this.attachments.filter(({ keys = [], deletedAt }) => !deletedAt && keys.includes(place));
     return own.map(({ name }) => name);
   }
 
