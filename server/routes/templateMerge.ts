@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { Const } from "../../src/base/reference/Const.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { isOutdated } from "../http/isOutdated.ts";
@@ -111,7 +112,8 @@ export function templateMergeRoutes(app: Api, { store }: Server): void {
     const template = origin(request);
     // Whoever designs it would send the relations of before.
     if (template.lockedBy && template.lockedBy !== request.caller.userId) throw new Refusal(423);
-    const writeKey = JSON.stringify([request.caller.userId, request.url, lastChange, members]);
+    const write = JSON.stringify([request.caller.userId, request.url, lastChange, members]);
+    const writeKey = createHash("sha256").update(write).digest("base64");
     const last = lastWrites.get(template.templateId);
     // The same write again, because its answer was lost, and nothing has happened to the template since.
     const isRepeated = last?.writeKey === writeKey && last.lastChange === template.lastChange;
