@@ -3,7 +3,7 @@ import { Refusal } from "../http/Refusal.ts";
 import type { Caller } from "../session/Caller.ts";
 import { inPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
-import { cutOffFrom } from "../store/partnerNotes.ts";
+import { cutOffFrom, partnershipsOf } from "../store/partnerNotes.ts";
 import type { Level, Right, Role } from "../store/records.ts";
 import { allOf, anyOf, not, type Sql } from "../store/sql.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
@@ -195,10 +195,14 @@ export class FormAccess {
     const tagNames = Object.fromEntries(
       (namesTags ? tags.all() : []).map(({ tagId, name }) => [tagId, name]),
     );
-    const secrets = templates.all().flatMap((template) => {
-      const keys = secretKeys(role, template, this.caller);
-      return keys ? [[template.templateId, keys] as const] : [];
-    });
+    // A company has no documents of other templates than its own and its partners'.
+    const partnerships = partnershipsOf(this.store, this.caller.tenantId);
+    const secrets = templates
+      .where(({ tenantId }) => partnerships.has(tenantId))
+      .flatMap((template) => {
+        const keys = secretKeys(role, template, this.caller);
+        return keys ? [[template.templateId, keys] as const] : [];
+      });
     return forms.meets(this.caller.tenantId, isCovered, {
       restrictor,
       tagNames,

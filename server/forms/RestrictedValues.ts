@@ -14,7 +14,7 @@ import { fieldOf } from "./fieldOf.ts";
 import { fieldsOfMarkers, markersOf } from "./locationOf.ts";
 
 /** A stored restriction belongs to one state of one template. */
-const known = new WeakMap<Template, Map<AccessRestriction, RestrictedValues>>();
+const known = new WeakMap<Template, WeakMap<AccessRestriction, RestrictedValues>>();
 
 /**
  * The values that an access restriction hides or locks, as far as a device can do without them: never those inside
@@ -41,7 +41,7 @@ export class RestrictedValues {
     restriction: AccessRestriction | null | undefined,
   ): RestrictedValues {
     if (!template || !restriction) return RestrictedValues.#none;
-    const made = known.get(template) ?? new Map<AccessRestriction, RestrictedValues>();
+    const made = known.get(template) ?? new WeakMap<AccessRestriction, RestrictedValues>();
     const values = made.get(restriction) ?? RestrictedValues.#make(template, restriction);
     known.set(template, made.set(restriction, values));
     return values;

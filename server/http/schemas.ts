@@ -20,11 +20,11 @@ export const texts = list(text);
 export const anyObject = small(Type.Record(Type.String(), Type.Unknown()));
 
 /** The same, with a limit for all that it holds together. */
-export function small<Schema extends TSchema>(schema: Schema) {
+export function small<Schema extends TSchema>(schema: Schema, most = MOST_KEPT) {
   return Type.Refine(
     schema,
-    (value) => isSmall(value, MOST_KEPT),
-    () => `must not have more than ${MOST_KEPT} characters`,
+    (value) => isSmall(value, most),
+    () => `must not have more than ${most} characters`,
   );
 }
 

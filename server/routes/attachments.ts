@@ -101,8 +101,11 @@ export function attachmentRoutes(app: Api, { store, files }: Server): void {
       replace(form, request.params.id, (attachment) => described(attachment, request.body));
       return {};
     }
-    const template = store.templates.find((each) => each.attachments.some(holds));
-    if (template?.tenantId !== request.caller.tenantId || !template) throw notFound();
+    const { tenantId } = request.caller;
+    const template = store.templates.find(
+      (each) => each.tenantId === tenantId && each.attachments.some(holds),
+    );
+    if (!template) throw notFound();
     request.caller.mustHave("TemplateDesign");
     const attachments = template.attachments.map((each) =>
       holds(each) ? described(each as Attachment, request.body) : each,

@@ -21,7 +21,7 @@ import { newId } from "../store/newId.ts";
 const USUAL_LIMIT = 100;
 const MOST_LISTED = 10_000;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
-const documentLimits = { bytes: 32 * MEGABYTE };
+const documentLimits = { bytes: 10 * MEGABYTE };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {

@@ -25,11 +25,11 @@ import { sentTemplate } from "../templates/sentTemplate.ts";
 import { syncTargets } from "../templates/syncTargets.ts";
 import type { Place, Template } from "../templates/Template.ts";
 import { templateContent } from "../templates/templateContent.ts";
-import { viewTemplate } from "../templates/viewTemplate.ts";
+import { templateState, viewTemplate } from "../templates/viewTemplate.ts";
 import { isVisibleTo, visibleTemplates } from "../templates/visibleTemplates.ts";
 
 const sentOrder = list(object({ templateId: text, index: count }, { group: text }), { maxItems: 10_000 });
-const templateLimits = { bytes: 32 * MEGABYTE, depth: 128 };
+const templateLimits = { bytes: 10 * MEGABYTE, depth: 128 };
 
 type SentTemplate = Static<typeof sentTemplate>;
 type Parts = Pick<Template, "files" | "attachments" | "lists">;
@@ -38,19 +38,8 @@ type Parts = Pick<Template, "files" | "attachments" | "lists">;
 export function templateRoutes(app: Api, { store }: Server): void {
   app.get("/template/status", async ({ caller }) =>
     visibleTemplates(store, caller).map((template) => {
-      const { templateId, lastChange, lockedBy, ...view } = viewTemplate(store, caller, template);
-      const { group, index, published, hidden, readOnly, accessRestriction } = view;
-      return {
-        templateId,
-        lastChange,
-        lockedBy,
-        group,
-        index,
-        published,
-        hidden,
-        readOnly,
-        accessRestriction,
-      };
+      const { templateId, lastChange } = template;
+      return { templateId, lastChange, ...templateState(store, caller, template) };
     }),
   );
 
@@ -70,7 +59,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
     for (const sent of body) {
       const template = visible.get(sent.templateId);
       if (!template) continue;
-      const { group = "", index } = onTopOf(viewTemplate(store, caller, template), sent);
+      const { group = "", index } = onTopOf(templateState(store, caller, template), sent);
       place(template, caller.tenantId, { group, index });
     }
     return {};

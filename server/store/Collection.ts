@@ -1,5 +1,5 @@
 import { type Database, named } from "./Database.ts";
-import { LongMembers, MOST_HELD } from "./LongMembers.ts";
+import { copyWith, type LongMembers, MOST_HELD } from "./LongMembers.ts";
 import { type Sql, sql } from "./sql.ts";
 
 /** Anything the server keeps: the members it knows, and whatever else a client sent along. */
@@ -13,7 +13,7 @@ export abstract class Items<T extends Item> {
 
   constructor(
     protected readonly database: Database,
-    name: string,
+    readonly name: string,
     readonly idName: keyof T & string,
   ) {
     this.rows = named(name);
@@ -26,18 +26,15 @@ export abstract class Items<T extends Item> {
 
   /** Stores a new item, or puts it in the place of the one with its id, which is given where it is at hand. */
   put(item: T, _before?: T): T {
-    this.write(item);
+    this.write(this.idOf(item), JSON.stringify(item));
     return item;
   }
 
-  /** Returns the length of the item's JSON. */
-  protected write(item: T): number {
-    const json = JSON.stringify(item);
+  protected write(id: string, json: string): void {
     this.database.write(
-      sql`INSERT INTO ${this.rows} (id, item) VALUES (${this.idOf(item)}, ${json})
+      sql`INSERT INTO ${this.rows} (id, item) VALUES (${id}, ${json})
           ON CONFLICT (id) DO UPDATE SET item = excluded.item`,
     );
-    return json.length;
   }
 
   /** Changes some members of a stored item. */
@@ -66,7 +63,15 @@ export abstract class Items<T extends Item> {
 /** Items of which there are few: all of them are also held in memory, but for what is long. Never change one in place. */
 export class Collection<T extends Item> extends Items<T> {
   #cache: Map<string, T> | undefined;
-  #long = this.#longMembers();
+
+  constructor(
+    database: Database,
+    name: string,
+    idName: keyof T & string,
+    readonly longMembers: LongMembers,
+  ) {
+    super(database, name, idName);
+  }
 
   get size(): number {
     return this.#items.size;
@@ -90,17 +95,21 @@ export class Collection<T extends Item> extends Items<T> {
 
   override put(item: T): T {
     const id = this.idOf(item);
-    this.#long.settle(this.get(id));
-    const length = this.write(item);
-    this.#changing().set(id, this.#long.heldOf(id, item, length));
-    return item;
+    const items = this.#changing();
+    const held = this.#store(id, item, items.get(id));
+    items.set(id, held);
+    return held;
+  }
+
+  override change(item: T, members: Partial<T>): T {
+    return this.put(copyWith(item, members));
   }
 
   override remove(id: string): void {
-    this.#long.settle(this.get(id));
+    const items = this.#changing();
+    this.longMembers.remove(items.get(id));
     super.remove(id);
-    this.#changing().delete(id);
-    this.#long.forget(id);
+    items.delete(id);
   }
 
   /** Takes an id out of this list of every item. */
@@ -108,7 +117,7 @@ export class Collection<T extends Item> extends Items<T> {
     for (const item of this.all()) {
       const ids = item[member];
       if (Array.isArray(ids) && ids.includes(id))
-        this.put({ ...item, [member]: ids.filter((each) => each !== id) });
+        this.change(item, { [member]: ids.filter((each) => each !== id) } as Partial<T>);
     }
   }
 
@@ -118,7 +127,24 @@ export class Collection<T extends Item> extends Items<T> {
     this.database.write(
       sql`UPDATE ${this.rows} SET item = json_remove(item, ${path}) WHERE json_extract(item, ${path}) IS NOT NULL`,
     );
-    this.#drop();
+    this.#cache = undefined;
+  }
+
+  /** Long items were once stored in one piece. One by one: all at once could take more memory than there is. */
+  splitLong(): void {
+    for (const id of this.database.read<string>(
+      sql`SELECT id FROM ${this.rows} WHERE length(item) > ${MOST_HELD}`,
+    )) {
+      const item = this.readFirst(sql`SELECT item FROM ${this.rows} WHERE id = ${id}`);
+      if (item) this.#store(id, item);
+    }
+    this.#cache = undefined;
+  }
+
+  #store(id: string, item: T, before?: T): T {
+    const { json, held } = this.longMembers.store(this.name, id, item, before);
+    this.write(id, json);
+    return held;
   }
 
   get #items(): Map<string, T> {
@@ -126,37 +152,17 @@ export class Collection<T extends Item> extends Items<T> {
     return this.#cache;
   }
 
-  /** Long items are read one by one: all at once could take more memory than there is. */
   #readAll(): Map<string, T> {
-    const rows = this.database.read<string>(
-      sql`SELECT CASE WHEN length(item) > ${MOST_HELD} THEN json_quote(id) ELSE item END FROM ${this.rows} ORDER BY seq`,
-    );
-    return new Map(
-      rows.map((json) => {
-        const found: T | string = JSON.parse(json);
-        if (typeof found !== "string") return [this.idOf(found), found];
-        const { item, length } = this.#read(found);
-        return [found, this.#long.heldOf(found, item, length)];
-      }),
-    );
-  }
-
-  #read(id: string): { item: T; length: number } {
-    const json = this.database.first<string>(sql`SELECT item FROM ${this.rows} WHERE id = ${id}`) ?? "{}";
-    return { item: JSON.parse(json), length: json.length };
-  }
-
-  #longMembers(): LongMembers<T> {
-    return new LongMembers<T>((id) => this.#read(id));
-  }
-
-  #drop(): void {
-    this.#cache = undefined;
-    this.#long = this.#longMembers();
+    const rows = this.read(sql`SELECT item FROM ${this.rows} ORDER BY seq`);
+    const items = new Map(rows.map((item) => [this.idOf(item), item]));
+    this.longMembers.addTo(this.name, items);
+    return items;
   }
 
   #changing(): Map<string, T> {
-    this.database.afterRollback(() => this.#drop());
+    this.database.afterRollback(() => {
+      this.#cache = undefined;
+    });
     return this.#items;
   }
 }

@@ -84,6 +84,16 @@ export class Database {
     }
   }
 
+  /** For threads that only read: what the work sees belongs together, whatever the server writes meanwhile. */
+  readAtOnce<R>(work: () => R): R {
+    this.#sqlite.exec("BEGIN");
+    try {
+      return work();
+    } finally {
+      this.#sqlite.exec("COMMIT");
+    }
+  }
+
   /** Creates tables and indexes. */
   define(...definitions: Sql[]): void {
     for (const { text } of definitions) this.#sqlite.exec(text);

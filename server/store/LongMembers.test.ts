@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Sqlite from "libsql";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { openStore } from "./openStore.ts";
 
@@ -34,7 +35,34 @@ test("a long list isn't held in memory, and whoever has read it keeps what it wa
   store = await openStore(folder);
   const again = store.lists.get("1");
   expect([isHeld(again), again?.items.length]).toEqual([false, 30_000]);
+  // Of an unchanged member, nothing is read or written.
+  await store.transaction(() => store.lists.change(again!, { name: "Shades" }));
+  expect([isHeld(store.lists.get("1")), store.lists.get("1")?.items.length]).toEqual([false, 30_000]);
   await store.transaction(() => store.lists.remove("1"));
   expect([again?.items[7].t, store.lists.get("1")]).toEqual(["blue", undefined]);
+  await store.close();
+});
+
+test("however long its members are, an item holds little", async () => {
+  const store = await openStore(folder);
+  const members = Array.from({ length: 40 }, (_, at) => [`m${at}`, at % 2 ? "x".repeat(5000) : [at]]);
+  await store.transaction(() =>
+    store.lists.put({ ...list("1", ""), ...Object.fromEntries(members), items: [] }),
+  );
+  const item = store.lists.get("1");
+  const held = Object.values(Object.getOwnPropertyDescriptors(item)).map(({ value }) => value);
+  expect(JSON.stringify(held).length).toBeLessThan(20_000);
+  expect(item).toMatchObject(Object.fromEntries(members));
+  await store.close();
+});
+
+test("what an earlier version stored in one piece is held the same way", async () => {
+  await (await openStore(folder)).close();
+  const database = new Sqlite(join(folder, "vexo.db"));
+  database.prepare("INSERT INTO lists (id, item) VALUES ('1', ?)").run([JSON.stringify(list("1", "red"))]);
+  database.close();
+  const store = await openStore(folder);
+  const item = store.lists.get("1");
+  expect([isHeld(item), item?.items[7].t, item?.name]).toEqual([false, "red", "Colours"]);
   await store.close();
 });

@@ -1,56 +1,151 @@
 import type { Item } from "./Collection.ts";
+import type { Database } from "./Database.ts";
+import { sql } from "./sql.ts";
 
-/** In characters of JSON: an item that is longer is held without its long members. */
-export const MOST_HELD = 200_000;
-const LONG_MEMBER = 10_000;
+/** In characters of JSON: so much of an item is held in memory. */
+export const MOST_HELD = 20_000;
 /** So much of what was read lately stays at hand. */
-const MOST_RECENT = 50_000_000;
+const MOST_RECENT = 20_000_000;
 
 /**
- * Keeps lists and templates of any length from filling the memory. Their long members are read from the database when
- * somebody asks for them.
+ * The members that are too long to be held in memory, mostly of lists and templates. Each has a row of its own, which is
+ * read when somebody asks for it: to look through all items costs no more than what is looked at.
  */
-export class LongMembers<T extends Item> {
-  /** By id, the latest last. */
-  readonly #recent = new Map<string, { item: T; length: number }>();
+export class LongMembers {
+  /** The latest last. */
+  readonly #recent = new Map<LongMember, { value: unknown; length: number }>();
   #length = 0;
 
-  /** @param read reads a whole item, with the length of its JSON */
-  constructor(readonly read: (id: string) => { item: T; length: number }) {}
+  constructor(readonly database: Database) {
+    database.define(
+      sql`CREATE TABLE IF NOT EXISTS longMembers (seq INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, item TEXT NOT NULL)`,
+    );
+  }
 
-  /** The item as it is to be held. */
-  heldOf(id: string, item: T, length: number): T {
-    this.forget(id);
-    if (length <= MOST_HELD) return item;
-    const held = { ...item };
-    for (const [name, value] of Object.entries(item)) {
-      if (typeof value !== "object" || JSON.stringify(value).length < LONG_MEMBER) continue;
-      const get = () => this.#whole(id)[name];
-      Object.defineProperty(held, name, { get, enumerable: true, configurable: true });
+  /** Stores the longest members of an item, if it is too long. Returns the rest as JSON, and what is to be held. */
+  store<T extends Item>(collection: string, id: string, item: T, before?: T): { json: string; held: T } {
+    const former = longMembersOf(before);
+    const unchanged = new Map([...longMembersOf(item)].filter(([name, each]) => former.get(name) === each));
+    const texts = new Map<string, string>();
+    for (const name of Object.keys(item)) {
+      const text = unchanged.has(name) ? undefined : JSON.stringify(item[name]);
+      if (text !== undefined) texts.set(name, text);
     }
-    return held;
+    const long = longestOf(texts);
+    for (const [name, member] of former) if (!unchanged.has(name)) this.#remove(member);
+
+    const held: Item = {};
+    for (const name of Object.keys(item)) {
+      const text = long.get(name);
+      const member = unchanged.get(name) ?? (text && this.#add([collection, id, name], item[name], text));
+      if (member) member.define(held, name);
+      else held[name] = item[name];
+    }
+    const rest = [...texts].filter(([name]) => !long.has(name));
+    const json = `{${rest.map(([name, text]) => `${JSON.stringify(name)}:${text}`).join()}}`;
+    return { json, held: held as T };
   }
 
-  /** To be called before an item is changed or removed: whoever has it goes on reading what it was. */
-  settle(held: T | undefined): void {
-    for (const [name, { get }] of Object.entries(Object.getOwnPropertyDescriptors(held ?? {})))
-      if (get) Object.defineProperty(held, name, { value: get(), enumerable: true, configurable: true });
+  remove(item: Item | undefined): void {
+    for (const member of longMembersOf(item).values()) this.#remove(member);
   }
 
-  forget(id: string): void {
-    this.#length -= this.#recent.get(id)?.length ?? 0;
-    this.#recent.delete(id);
+  /** Gives the items of a collection, as their rows hold them, their long members. */
+  addTo(collection: string, items: ReadonlyMap<string, Item>): void {
+    const rows = this.database.read<string>(sql`SELECT id FROM longMembers WHERE id ->> 0 = ${collection}`);
+    for (const row of rows) {
+      const [, id, name] = JSON.parse(row);
+      const item = items.get(id);
+      if (item) new LongMember(row, this.#read).define(item, name);
+    }
   }
 
-  #whole(id: string): T {
-    const read = this.#recent.get(id) ?? this.read(id);
-    this.forget(id);
-    this.#recent.set(id, read);
-    this.#length += read.length;
+  #add(place: string[], value: unknown, text: string): LongMember {
+    const member = new LongMember(JSON.stringify(place), this.#read);
+    this.database.write(sql`INSERT OR REPLACE INTO longMembers (id, item) VALUES (${member.row}, ${text})`);
+    this.#remember(member, { value, length: text.length });
+    return member;
+  }
+
+  #remove(member: LongMember): void {
+    member.settle();
+    this.#forget(member);
+    this.database.write(sql`DELETE FROM longMembers WHERE id = ${member.row}`);
+  }
+
+  readonly #read = (member: LongMember): unknown => {
+    const found = this.#recent.get(member) ?? this.#load(member);
+    this.#remember(member, found);
+    return found.value;
+  };
+
+  #load({ row }: LongMember) {
+    const json = this.database.first<string>(sql`SELECT item FROM longMembers WHERE id = ${row}`) ?? "null";
+    return { value: JSON.parse(json), length: json.length };
+  }
+
+  #remember(member: LongMember, found: { value: unknown; length: number }): void {
+    this.#forget(member);
+    this.#recent.set(member, found);
+    this.#length += found.length;
     for (const oldest of this.#recent.keys()) {
-      if (this.#length <= MOST_RECENT || oldest === id) break;
-      this.forget(oldest);
+      if (this.#length <= MOST_RECENT || oldest === member) break;
+      this.#forget(oldest);
     }
-    return read.item;
   }
+
+  #forget(member: LongMember): void {
+    this.#length -= this.#recent.get(member)?.length ?? 0;
+    this.#recent.delete(member);
+  }
+}
+
+/** A copy of an item with other members. What is long and stays the same isn't read for it. */
+export function copyWith<T extends Item>(item: T, members: Partial<T>): T {
+  const copy = Object.defineProperties({}, Object.getOwnPropertyDescriptors(item));
+  return Object.defineProperties(copy, Object.getOwnPropertyDescriptors(members)) as T;
+}
+
+const membersByGetter = new WeakMap<() => unknown, LongMember>();
+
+class LongMember {
+  #former?: { value: unknown };
+
+  constructor(
+    readonly row: string,
+    readonly read: (member: LongMember) => unknown,
+  ) {}
+
+  define(item: Item, name: string): void {
+    const get = () => (this.#former ?? { value: this.read(this) }).value;
+    membersByGetter.set(get, this);
+    Object.defineProperty(item, name, { get, enumerable: true, configurable: true });
+  }
+
+  /** To be called before the row changes: whoever has the item goes on reading what it was. */
+  settle(): void {
+    this.#former = { value: this.read(this) };
+  }
+}
+
+function longMembersOf(item: Item | undefined): Map<string, LongMember> {
+  const found = new Map<string, LongMember>();
+  for (const [name, { get }] of Object.entries(Object.getOwnPropertyDescriptors(item ?? {}))) {
+    const member = get && membersByGetter.get(get);
+    if (member) found.set(name, member);
+  }
+  return found;
+}
+
+/** Those of the texts without which the others are short enough. */
+function longestOf(texts: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
+  let length = [...texts].reduce((sum, [name, text]) => sum + name.length + text.length, 0);
+  const longest = new Map<string, string>();
+  if (length <= MOST_HELD) return longest;
+  for (const [name, text] of [...texts].sort(([, one], [, other]) => other.length - one.length)) {
+    if (length <= MOST_HELD) break;
+    longest.set(name, text);
+    length -= text.length;
+  }
+  return longest;
 }

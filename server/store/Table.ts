@@ -32,7 +32,7 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
 
   constructor(
     database: Database,
-    readonly name: string,
+    name: string,
     idName: keyof T & string,
     readonly indexes: Indexes<T, Key>,
   ) {

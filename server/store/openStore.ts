@@ -16,6 +16,7 @@ import type { Template } from "../templates/Template.ts";
 import { Collection, type Item } from "./Collection.ts";
 import { claimFolder } from "./claimFolder.ts";
 import { Database } from "./Database.ts";
+import { LongMembers } from "./LongMembers.ts";
 import type {
   AccountSettings,
   AttachmentType,
@@ -46,8 +47,10 @@ export async function openStore(folder: string): Promise<Store> {
     await store.transaction(() => {
       for (const part of Object.values(store)) {
         if (part instanceof Table) part.updateIndex();
+        if (!(part instanceof Collection)) continue;
         // Items once kept the key of the request that had created them.
-        if (part instanceof Collection) part.forget("creationKey");
+        part.forget("creationKey");
+        part.splitLong();
       }
     });
     return store;
@@ -63,8 +66,9 @@ export function readStore(database: Database): Store {
 }
 
 function declareStore(database: Database, release: () => void) {
+  const longMembers = new LongMembers(database);
   const open = <T extends Item>(name: string, idName: keyof T & string) =>
-    new Collection<T>(database, name, idName);
+    new Collection<T>(database, name, idName, longMembers);
   const table = <T extends Item, Key extends string = never>(
     name: string,
     idName: keyof T & string,

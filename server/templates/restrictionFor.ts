@@ -1,4 +1,4 @@
-import { isDeepStrictEqual } from "node:util";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import type { Caller } from "../session/Caller.ts";
 import type { Tenant } from "../store/records.ts";
 import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
@@ -32,7 +32,10 @@ export function possibleRestriction(template: Template, caller: Caller): AccessR
 }
 
 /** How a template is shared with a partner; nothing when it isn't. */
-export function settingFor({ syncSettings }: Template, partner: Tenant): SyncSetting | undefined {
+export function settingFor(
+  { syncSettings }: Pick<Template, "syncSettings">,
+  partner: Tenant,
+): SyncSetting | undefined {
   return syncSettings.find(
     ({ shared, categories = [] }) =>
       shared && (categories.length === 0 || categories.includes(String(partner.category))),
@@ -48,7 +51,7 @@ export function settingsAt(template: Template, partner: Tenant): SyncSetting[] {
   const { category, formerCategories = [] } = partner;
   const settings = [syncSettings, formerSyncSettings].flatMap((known) =>
     [category, ...formerCategories].map((each) =>
-      settingFor({ ...template, syncSettings: known }, { ...partner, category: each }),
+      settingFor({ syncSettings: known }, { ...partner, category: each }),
     ),
   );
   return settings.filter((setting) => setting !== undefined);
@@ -57,11 +60,11 @@ export function settingsAt(template: Template, partner: Tenant): SyncSetting[] {
 /** What a template remembers of its sharing when its settings change: whoever could ever create documents still can send them. */
 export function formerSettings({ syncSettings, formerSyncSettings = [] }: Template): SyncSetting[] {
   const all = [...syncSettings.filter(({ shared }) => shared), ...formerSyncSettings];
-  const alike = ({ categories }: SyncSetting) =>
-    all.filter((other) => isDeepStrictEqual(other.categories, categories));
-  return all
-    .filter((setting) => setting === alike(setting)[0])
-    .map((setting) => ({ ...setting, published: alike(setting).some(({ published }) => published) }));
+  const alike = groupBy(all, ({ categories }) => JSON.stringify(categories));
+  return Array.from(alike.values(), (settings) => ({
+    ...settings[0],
+    published: settings.some(({ published }) => published),
+  }));
 }
 
 /** The tags of which a restricted document has one, and those of which it has none. */

@@ -7,14 +7,18 @@ import {
   number,
   object,
   prose,
+  small,
   some,
   text,
   texts,
   withOthers,
 } from "../http/schemas.ts";
 
-/** A template is as long as its route lets it be, with all settings that a designer gives its components. */
+/** The pages are as long as the route lets them be, with all settings that a designer gives their components. */
 const ANY_LENGTH = Number.POSITIVE_INFINITY;
+
+/** In characters of JSON: each of those parts that are looked at in all templates. Routes of their own take no more. */
+const MOST_IN_VIEW = 250_000;
 
 /** A template can hold thousands of fields, each with several values and texts. */
 const MANY = { maxItems: 100_000 };
@@ -56,13 +60,16 @@ export const syncMembers = { categories: texts, shared: flag, published: flag, s
 
 const component = Type.Cyclic(
   {
-    component: some({
-      key: text,
-      itemId: text,
-      items: list(Type.Ref("component")),
-      /** A table's columns, or a number of them. */
-      columns: Type.Union([list(Type.Ref("component")), number, text, Type.Null()]),
-    }),
+    component: withOthers(
+      some({
+        key: text,
+        itemId: text,
+        items: list(Type.Ref("component")),
+        /** A table's columns, or a number of them. */
+        columns: Type.Union([list(Type.Ref("component")), number, text, Type.Null()]),
+      }),
+      ANY_LENGTH,
+    ),
   },
   "component",
 );
@@ -90,14 +97,14 @@ export const sentTemplate = withOthers(
     thumbnailKey: text,
     primaryKeyStringTemplates: texts,
     files: fileRefs,
-    lists: list(some({ key: text, listId: text })),
+    lists: small(list(some({ key: text, listId: text })), MOST_IN_VIEW),
     keyMap: list(object({ key: text }), MANY),
     defaultData: list(object({ data: dataEntries }, { name: text })),
-    attachments: list(sentAttachment),
+    attachments: small(list(sentAttachment), MOST_IN_VIEW),
     mergeSettings: sentMergeSettings,
     mergeTemplates: list(some({ ...target, templateId: text })),
-    accessRestriction: sentRestriction,
-    syncSettings: list(some({ ...syncMembers, accessRestriction: sentRestriction })),
+    accessRestriction: small(sentRestriction, MOST_IN_VIEW),
+    syncSettings: small(list(some({ ...syncMembers, accessRestriction: sentRestriction })), MOST_IN_VIEW),
   }),
-  ANY_LENGTH,
+  MOST_IN_VIEW,
 );

@@ -18,7 +18,7 @@ export function syncTargets(store: Store, template: Template): Tenant[] {
 /** Whether a company gets another's template: by its category, and by what it was invited to. */
 export function receives(partner: Tenant, template: Template, partnership?: Partnership): boolean {
   return Boolean(
-    !partnership?.connectionDisabled && settingFor(template, partner) && isInvited(template, partnership),
+    isInvited(template, partnership) && !partnership?.connectionDisabled && settingFor(template, partner),
   );
 }
 

@@ -8,23 +8,29 @@ import type { Template } from "./Template.ts";
 /** A template as it comes to a caller's device. Partners learn nothing of how the owner goes on with documents. */
 export function viewTemplate(store: Store, caller: Caller, template: Template) {
   const { tenantId, partnerPlaces, lastUpload, formerSyncSettings, ...shown } = template;
-  const accessRestriction = restrictionFor(template, caller);
-  const hasRight = new FormAccess(store, caller).mayCreateFrom(template);
-  if (tenantId === caller.tenantId) return { ...shown, accessRestriction, readOnly: !hasRight };
+  const view = { ...shown, ...templateState(store, caller, template) };
+  if (tenantId === caller.tenantId) return view;
 
   const owner = store.tenants.get(tenantId);
   const { shortName = owner?.shortName, codeName } = partnerNotes(store, caller.tenantId, tenantId);
-  const mayCreate = hasRight && settingFor(template, caller.tenant)?.published === true;
   return {
-    ...shown,
-    ...partnerPlaces?.[caller.tenantId],
-    accessRestriction,
+    ...view,
     syncFrom: { clientId: tenantId, name: owner?.name, shortName, codeName },
-    hidden: template.hidden || !mayCreate,
-    readOnly: !mayCreate,
-    lockedBy: undefined,
     mergeSettings: {},
     mergeTemplates: [],
     syncSettings: [],
   };
+}
+
+/** What can change without an upload, and isn't the same for all callers. It is there without reading all of a template. */
+export function templateState(store: Store, caller: Caller, template: Template) {
+  const { tenantId, group, index, published, hidden, lockedBy, partnerPlaces } = template;
+  const accessRestriction = restrictionFor(template, caller);
+  const hasRight = new FormAccess(store, caller).mayCreateFrom(template);
+  const state = { group, index, published, hidden, accessRestriction };
+  if (tenantId === caller.tenantId) return { ...state, readOnly: !hasRight, lockedBy };
+
+  const mayCreate = hasRight && settingFor(template, caller.tenant)?.published === true;
+  const place = partnerPlaces?.[caller.tenantId];
+  return { ...state, ...place, hidden: hidden || !mayCreate, readOnly: !mayCreate, lockedBy: undefined };
 }

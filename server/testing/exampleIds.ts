@@ -9,16 +9,22 @@ export interface StoredRow {
   item: string;
 }
 
+/** All items, with their long members. */
 export function storedRows(dataFolder: string): StoredRow[] {
   const database = new Sqlite(join(dataFolder, "vexo.db"));
   const tables = database.prepare("SELECT name FROM sqlite_schema WHERE sql LIKE '%item TEXT%'").all() as {
     name: string;
   }[];
-  const rows = tables.flatMap(({ name }) =>
-    database.prepare(`SELECT '${name}' AS "table", id, item FROM "${name}"`).all(),
-  );
+  const rowsOf = (name: string) =>
+    database.prepare(`SELECT '${name}' AS "table", id, item FROM "${name}"`).all() as StoredRow[];
+  const rows = tables.flatMap(({ name }) => (name === "longMembers" ? [] : rowsOf(name)));
+  for (const { id, item: value } of rowsOf("longMembers")) {
+    const [table, owner, name] = JSON.parse(id);
+    const row = rows.find((each) => each.table === table && each.id === owner)!;
+    row.item = JSON.stringify({ ...JSON.parse(row.item), [name]: JSON.parse(value) });
+  }
   database.close();
-  return rows as StoredRow[];
+  return rows;
 }
 
 /** The ids among these rows that a name such as "formId", "formIds" or "existingTenantId" stands for. */
