@@ -93,6 +93,14 @@ export class FormModel<Values extends object> {
     }
   }
 
+  /**
+   * For an editor whose changes are given up. Where something was sent that may have arrived, `takeBack` gets the state to
+   * go back to, and the one that the server may have.
+   */
+  async giveUp(takeBack: (saved: Values, sent: Values) => Promise<void>): Promise<void> {
+    if (this.sent.length) await takeBack(this.saved, recordSince(this.saved, this.sent, this.saved));
+  }
+
   /** The state that the present values are told from. */
   get #before(): Values {
     return recordSince(this.saved, this.sent, this.values);

@@ -1,4 +1,5 @@
 import { action, observable, observableRef, runInAction } from "mobx";
+import { reportFailure } from "../../base/events/reportFailure";
 import { showGhostMessage } from "../../embedded/EventName";
 import type { StoredTask, Task } from "../../embedded/records/Task";
 import { service } from "../../embedded/services";
@@ -9,7 +10,7 @@ import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialo
 import type { SelectedForm } from "../screens";
 import { TaskForm } from "./TaskForm";
 import { TaskTypeChoice } from "./TaskTypeChoice";
-import { taskToSave, valuesOf } from "./taskValues";
+import { type TaskValues, taskToSave, valuesOf } from "./taskValues";
 
 export type Step = "SelectType" | "View" | "Edit";
 
@@ -111,8 +112,7 @@ export class TaskEditorModel {
 
   /** Returns whether the editor may go: at once when nothing would be lost, else as the user answers. */
   async showCancelEditDialog(reason: "default" | "switch" = "default"): Promise<boolean> {
-    if (!this.form.isDirty) return true;
-    return this.#ask({
+    return this.#askToDiscard({
       title: t(`tasks.editor.confirmation.cancel-task-${this.task.id ? "edit" : "creation"}-title`),
       content: t(`tasks.editor.confirmation.cancel-edit-content-${reason}`),
       primaryAction: t("tasks.editor.confirmation.cancel-edit-primary-label"),
@@ -122,8 +122,7 @@ export class TaskEditorModel {
 
   /** The same question, for leaving the task page. */
   async showBeforeExitDialog(): Promise<boolean> {
-    if (!this.form.isDirty) return true;
-    return this.#ask({
+    return this.#askToDiscard({
       title: t("tasks.editor.confirmation.before-exit-title"),
       content: t("tasks.editor.confirmation.before-exit-content"),
       primaryAction: t("tasks.editor.confirmation.before-exit-primary-label"),
@@ -137,11 +136,30 @@ export class TaskEditorModel {
     showGhostMessage(t("ghost-message.update-success", { type: t("tasks.title.singular"), name }));
   }
 
-  async #create({ id: _none, workflowId: _serversOwn, ...task }: StoredTask): Promise<void> {
-    const inputFormIds = (this.settings.selectedForms ?? []).map(({ formId }) => formId);
-    const created = await service("ITaskService").createTask({ ...task, inputFormIds }, this.form.key);
+  async #create(task: StoredTask): Promise<void> {
+    const created = await this.#sendNew(task);
     this.settings.onAfterTaskCreate?.(created);
     showGhostMessage(t("ghost-message.create-success", { type: t("tasks.title.singular") }));
+  }
+
+  #sendNew({ id: _none, workflowId: _serversOwn, ...task }: StoredTask): Promise<Task> {
+    const inputFormIds = (this.settings.selectedForms ?? []).map(({ formId }) => formId);
+    return service("ITaskService").createTask({ ...task, inputFormIds }, this.form.key);
+  }
+
+  async #askToDiscard(question: Confirmation): Promise<boolean> {
+    if (!this.form.isDirty) return true;
+    if (!(await this.#ask(question))) return false;
+    this.form.giveUp((saved, sent) => this.#takeBack(saved, sent)).catch(reportFailure);
+    return true;
+  }
+
+  /** Creating a task again makes nothing twice, and tells which one to delete. */
+  async #takeBack(saved: TaskValues, sent: TaskValues): Promise<void> {
+    const tasks = service("ITaskService");
+    const task = taskToSave(this.task, sent);
+    if (task.id) await tasks.updateTask(taskToSave(this.task, saved), task);
+    else await tasks.removeTask((await this.#sendNew(task)).id);
   }
 
   /** Somebody has deleted the type of the new task since it was chosen. */
