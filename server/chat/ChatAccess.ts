@@ -12,7 +12,7 @@ import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant, User } from "../store/records.ts";
 import { type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
-import { isWithheld, maySeeTopic } from "./topics.ts";
+import { isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
 
@@ -73,12 +73,15 @@ export class ChatAccess {
 
   /**
    * Members write. Others read what is public in their company, and what is about something that they may see.
-   * Nobody reads about a document without the right to it, whether a member by name or through a role.
+   * Nobody reads about a document without the right to it, whether a member by name or through a role. Where the chat has
+   * been switched off, members read what was written.
    */
   permissionIn(channel: Channel): Permission {
     if (channel.topics.some((topic) => isWithheld(this.store, this.caller, topic))) return "none";
-    if (this.isMember(channel)) return lowest("readReply", this.#companyLimit(channel));
-    return this.#mayLookInto(channel) ? lowest("read", this.#companyLimit(channel)) : "none";
+    const isMember = this.isMember(channel);
+    if (!isMember && !this.#mayLookInto(channel)) return "none";
+    const mayWrite = isMember && !channel.topics.some((topic) => isSwitchedOff(this.store, topic));
+    return lowest(mayWrite ? "readReply" : "read", this.#companyLimit(channel));
   }
 
   /** By name, or through a role. */

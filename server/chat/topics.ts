@@ -16,10 +16,15 @@ export function isWithheld(store: Store, caller: Caller, { topicId }: TopicRefer
   return form !== undefined && !new FormAccess(store, caller).may("view", form);
 }
 
+/** Whether administrators have switched off the chat about documents of this template. */
+export function isSwitchedOff(store: Store, { topicId }: TopicReference): boolean {
+  const template = store.templates.get(store.forms.get(topicId)?.content.templateId ?? "");
+  return Boolean(Object(template?.chatSettings).isDisabled);
+}
+
 export function mustAllowChat(store: Store, caller: Caller, topic: TopicReference): void {
   if (!maySeeTopic(store, caller, topic)) throw new Refusal(404, "This topic doesn't exist any more.");
-  const template = store.templates.get(store.forms.get(topic.topicId)?.content.templateId ?? "");
-  if (Object(template?.chatSettings).isDisabled)
+  if (isSwitchedOff(store, topic))
     throw new Refusal(403, "The chat is switched off for documents of this template.");
 }
 

@@ -93,7 +93,7 @@ test("two people write to each other; nobody else hears or reads it, and each ke
 });
 
 test("who may see a document reads its channel, and writes after joining", async () => {
-  const { formId } = (await minh.get("form/?search=FO-10231")).json.forms[0];
+  const { formId, templateId } = (await minh.get("form/?search=FO-10231")).json.forms[0];
   const topics = [{ topicId: formId, topicType: "form" }];
   expect((await lan.post("chat/channels/topic", { topics })).status).toBe(404);
   const { channel } = (await minh.post("chat/channels/topic", { topics })).json;
@@ -105,6 +105,9 @@ test("who may see a document reads its channel, and writes after joining", async
   expect([(await clara.get(path)).json.access.permission, await write()]).toEqual(["read", 403]);
   await clara.post(`${path}/members`, identity(clara));
   expect([await write(), await write()]).toEqual([200, 200]);
+  await ingrid.put(`template/${templateId}/settings/chat`, { isDisabled: true });
+  expect([(await clara.get(`${path}/messages`)).json.messages.length, await write()]).toEqual([2, 403]);
+  await ingrid.put(`template/${templateId}/settings/chat`, { isDisabled: false });
   const inbox: { messageId?: string }[] = (await minh.get("notification")).json;
   expect(inbox.filter(({ messageId }) => messageId)).toMatchObject([{ formIds: [formId] }]);
 
