@@ -36,7 +36,7 @@ test("rows are moved and removed by tools over them, until a press beside the pa
 
   await page.getByRole("button", { name: "Remove", exact: true }).click();
   const tools = page.getByRole("button", { name: "Remove", exact: true });
-  await tools.first().click();
+  await tools.first().dblClick(); // where the next row has come meanwhile
   expect(namesIn(panel)).toEqual(["row 0", "row 2"]);
   await expect.element(tools.first()).toHaveFocus();
 });

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { useLayoutEffect, useState } from "react";
+import { type MouseEvent, useLayoutEffect, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
 import type { Component } from "../../../ui/Component";
 import { readLayout } from "../../../ui/components/layout/readLayout";
@@ -43,9 +43,11 @@ const ToolLayer = observer(({ panel, row }: RowProps) => {
   );
 });
 
+/** The next row comes under the finger: the second press of a double one isn't meant for it. */
 function RemoveTool({ panel, row }: RowProps) {
+  const onClick = ({ detail }: MouseEvent) => void (detail < 2 && remove(panel, row));
   return (
-    <button type="button" className="row-remove" aria-label="Remove" onClick={() => remove(panel, row)}>
+    <button type="button" className="row-remove" aria-label="Remove" onClick={onClick}>
       <Glyph code="square-minus" />
     </button>
   );
