@@ -24,6 +24,8 @@ export interface AppEvents {
   orientationchange: [];
   /** A request to the server has succeeded: whatever gave up on it can try again. */
   serveranswer: [];
+  /** The same for those who only wait: as long as anybody listens, the server is asked now and then. */
+  serverback: [];
   /** A listener that answers false keeps a failed request from being reported. */
   beforerequestexception: [answer: Answer, options: RequestOptions];
 }

@@ -9,7 +9,10 @@ import { Request } from "./Request";
 const ASK_EVERY = 15_000;
 const PAUSE = 500;
 
-/** Has changes that found no line, no server or no session sent when these are back. */
+/**
+ * Has changes that found no line, no server or no session sent when these are back, and tells those who wait for an
+ * answer.
+ */
 export function sendWhenBack(): void {
   const sending = new Delay();
   const asking = new Delay();
@@ -20,9 +23,12 @@ export function sendWhenBack(): void {
   // Its answer is as good as any other: nothing else may be asked for a long time.
   const ask = () => {
     asking.start(ask, ASK_EVERY);
-    if (maySend()) Request.raw({ url: "account/xsrf", silentRefresh: true }).catch(() => undefined);
+    const isAwaited = Account.isLoggedIn() && app.hasListeners("serverback");
+    if (isAwaited || maySend())
+      Request.raw({ url: "account/xsrf", silentRefresh: true }).catch(() => undefined);
   };
   app.on("serveranswer", send);
+  app.on("serveranswer", () => void app.fire("serverback"));
   app.on("userchange", send);
   globalThis.addEventListener?.("online", ask);
   ask();

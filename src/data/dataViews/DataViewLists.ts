@@ -1,4 +1,5 @@
 import { Collection } from "../../base/records/Collection";
+import { isOffline } from "../../core/requests/isOffline";
 import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
 import { DataViewList } from "./DataViewList";
@@ -14,7 +15,7 @@ class DataViewListsCollection extends Collection<DataViewList> {
     super(DataViewList, { id: "DataViewLists", storage: apiStorage("dataviews/lists/") });
   }
 
-  /** Brings the lists up to date, without their items. Fails only when the user doesn't sign in. */
+  /** Brings the lists up to date, without their items. Fails only when the user doesn't sign in. Offline, they stay. */
   getAvailableLists(): Promise<void> {
     this.#reload ??= this.#reloadLists().finally(() => {
       this.#reload = undefined;
@@ -68,6 +69,7 @@ class DataViewListsCollection extends Collection<DataViewList> {
   }
 
   async #reloadLists(): Promise<void> {
+    if (isOffline()) return;
     await Account.ensureLogin();
     await this.load().catch(() => undefined); // reported already; whoever asked looks for its list
   }

@@ -92,8 +92,11 @@ export class RemoteFormsController extends ViewController {
   start(): void {
     this.loader.start();
     this.tree.start();
-    // Without a line, nobody can sign in: who works on the device's documents isn't asked to.
-    if (this.inherited("userIsLoggedIn") || this.inherited("isOnline")) this.#loadFilters();
+    const isOnline = () => Boolean(this.inherited("isOnline"));
+    const load = () => this.#loadFilters();
+    // Who works on the device's documents without a connection isn't asked to sign in, not even when it is back.
+    if (isOnline()) load();
+    else when(() => isOnline() && Boolean(this.inherited("userIsLoggedIn")), load, { signal: this.ended });
   }
 
   /** The sign-in gate. A sign-in takes its course first: it empties what the user before had loaded. */

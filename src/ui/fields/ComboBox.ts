@@ -95,6 +95,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return isBlank(filterValue) || valueIn(item, this.filterField) === filterValue;
   }
 
+  override get isDisabled(): boolean {
+    return this.lacksList || super.isDisabled;
+  }
+
   get isListLoading(): boolean {
     return this.isLoading || (this.store?.isLoading ?? false);
   }

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { ManualClock, setClock } from "../../../base/dates/clock";
+import { app } from "../../../core/app";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
@@ -19,6 +20,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   setClock();
+  vi.restoreAllMocks();
   Config.locale = null;
 });
 
@@ -81,3 +83,23 @@ test("who works offline isn't asked to sign in for a list, and sees what is stor
   expect(find<ComboBox>("part").text).toBe("Bolt");
   expect(signIn).not.toHaveBeenCalled();
 });
+
+test.each([{ isLookup: true }, { forceSelection: true }])(
+  "a field %o that finds no connection to its list is locked until the server answers again",
+  async (settings) => {
+    DataViewLists.reset();
+    vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+    vi.spyOn(DataViewLists, "getAvailableLists").mockResolvedValue();
+    const part = { xtype: "combo", key: "part", itemId: "_part", dataListT: "name", ...settings };
+    const { find } = openTestForm([part], {
+      template: { lists: [{ key: "_part", type: "dataview", listId: "parts" }] },
+    });
+    const field = find<ComboBox>("part");
+    await vi.waitFor(() => expect(field.isDisabled).toBe(true));
+
+    DataViewLists.loadData([{ dataViewId: "parts", name: "Parts", fields: [], items: rows }]);
+    app.fire("serverback");
+    await vi.waitFor(() => expect(field.isDisabled).toBe(false));
+    expect(field.allItems).toHaveLength(settings.isLookup ? 0 : rows.length);
+  },
+);

@@ -5,7 +5,9 @@ import type { ListBinding } from "../../../base/templates/KeyMapRow";
 import type { TranslatedItems } from "../../../base/templates/translateItems";
 import { html } from "../../../base/text/html";
 import { removeKeyIndices } from "../../../base/text/strings";
+import { RequestError } from "../../../base/transfer/http";
 import { isBlank } from "../../../base/values/isEmpty";
+import { app } from "../../../core/app";
 import { Account } from "../../../core/session/Account";
 import { Config } from "../../../core/settings/Config";
 import { DataViewLists } from "../../../data/dataViews/DataViewLists";
@@ -193,25 +195,31 @@ export class ComboLists {
   /** A lookup field gets its items only from the search, but needs the data view for it. */
   async #checkLookup(combo: ComboBox, listId: string): Promise<void> {
     if (Account.isLoggedIn()) await DataViewLists.ensureStoreKeepsId(listId).catch(() => undefined);
-    if (!DataViewLists.find(listId) && !combo.isDestroyed) combo.set({ disabled: true });
+    if (combo.isDestroyed) return;
+    const isKnown = DataViewLists.find(listId) !== undefined;
+    combo.set({ lacksList: !isKnown });
+    if (!isKnown && !DataViewLists.isLoaded)
+      app.once("serverback", () => this.#checkLookup(combo, listId), combo.ended);
   }
 
   /** A list that is on the device is there at once: a paste into a new cell editor can't wait for it. */
   async #loadDataView(combo: ComboBox, listId: string): Promise<void> {
     const loaded = DataViewLists.find(listId)?.items;
     if (loaded) {
-      combo.set({ items: this.#itemsOf(combo, loaded) });
+      combo.set({ items: this.#itemsOf(combo, loaded), lacksList: false });
       return;
     }
     combo.set({ isLoading: true });
     let rows: readonly Row[] = [];
+    let lacksList = false;
     try {
       rows = await rowsOf(listId);
-    } catch {
-      if (combo.forceSelection) combo.set({ disabled: true });
+    } catch (error) {
+      lacksList = combo.forceSelection;
+      if (isUnanswered(error)) app.once("serverback", () => this.#loadDataView(combo, listId), combo.ended);
     }
     if (combo.isDestroyed) return;
-    combo.set({ isLoading: false, items: this.#itemsOf(combo, rows) });
+    combo.set({ isLoading: false, items: this.#itemsOf(combo, rows), lacksList });
     combo.fire("initValueUpdate");
   }
 
@@ -240,6 +248,11 @@ export class ComboLists {
 async function rowsOf(listId: string): Promise<readonly Row[]> {
   if (!DataViewLists.isListLoaded(listId) && !Account.isLoggedIn()) throw new Error("Not signed in.");
   return DataViewLists.getListItems(listId);
+}
+
+/** Whether a list is missing for want of an answer: with a connection it may come. */
+function isUnanswered(error: unknown): boolean {
+  return error instanceof RequestError ? error.status === 0 : !DataViewLists.isLoaded;
 }
 
 /** The id that the template knows the component by, also in a row that was added. */

@@ -9,6 +9,8 @@ export const comboSettings = {
   store: optional<ItemStore>(),
   /** The items are still being loaded. */
   isLoading: false,
+  /** The list hasn't come: the field is disabled until it does. */
+  lacksList: false,
   /** The member of an item that is shown, and the one that is stored: the same one unless given. */
   displayField: "t",
   valueField: optional<string>(),
