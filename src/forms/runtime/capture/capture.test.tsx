@@ -95,7 +95,10 @@ test("what can't be a photo is refused", async () => {
 });
 
 test("photos go to rows of their own after the filled ones; others than photos stop them all", async () => {
-  const { form, document, find } = open([album], { data: { "rows.1.note": "filled" } });
+  const number = { xtype: "counter", key: "no", saveValue: true };
+  const items = [{ xtype: "container", items: [number, photo] }];
+  const data = { "rows.1.note": "filled", "rows.2.no": "3" };
+  const { form, document, find } = open([{ ...album, items }], { data });
   const panel = find<DynamicPanel>("rows");
   panel.fire("photochange", [file(), new File(["x"], "x.txt", { type: "text/plain" })]);
   await vi.waitFor(() => expect(ghost).toHaveBeenCalledWith("Only images supported."));

@@ -22,7 +22,7 @@ export async function takeMultiplePhotos(form: OpenForm, panel: DynamicPanel): P
     saveToPhotoAlbum: Config.saveToPhotoAlbum,
   } as const;
   await underMask(form, "Resizing...", async () => {
-    let row = form.document.countData(panel.dataKey!);
+    let row = firstFreeRow(form, panel);
     do {
       const picture = await takePicture(settings);
       if (!picture) return;
@@ -60,12 +60,11 @@ async function saveFiles(
   panel: DynamicPanel,
   files: readonly File[],
 ): Promise<string | undefined> {
-  const { document } = form;
-  let row = document.countData(panel.dataKey!);
+  let row = firstFreeRow(form, panel);
   for (const file of files) {
     const field = panel.getImageFieldAt(row) as MediaField | undefined;
     if (!field) {
-      const msg = `Bad target on saveMultiplePhotos: ${panel.dataKey}, ${document.templateId}`;
+      const msg = `Bad target on saveMultiplePhotos: ${panel.dataKey}, ${form.document.templateId}`;
       raise({ msg, sourceClass: "saveMultiplePhotos" });
       return "Could not save photos. Please try again.";
     }
@@ -82,7 +81,7 @@ async function savePictures(
   album: DeviceAlbum,
   pictures: readonly AlbumPicture[],
 ): Promise<void> {
-  let row = form.document.countData(panel.dataKey!);
+  let row = firstFreeRow(form, panel);
   for (const picture of pictures) {
     try {
       await keepInRow(form, panel, row, storeAlbumPicture(album, picture));
@@ -109,6 +108,23 @@ async function keepInRow(
   const { storeId, marker } = await stored;
   const field = panel.getImageFieldAt(row) as MediaField | undefined;
   if (field) await keepPhoto(form, field, storeId, marker);
+}
+
+/** The first row after those that hold something. The number that a counter stores of its own row is nothing. */
+function firstFreeRow({ document }: OpenForm, { dataKey, children }: DynamicPanel): number {
+  const { data, files, attachments } = document;
+  const keys = [
+    ...data.map(({ k }) => k),
+    ...files.map(({ key }) => key),
+    ...attachments.flatMap((attachment) => attachment.keys ?? []),
+  ];
+  const isFree = (row: number) => {
+    const numbers = children[row]?.all("counter").map((counter) => counter.dataKey);
+    return !keys.some((key) => key.startsWith(`${dataKey}.${row}.`) && !numbers?.includes(key));
+  };
+  let row = document.countData(dataKey!);
+  while (row > 0 && isFree(row - 1)) row -= 1;
+  return row;
 }
 
 function report(error: unknown): undefined {
