@@ -1,4 +1,5 @@
 import type { FastifyRequest } from "fastify";
+import { compareDataKeys } from "../../src/base/entries/dataKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
@@ -85,10 +86,14 @@ export class FormViews {
     return fileId && signedAddress({ fileId });
   }
 
+  /** Of a repeated field, the picture in the first row; what is drawn on a photo shows nothing without it. */
   #thumbnailOf(content: FormContent, { thumbnailKey }: Template): string | undefined {
-    const files = content.files.filter((file) => removeKeyIndices(file.key) === thumbnailKey);
-    const file = files.find(({ property }) => property === "thumbSrc") ?? files[0];
-    return file && this.#addressOf(file);
+    const ranks = ["thumbSrc", "src", "canvasSrc"];
+    const rankOf = ({ property = "src" }: FileRef) => ranks.indexOf(property);
+    const [first] = content.files
+      .filter((file) => removeKeyIndices(file.key) === thumbnailKey)
+      .sort((one, other) => compareDataKeys(one.key, other.key) || rankOf(one) - rankOf(other));
+    return first && this.#addressOf(first);
   }
 
   #tagInfo(tagIds: string[]): Record<string, Item> {

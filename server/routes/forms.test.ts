@@ -266,6 +266,24 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   expect((await inspector.put(path, taken)).status).toBe(409);
 });
 
+test("in lists, a document has the photo of its first row, and not only what is drawn on it", async () => {
+  const { admin } = examples;
+  const upload = async (text: string): Promise<string> =>
+    (await admin.send("POST", "file", Buffer.from(text), { "content-type": "image/png" })).json;
+  const items = [{ xtype: "dynamicpanel", key: "rows", items: [{ xtype: "canvas", key: "photo" }] }];
+  const template = { name: "Rows", published: true, pages: [{ xtype: "page", items }] };
+  const { templateId } = (await admin.post("template/", { ...template, thumbnailKey: "rows.photo" })).json;
+  const photo = await upload("photo");
+  const files = [
+    { key: "rows.10.photo", fileId: await upload("later") },
+    { key: "rows.2.photo", property: "canvasSrc", fileId: await upload("drawing") },
+    { key: "rows.2.photo", fileId: photo },
+  ];
+  await admin.post("form/", { templateId, title: "Photos in rows", data: [], files });
+  const [{ thumbnail }] = (await admin.get("form/?search=Photos in rows")).json.forms;
+  expect(thumbnail).toContain(photo);
+});
+
 test("lists show exactly the documents that a role lets a user open", async () => {
   const { admin, inspector } = examples;
   await create(admin, { divs: ["Asia"] });
