@@ -1,3 +1,5 @@
+import { DATE_FORMAT } from "../../src/base/dates/dates.ts";
+import { formatDate } from "../../src/base/dates/formatDate.ts";
 import { fileNameOf, type PlannedFile } from "./Export.ts";
 import type { ExportedForm } from "./ExportedForm.ts";
 import { type Block, outlineOf, type PrintOptions } from "./outlineOf.ts";
@@ -13,12 +15,13 @@ export interface Print {
 /** A plain PDF of a document: its captions, values, tables and pictures, without the layout of its pages. */
 export function printForm(form: ExportedForm, folder: string, options?: PrintOptions): PlannedFile {
   const { title, template } = form;
+  const day = formatDate(new Date(form.form.content.lastChange), DATE_FORMAT);
   return {
     name: fileNameOf(form.fileName, "pdf"),
     type: "application/pdf",
     content: {
       title,
-      subtitle: `${template.name} · ${form.form.content.lastChange.slice(0, 10)}`,
+      subtitle: `${template.name} · ${day}`,
       blocks: outlineOf(form, options),
       folder,
     },
