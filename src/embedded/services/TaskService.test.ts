@@ -92,13 +92,15 @@ test.each(["<html>Welcome to the hotel's network</html>", { success: true }])(
   "an answer of status 200 that isn't the server's is a failure: %j",
   async (body) => {
     const task = await newTask("Not stored");
-    await layer.server.client.order({ path: "taskevent*", status: 200, body, times: 3 });
-    for (const attempt of [
-      () => tasks.createTask(task, "editor"),
-      () => tasks.updateTask(task, task),
-      () => tasks.loadTasks(),
-    ])
+    const attempts = {
+      GET: () => tasks.loadTasks(),
+      POST: () => tasks.createTask(task, "editor"),
+      PUT: () => tasks.updateTask(task, task),
+    };
+    for (const [method, attempt] of Object.entries(attempts)) {
+      await layer.server.client.order({ path: "taskevent*", method, status: 200, body });
       await expect(attempt()).rejects.toMatchObject({ name: "RequestError" });
+    }
     await layer.server.client.order({ path: "taskevent/*", status: 200, body: "<html></html>" });
     await expect(tasks.removeTask(task.id)).rejects.toMatchObject({ name: "RequestError" });
   },

@@ -18,7 +18,7 @@ import {
 import { store, subscribeToSelector, unlessReset } from "../store/store";
 import type { TaskApiService } from "./api/TaskApiService";
 import { authGuard, ignoreAuthGuard, writes } from "./authGuard";
-import { reloadIfRefused } from "./reloadIfRefused";
+import { reloadIfFailed } from "./reloadIfFailed";
 import type { TaskStatusService } from "./TaskStatusService";
 import type { TaskTypeService } from "./TaskTypeService";
 import type { TenantUserService } from "./TenantUserService";
@@ -123,7 +123,7 @@ export class TaskService {
   }
 
   #write<T>(request: Promise<T>): Promise<T> {
-    return reloadIfRefused(request, () => this.refreshTasks());
+    return reloadIfFailed(request, () => this.refreshTasks());
   }
 
   #refreshAfterWrite(): Promise<void> {

@@ -93,12 +93,9 @@ export class FormModel<Values extends object> {
     }
   }
 
-  /**
-   * For an editor whose changes are given up. Where something was sent that may have arrived, `takeBack` gets the state to
-   * go back to, and the one that the server may have.
-   */
-  async giveUp(takeBack: (saved: Values, sent: Values) => Promise<void>): Promise<void> {
-    if (this.sent.length) await takeBack(this.saved, recordSince(this.saved, this.sent, this.saved));
+  /** What was sent last, if the server may have it although no answer says so. */
+  get perhapsStored(): Values | undefined {
+    return this.sent.at(-1);
   }
 
   /** The state that the present values are told from. */

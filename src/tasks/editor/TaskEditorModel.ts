@@ -10,7 +10,7 @@ import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialo
 import type { SelectedForm } from "../screens";
 import { TaskForm } from "./TaskForm";
 import { TaskTypeChoice } from "./TaskTypeChoice";
-import { type TaskValues, taskToSave, valuesOf } from "./taskValues";
+import { taskToSave, valuesOf } from "./taskValues";
 
 export type Step = "SelectType" | "View" | "Edit";
 
@@ -150,16 +150,16 @@ export class TaskEditorModel {
   async #askToDiscard(question: Confirmation): Promise<boolean> {
     if (!this.form.isDirty) return true;
     if (!(await this.#ask(question))) return false;
-    this.form.giveUp((saved, sent) => this.#takeBack(saved, sent)).catch(reportFailure);
+    this.#takeBack().catch(reportFailure);
     return true;
   }
 
-  /** Creating a task again makes nothing twice, and tells which one to delete. */
-  async #takeBack(saved: TaskValues, sent: TaskValues): Promise<void> {
-    const tasks = service("ITaskService");
-    const task = taskToSave(this.task, sent);
-    if (task.id) await tasks.updateTask(taskToSave(this.task, saved), task);
-    else await tasks.removeTask((await this.#sendNew(task)).id);
+  /** A new task that is given up may be stored all the same. Sent again, it isn't made twice, and tells what to delete. */
+  async #takeBack(): Promise<void> {
+    const sent = this.task.id ? undefined : this.form.perhapsStored;
+    if (!sent) return;
+    const { id } = await this.#sendNew(taskToSave(this.task, sent));
+    await service("ITaskService").removeTask(id);
   }
 
   /** Somebody has deleted the type of the new task since it was chosen. */

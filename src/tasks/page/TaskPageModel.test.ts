@@ -223,24 +223,20 @@ test("a bar covers every day of its task; after a failed save it is back, after 
   expect(taskCalled("Visit Nordvik").assigneeUserId).toBeUndefined();
 });
 
-test("what is given up after a lost answer is taken back on the server, too", async () => {
+test("after a lost answer, what was changed is shown, and a new task that is given up is deleted", async () => {
   const { page, editor } = await openPage("needle");
-  const stored = async () => {
-    const { json } = await layer.server.client.get("taskevent");
-    return json.map(({ title }: { title: string }) => title).sort();
-  };
-  const before = await stored();
-  const loseAnswer = async (open: TaskEditorModel, method: "PUT" | "POST") => {
-    await layer.server.client.order({ path: "taskevent*", method, drop: "answer" });
-    open.form.change({ title: "Given up" });
-    await expect(open.submit()).rejects.toMatchObject({ name: "RequestError" });
-    expect(await stored()).toContain("Given up");
-    answer("yes");
-  };
-  await loseAnswer(editor, "PUT");
-  await page.createTask({ taskEventTypeId: taskCalled("needle").taskEventTypeId });
-  await expect.poll(stored).toEqual(before);
-  await loseAnswer(page.editor as TaskEditorModel, "POST");
+  await layer.server.client.order({ path: "taskevent*", method: "PUT", drop: "answer" });
+  editor.form.change({ title: "Needles" });
+  await expect(editor.submit()).rejects.toMatchObject({ name: "RequestError" });
+  await when(() => Boolean(taskCalled("Needles")));
+  expect(editor.form.isDirty).toBe(false);
+
+  await page.createTask({ taskEventTypeId: taskCalled("Needles").taskEventTypeId });
+  await layer.server.client.order({ path: "taskevent", method: "POST", drop: "answer" });
+  page.editor?.form.change({ title: "Given up" });
+  await expect(page.editor?.submit()).rejects.toMatchObject({ name: "RequestError" });
+  await when(() => Boolean(taskCalled("Given up")));
+  answer("yes");
   await page.editor?.askToClose();
-  await expect.poll(stored).toEqual(before);
+  await when(() => !taskCalled("Given up"));
 });

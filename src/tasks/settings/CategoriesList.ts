@@ -5,7 +5,7 @@ import { DataGridModel } from "../../embedded/grid/DataGridModel";
 import { reorderColumn } from "../../embedded/grid/useTouchRowReorder";
 import type { BusinessCategory } from "../../embedded/records/taskSettings";
 import { service } from "../../embedded/services";
-import { isRefusal, reloadIfRefused } from "../../embedded/services/reloadIfRefused";
+import { isRefusal, reloadIfFailed } from "../../embedded/services/reloadIfFailed";
 import { selectBusinessCategories, selectCurrentUser } from "../../embedded/store/selectors";
 import { store } from "../../embedded/store/store";
 import { translate as t } from "../../embedded/translations/useTranslate";
@@ -101,7 +101,7 @@ export class CategoriesList extends SettingsList<BusinessCategory> {
     });
     try {
       const order = { body: { ids }, before };
-      await reloadIfRefused(
+      await reloadIfFailed(
         service("IBusinessCategoryService").updateBusinessCategoriesOrder(order),
         categoryKind.load,
       );

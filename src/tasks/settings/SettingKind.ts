@@ -1,6 +1,6 @@
 import { showGhostMessage } from "../../embedded/EventName";
 import type { New } from "../../embedded/records/taskSettings";
-import { reloadIfRefused } from "../../embedded/services/reloadIfRefused";
+import { reloadIfFailed } from "../../embedded/services/reloadIfFailed";
 import { translate as t } from "../../embedded/translations/useTranslate";
 import { type Confirmation, showConfirmDialog } from "../frames/showConfirmDialog";
 
@@ -33,10 +33,10 @@ export async function saveSetting<T extends Setting>(
   const type = t(`${kind.texts}.title.singular`);
   if (edited) {
     const record = { ...edited, ...values };
-    await reloadIfRefused(kind.update(record, { ...edited, ...before }), kind.load);
+    await reloadIfFailed(kind.update(record, { ...edited, ...before }), kind.load);
     showGhostMessage(t("ghost-message.update-success", { type, name: record.name }));
   } else {
-    await reloadIfRefused(kind.create(values, key), kind.load);
+    await reloadIfFailed(kind.create(values, key), kind.load);
     showGhostMessage(t("ghost-message.create-success", { type }));
   }
 }
@@ -51,7 +51,7 @@ export async function deleteSetting<T extends Setting>(kind: SettingKind<T>, rec
     secondaryAction: t("action-button-label.cancel"),
   };
   if (!(await showConfirmDialog({ ...question, isDestructive: true }))) return false;
-  await reloadIfRefused(kind.remove(record), kind.load);
+  await reloadIfFailed(kind.remove(record), kind.load);
   showGhostMessage(t("ghost-message.delete-success", { type: t(`${kind.texts}.title.singular`), name }));
   return true;
 }
