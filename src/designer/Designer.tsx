@@ -3,13 +3,10 @@ import FormPanel from "../forms/panel/FormPanel";
 import { Grid } from "../ui/grid/view/Grid";
 import { Split } from "../ui/layouts/Split";
 import { view } from "../ui/screens";
-import { DesignerController } from "./DesignerController";
+import { DesignerController, LEAST_CANVAS } from "./DesignerController";
 import type { PropertiesController } from "./properties/PropertiesController";
 import { FormEditor } from "./structure/FormEditor";
 import "./designer.css";
-
-/** Where the canvas is no narrower, its bar is whole: the user can always leave. */
-const LEAST_CANVAS = 280;
 
 /** The structure of a page, the page as a living form, and the properties of what is selected. */
 export default view(DesignerController, ({ editor, canvas, properties }) => (
@@ -19,7 +16,7 @@ export default view(DesignerController, ({ editor, canvas, properties }) => (
       side="left"
       label="Template Structure"
       collapsible
-      leastRest={LEAST_CANVAS}
+      leastRest={LEAST_CANVAS + (properties.region.collapsed ? 0 : properties.region.min)}
       panel={<FormEditor editor={editor} />}
     >
       <Split

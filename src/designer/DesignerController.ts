@@ -28,6 +28,8 @@ import { FormEditorController } from "./structure/FormEditorController";
 export type EditorAlias =
   `vexo-design-${"title" | "calculations" | "conditionalstyles" | "defaultdata" | "translations"}`;
 
+/** Where the canvas is no narrower, its bar is whole: the user can always leave. */
+export const LEAST_CANVAS = 280;
 /** The least width at which a page can be worked on. */
 const CANVAS_WIDTH = 460;
 
@@ -67,6 +69,7 @@ export class DesignerController extends ViewController<{ template: Template }> {
     if (template.pages.length === 0) this.addNewPage();
     else this.canvas.setPages(copyPages(template.pages));
     this.#keepRoomForCanvas();
+    this.#takeTurns();
     this.#followOtherTabs();
     this.whenEnded(() => this.#leave());
   }
@@ -224,6 +227,19 @@ export class DesignerController extends ViewController<{ template: Template }> {
       gaveWay = givesWay;
     };
     reaction(() => editor.advancedDataColumnsVisible, follow, { fireImmediately: true, signal: this.ended });
+  }
+
+  /** Where a page has no room for both side panels, the one that was opened last takes the other's place. */
+  #takeTurns(): void {
+    const regions = [this.editor.region, this.properties.region];
+    const needed = regions.reduce((sum, { min }) => sum + min, LEAST_CANVAS);
+    for (const region of regions) {
+      const needsPlace = () => !region.collapsed && pageSize.width < needed;
+      const take = (needsIt: boolean) => {
+        if (needsIt) regions.find((other) => other !== region)?.toggle(true);
+      };
+      reaction(needsPlace, take, { fireImmediately: true, signal: this.ended });
+    }
   }
 
   #keepTyped(): void {
