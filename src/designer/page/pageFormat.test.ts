@@ -55,11 +55,16 @@ test.each([
   expect(stored()).toEqual({ xtype: "label", itemId: "_label", ...expected });
 });
 
-test("the schema's flags win, and a missing key is drawn", () => {
+test("the schema's flags win, unless it has the key twice, and a missing key is drawn", () => {
   const { template, tree } = load([{ xtype: "vexo-tagfield", key: "a" }, { xtype: "textfield" }]);
   template.set({ keyMap: template.keyMap.map((row) => ({ ...row, indexed: true })) });
   tree.deserializeTree(template.pages[0]);
-  expect(tree.serializeTree().items).toMatchObject([{ indexed: true }, { key: "b" }]);
+  const page = tree.serializeTree();
+  expect(page.items).toMatchObject([{ indexed: true }, { key: "b" }]);
+  const pasted = template.keyMap.map((row) => ({ ...row, indexed: false }));
+  template.set({ keyMap: [...template.keyMap, ...pasted] });
+  tree.deserializeTree(page);
+  expect(tree.serializeTree()).toEqual(page);
 });
 
 test("the schema keeps the custom fields of a list that isn't on the device", () => {

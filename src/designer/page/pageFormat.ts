@@ -46,7 +46,9 @@ export function deserializePage(
   keyMap: readonly KeyMapRow[],
   newKey: () => string,
 ): NodeData {
-  const schema = new Map(keyMap.map((row) => [row.key, row]));
+  // A key that is there twice, as while a field is moved by pasting, says nothing of either field.
+  const schema = new Map<string, KeyMapRow | undefined>();
+  for (const row of keyMap) schema.set(row.key, schema.has(row.key) ? undefined : row);
 
   const read = (stored: PageComponent, prefix: string): NodeData => {
     const { xtype, itemId, keyName, label } = stored;
