@@ -21,6 +21,7 @@ import { pageSize } from "../ui/pageSize";
 import { type AnyController, ViewController } from "../ui/screens";
 import { containers } from "./catalog/componentCatalog";
 import { FormEditorNode } from "./page/FormEditorNode";
+import { followReferences } from "./page/followReferences";
 import { PageTree } from "./page/PageTree";
 import { PropertiesController } from "./properties/PropertiesController";
 import { FormEditorController } from "./structure/FormEditorController";
@@ -166,12 +167,9 @@ export class DesignerController extends ViewController<{ template: Template }> {
     const page = this.tree.serializeTree();
     const { pages } = this.template;
     const index = pages.findIndex(({ itemId }) => itemId === page.itemId);
+    const changed = index < 0 ? [...pages, page] : pages.with(index, page);
     this.#shown.add(page);
-    this.template.set({
-      pages: index < 0 ? [...pages, page] : pages.with(index, page),
-      repeaters: this.tree.followKeys(),
-      dirty: true,
-    });
+    this.template.set({ pages: changed, ...followReferences(this.template, changed), dirty: true });
     return page;
   }
 

@@ -107,6 +107,54 @@ test("list and source stay with a field that is moved or gets another key", () =
   expect(template.repeaters).toEqual([{ from: "s", to: ["d.a", "t.z"] }]);
 });
 
+test("what names a field follows it when it is moved or gets another key", () => {
+  const columns = [{ xtype: "numbercol", key: "c", summaryType: "sum" }];
+  const label = { xtype: "label", text: "Hint" };
+  const { editor, template, node } = openDesigner(
+    [
+      pageOf([text("a"), text("b"), { xtype: "table", key: "t", columns }]),
+      pageOf([{ xtype: "dynamicpanel", key: "d", items: [label] }], { itemId: "_two" }),
+    ],
+    {
+      titleTpl: "{b} {t.c}+ {a}",
+      thumbnailKey: "a",
+      calculations: [
+        { type: "variable", display: "{v}", formula: "{t-c-sum} + {t.0.c} + {a-display}" },
+        { display: "{b}", formula: "{v}" },
+      ],
+      conditionalStyles: [{ rule: "{a} > {v}", fields: ["a", "t.", "_label"], style: {}, config: {} }],
+      defaultData: [{ name: "", data: [{ k: "t.1.c", v: 1 }] }],
+      translations: {
+        de: [
+          { k: "a", tr: { fieldLabel: "A" } },
+          { k: "d._label", tr: { text: "Hinweis" } },
+        ],
+      },
+    },
+  );
+  editor.rawSettingsEnabled = true;
+  for (const [itemId, key] of [
+    ["_a", "v1"],
+    ["_c", "z"],
+    ["_t", "w"],
+  ])
+    edit(editor, node(itemId), "ownKey", key);
+  expect(template).toMatchObject({
+    titleTpl: "{b} {w.z}+ {v1}",
+    thumbnailKey: "v1",
+    calculations: [{ display: "{v}", formula: "{w-z-sum} + {w.0.z} + {v1-display}" }, { formula: "{v}" }],
+    conditionalStyles: [{ rule: "{v1} > {v}", fields: ["v1", "w.", "_label"] }],
+    defaultData: [{ data: [{ k: "w.1.z" }] }],
+    translations: { de: [{ k: "v1" }, { k: "d._label" }] },
+  });
+
+  // A key that another field has keeps its meaning.
+  vi.spyOn(UI, "alert").mockResolvedValue();
+  edit(editor, node("_a"), "ownKey", "b");
+  edit(editor, node("_a"), "ownKey", "e");
+  expect(template.titleTpl).toBe("{b} {w.z}+ {v1}");
+});
+
 test("flags reach the fields that may have them, and outlast a change of page", () => {
   const group = {
     xtype: "radiogroup",

@@ -53,7 +53,12 @@ export function translateFormula<F extends string | null | undefined>(
     const name = translateKey(keyMap, reference, "key", "name", true);
     return toKey(name) === reference ? name : reference;
   };
-  return formula.replace(BRACED, (_, reference: string) => `{${(to === "key" ? toKey : toName)(reference)}}`);
+  return replaceReferences(formula, to === "key" ? toKey : toName);
+}
+
+/** The text with something else in each pair of braces. */
+export function replaceReferences(text: string, replace: (reference: string) => string): string {
+  return text.replace(BRACED, (_, reference: string) => `{${replace(reference)}}`);
 }
 
 /** Whether a formula may use the variable: it names a stored value or a calculated variable. */

@@ -1,6 +1,5 @@
 import { TreeCollection, type TreePlace } from "../../base/records/TreeCollection";
 import { copyPages } from "../../base/templates/copyPages";
-import type { Repeater } from "../../base/templates/KeyMapRow";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { walkPages } from "../../base/templates/walkPages";
 import { autoId } from "../../base/values/ids";
@@ -19,9 +18,6 @@ interface CopySettings {
 
 /** The components of the page that is being designed. Its root is the page. */
 export class PageTree extends TreeCollection<FormEditorNode> implements DesignTree {
-  /** The data keys that the fields had when the page was last loaded or stored. */
-  #storedKeys = new Map<FormEditorNode, string | undefined>();
-
   constructor(readonly template: Template) {
     super(FormEditorNode);
   }
@@ -37,17 +33,6 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
   /** The page as its template stores it. */
   serializeTree(): PageComponent {
     return serializeNode(this.root, this.template);
-  }
-
-  /** The template's repeaters, with the targets that have been moved or given another key under their new keys. */
-  followKeys(): Repeater[] {
-    const { repeaters } = this.template;
-    const before = this.#storedKeys;
-    this.#noteKeys();
-    const moved = [...this.#storedKeys].filter(([node, key]) => before.has(node) && before.get(node) !== key);
-    if (moved.length === 0) return repeaters;
-    const newKeys = new Map(moved.map(([node, key]) => [before.get(node), key]));
-    return repeaters.map(({ from, to }) => ({ from, to: to.map((key) => newKeys.get(key) ?? key) }));
   }
 
   /** Holds a stored page from now on. */
@@ -104,12 +89,7 @@ export class PageTree extends TreeCollection<FormEditorNode> implements DesignTr
     this.batch(() => {
       this.expanded.clear();
       this.loadData([page]);
-      this.#noteKeys();
     });
-  }
-
-  #noteKeys(): void {
-    this.#storedKeys = new Map(this.nodes.map((node) => [node, node.dataKey]));
   }
 
   /** Draws automatic keys. Those that came by typing, or by pasting from another template, are passed over. */
