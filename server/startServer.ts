@@ -59,6 +59,7 @@ async function serve(store: Store, options: ServerOptions): Promise<RunningServe
   await store.transaction(() => {
     removeLostMarks(store);
     resumeFollowing(store);
+    store.afterCommit(() => store.forms.indexTheRest());
   });
 
   const app = Fastify({

@@ -1,9 +1,10 @@
+import { setImmediate } from "node:timers/promises";
 import { withoutNoise } from "../../src/base/numbers/numberFormat.ts";
 import { searchable } from "../../src/base/text/searchFor.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { idToDate } from "../../src/base/values/ids.ts";
 import type { Database } from "../store/Database.ts";
-import { allOf, among, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
+import { allOf, among, anyOf, not, type OpenValue, type Sql, sql } from "../store/sql.ts";
 import { Table } from "../store/Table.ts";
 import { FilteredRows } from "./FilteredRows.ts";
 import type { Form } from "./Form.ts";
@@ -24,6 +25,16 @@ const keys = {
   creator: ({ content }: Form) => content.creatorUUID,
   attachment: ({ attachments }: Form) => attachments.map((each) => each.attachmentId),
 };
+
+/**
+ * In characters: so much of a document's texts is indexed with it. The rest follows in portions, as a megabyte takes a third
+ * of a second.
+ */
+const PORTION = 50_000;
+/** Longer ones are looked for by what they begin with, so that each stands in a portion as a whole. */
+const LONGEST_PHRASE = 1000;
+/** A document's portions have its row's number and a multiple of this one. */
+const NEXT_PORTION = 2 ** 32;
 
 /** The text index knows runs of three letters. Shorter runs are filled up with this mark, which no text holds. */
 const FILLER = "\x01";
@@ -58,6 +69,7 @@ export interface HiddenKeys {
 /** The documents, by `sortDate` in milliseconds, with their texts indexed. Case and accents never count. */
 export class FormTable extends Table<Form, keyof typeof keys> {
   protected override readonly indexVersion = 3;
+  #isIndexing = false;
 
   constructor(database: Database) {
     super(database, "forms", "formId", { keys, order: ({ content }) => Date.parse(content.sortDate) || 0 });
@@ -65,6 +77,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
       sql`CREATE TABLE IF NOT EXISTS formTexts (seq INTEGER PRIMARY KEY, texts TEXT NOT NULL)`,
       sql`CREATE VIRTUAL TABLE IF NOT EXISTS formSearch
           USING fts5(text, tokenize = 'trigram case_sensitive 1', content = '', contentless_delete = 1)`,
+      // Documents of which only the first portion is indexed so far, numbered anew with each change.
+      sql`CREATE TABLE IF NOT EXISTS formTextsLeft
+          (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
       // The latest change of each document, numbered in the order of their arrival.
       sql`CREATE TABLE IF NOT EXISTS formChanges
           (number INTEGER PRIMARY KEY AUTOINCREMENT, seq INTEGER NOT NULL UNIQUE)`,
@@ -226,8 +241,9 @@ export class FormTable extends Table<Form, keyof typeof keys> {
   /** A condition: the word stands in the id, the title or a value; "*" stands for anything within one of them. */
   holds(word: string): Sql {
     const pattern = plain(word).replace(/^\*+|\*+$/g, "");
-    if (!pattern.includes("*")) return holdsParts(pattern);
-    return allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
+    const isFound = allOf([holdsParts(pattern), hasText(`*${pattern}*`, sql`TRUE`)]);
+    const isWhole = !pattern.includes("*") && pattern.length <= LONGEST_PHRASE;
+    return isWhole ? anyOf([isIndexed(pattern), allOf([isLeft, isFound])]) : isFound;
   }
 
   /**
@@ -288,10 +304,49 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     const texts = textsOf(form);
     const json = JSON.stringify(texts);
     if (this.database.first(sql`SELECT texts FROM formTexts WHERE seq = ${seq}`) === json) return;
-    const text = withShortRuns([...new Set(Object.values(texts).flat())].join("\n"));
     this.#removeTexts(seq);
     this.database.write(sql`INSERT INTO formTexts VALUES (${seq}, ${json})`);
-    this.database.write(sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${seq} AS INTEGER), ${text})`);
+    const portions = portionsOf(texts);
+    this.#addPortion(seq, 0, portions[0]);
+    if (portions.length === 1) return;
+    this.database.write(sql`INSERT INTO formTextsLeft (seq) VALUES (${seq})`);
+    this.database.afterCommit(() => this.indexTheRest());
+  }
+
+  /** Goes on with the documents of which only the first portion is indexed. */
+  async indexTheRest(): Promise<void> {
+    if (this.#isIndexing) return;
+    this.#isIndexing = true;
+    try {
+      const next = () => this.database.first<number>(sql`SELECT min(number) FROM formTextsLeft`);
+      for (let number = next(); number; number = next()) await this.#indexRestOf(number);
+    } finally {
+      this.#isIndexing = false;
+    }
+  }
+
+  async #indexRestOf(number: number): Promise<void> {
+    const left = sql`FROM formTextsLeft WHERE number = ${number}`;
+    const json = this.database.first<string>(
+      sql`SELECT texts FROM formTexts WHERE seq = (SELECT seq ${left})`,
+    );
+    const portions = portionsOf(JSON.parse(json ?? "{}"));
+    for (let place = 1; place <= portions.length; place++) {
+      await setImmediate();
+      await this.database.transaction(() => {
+        const seq = this.database.first<number>(sql`SELECT seq ${left}`);
+        if (seq === undefined) return; // changed or removed meanwhile
+        if (place < portions.length) this.#addPortion(seq, place, portions[place]);
+        else this.database.write(sql`DELETE ${left}`);
+      });
+    }
+  }
+
+  #addPortion(seq: number, place: number, text: string): void {
+    const row = seq + place * NEXT_PORTION;
+    this.database.write(
+      sql`INSERT INTO formSearch (rowid, text) VALUES (CAST(${row} AS INTEGER), ${withShortRuns(text)})`,
+    );
   }
 
   protected override unindex(seq: number): void {
@@ -314,7 +369,12 @@ export class FormTable extends Table<Form, keyof typeof keys> {
 
   #removeTexts(seq: number): void {
     this.database.write(sql`DELETE FROM formTexts WHERE seq = ${seq}`);
-    this.database.write(sql`DELETE FROM formSearch WHERE rowid = CAST(${seq} AS INTEGER)`);
+    this.database.write(sql`DELETE FROM formTextsLeft WHERE seq = ${seq}`);
+    for (let row = seq; ; row += NEXT_PORTION) {
+      const found = sql`FROM formSearch WHERE rowid = CAST(${row} AS INTEGER)`;
+      if (this.database.first(sql`SELECT rowid ${found}`) === undefined) return;
+      this.database.write(sql`DELETE ${found}`);
+    }
   }
 }
 
@@ -378,12 +438,28 @@ function indexed(part: string): string {
   return [...part].length < 3 ? FILLER + part + FILLER : part;
 }
 
+/** A condition: only the first portion of the document's texts is indexed so far. */
+const isLeft = sql`+found.seq IN (SELECT seq FROM formTextsLeft)`;
+
 /** Queries the index for what stands between the stars, which spares the look at most documents. */
 function holdsParts(pattern: string): Sql {
   const parts = [...new Set(pattern.split("*"))].filter(Boolean);
-  const phrases = parts.map((part) => `"${indexed(part).replaceAll('"', '""')}"`);
-  if (phrases.length === 0) return sql`TRUE`;
-  return sql`+found.seq IN (SELECT rowid FROM formSearch WHERE formSearch MATCH ${phrases.join(" ")})`;
+  return anyOf([allOf(parts.map((part) => isIndexed(part.slice(0, LONGEST_PHRASE)))), isLeft]);
+}
+
+/** A condition: an indexed portion holds the phrase. */
+function isIndexed(phrase: string): Sql {
+  const match = `"${indexed(phrase).replaceAll('"', '""')}"`;
+  return sql`+found.seq IN (SELECT rowid % ${NEXT_PORTION} FROM formSearch WHERE formSearch MATCH ${match})`;
+}
+
+/** All texts, cut so that no phrase is lost between two portions. */
+function portionsOf(texts: Record<string, string[]>): string[] {
+  const text = [...new Set(Object.values(texts).flat())].join("\n");
+  const count = Math.max(1, Math.ceil(text.length / PORTION));
+  return Array.from({ length: count }, (_, place) =>
+    text.slice(place * PORTION, (place + 1) * PORTION + LONGEST_PHRASE),
+  );
 }
 
 /** GLOB never goes back to an earlier star, so no pattern takes long. */

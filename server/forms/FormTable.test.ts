@@ -1,0 +1,63 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { openStore, type Store } from "../store/openStore.ts";
+import type { Form } from "./Form.ts";
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "vexo-forms-"));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const words = Array.from({ length: 20_000 }, (_, at) => `word${at} red sleeve`);
+const content = {
+  templateId: "t",
+  title: "",
+  sortDate: "",
+  lastChange: "",
+  parentIds: [],
+  tags: [],
+  divs: [],
+  files: [],
+};
+const blank = {
+  tenantId: "c",
+  watchers: [],
+  grants: [],
+  taggedBy: {},
+  groupIds: [],
+  attachments: [],
+  shares: [],
+};
+const documentOf = (texts: string[]): Form => ({
+  ...blank,
+  formId: "f",
+  content: { ...content, data: texts.map((v, at) => ({ k: `rows.${at}.remark`, v })) },
+});
+
+async function found({ forms }: Store): Promise<string> {
+  const searches = ["word3 ", "word19999", "word9999*sleeve", "d15000 r", "blue", "word3*blue"];
+  const hits = await Promise.all(searches.map((each) => forms.find("c", [forms.holds(each)], 5, 0)));
+  return hits.map(({ total }) => total).join("");
+}
+
+test("every word of a long document is found at once, after its rest is indexed, and after a restart between", async () => {
+  let store = await openStore(folder);
+  await store.transaction(() => store.forms.put(documentOf(words)));
+  expect(await found(store)).toBe("111100");
+  await store.close();
+
+  store = await openStore(folder);
+  expect(await found(store)).toBe("111100");
+  await store.forms.indexTheRest();
+  expect(await found(store)).toBe("111100");
+
+  await store.transaction(() => store.forms.put(documentOf([...words.slice(0, 15_000), "blue"])));
+  await store.forms.indexTheRest();
+  expect(await found(store)).toBe("101010");
+  await store.transaction(() => store.forms.remove("f"));
+  expect(await found(store)).toBe("000000");
+  await store.close();
+});
