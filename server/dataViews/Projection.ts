@@ -9,8 +9,7 @@ import type { FormSelection } from "../forms/FormSelection.ts";
 import { HidingRules } from "../forms/HidingRules.ts";
 import type { RestrictedValues } from "../forms/RestrictedValues.ts";
 import type { Item } from "../store/Collection.ts";
-import type { Tag } from "../store/records.ts";
-import type { Template } from "../templates/Template.ts";
+import type { Store } from "../store/openStore.ts";
 import type { StoredDataView } from "./DataView.ts";
 
 export interface Field {
@@ -21,23 +20,17 @@ export interface Field {
 /** Of one repeated part. */
 const MOST_ROWS = 100_000;
 
-/** The templates and tags by their ids: those of the store, or what a thread was given. */
-interface Known {
-  templates: { get(id: string): Template | undefined };
-  tags: { get(id: string): Tag | undefined };
-}
-
 /** What a data view makes of documents: one flat row of each, with the values under the view's own names. */
 export class Projection {
   /** For each template, the names of the fields that each of its data keys fills. */
   readonly #names = new Map<string, Map<string, string[]>>();
   readonly #readersOf = memoize((templateId) => {
-    const template = this.known.templates.get(templateId);
+    const template = this.store.templates.get(templateId);
     return template ? { rules: new HidingRules(template), textOf: storedTexts(template) } : null;
   }, 100);
 
   constructor(
-    readonly known: Known,
+    readonly store: Pick<Store, "templates" | "tags">,
     view: StoredDataView,
   ) {
     for (const { templateId, keys } of view.projection?.templateProjections ?? []) {
@@ -55,7 +48,7 @@ export class Projection {
   get fields(): Field[] {
     const types = new Map<string, string | undefined>();
     for (const [templateId, names] of this.#names) {
-      const keyMap = this.known.templates.get(templateId)?.keyMap ?? [];
+      const keyMap = this.store.templates.get(templateId)?.keyMap ?? [];
       for (const [key, filled] of names) {
         const type = keyMap.find((row) => row.key === key)?.type;
         for (const name of filled) types.set(name, types.get(name) ?? type);
@@ -104,7 +97,7 @@ export class Projection {
   }
 
   #badge(tagId: string): Item[] {
-    const tag = this.known.tags.get(tagId);
+    const tag = this.store.tags.get(tagId);
     return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
   }
 }

@@ -25,8 +25,6 @@ export function rowsOrder(
     view,
     fields: projection.fields,
     caller: { session, user, tenant, roleIds },
-    templates: store.templates.where(({ templateId }) => projection.templateIds.includes(templateId)),
-    tags: store.tags.all(),
     where: projection.select(new FormAccess(store, caller), query.formIds).where,
     isNested: query.format === "nested",
     filters,
