@@ -49,7 +49,8 @@ export function measurementsOf(form: ClosedForm, table: PageComponent, dataKey: 
   return {
     heads: [...layout.columns.map(([head]) => head), ...names.map((name) => name.replace(" | ", "\n"))],
     rows: texts,
-    totals: sum && [...layout.columns.map(([, , total = ""]) => total), ...sums],
+    totals:
+      sum && names.length > 0 ? [...layout.columns.map(([, , total = ""]) => total), ...sums] : undefined,
   };
 }
 

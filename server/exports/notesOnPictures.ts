@@ -33,8 +33,8 @@ export async function pinsOn(
   );
   const numbered = notes.slice(0, MOST_PINS).map(async ({ title, x, y }): Promise<OverlayOptions> => {
     const text = `<span foreground="white" weight="bold">${title}</span>`;
-    const size = { width: Math.ceil(across * 0.6), height: Math.ceil(across * 0.45) };
-    const number = { text: { text, font, fontfile, rgba: true, ...size } };
+    const size = across * Math.min(0.5, 1 / String(title).length);
+    const number = { text: { text, font: `${font} ${size}`, fontfile, rgba: true } };
     const input = await sharp(disc)
       .composite([{ input: number }])
       .png()

@@ -71,8 +71,10 @@ function prepareForMode(form: OpenForm, component: Component): void {
 
   if (isLockable(component)) component.lock({ readOnly: true });
   if (component.get("toolbar")) component.set({ toolbar: false });
+  if (form.mode !== "print") return;
+  if (component.get("drawsAll") === false) component.set({ drawsAll: true });
   const hideOnPrint = component.get("hideOnPrint");
-  if (form.mode === "print" && typeof hideOnPrint === "boolean") component.lock({ hidden: hideOnPrint });
+  if (typeof hideOnPrint === "boolean") component.lock({ hidden: hideOnPrint });
 }
 
 /** Fields, tables, buttons and what holds rows. Other containers stay: what lies in them is locked by itself. */

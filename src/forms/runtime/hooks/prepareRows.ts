@@ -10,7 +10,6 @@ import { hideEmpty } from "./prepareField";
 /** Gives a repeatable panel or page set the number of rows that it begins with. */
 export function prepareRows(form: OpenForm, container: Repeatable): void {
   const { dataKey } = container;
-  if (form.mode === "print") container.set({ drawsAll: true });
   if (!dataKey) return;
   const { document, repeaters } = form;
   const isTarget = repeaters.sourceOf(removeKeyIndices(dataKey)) !== undefined;
@@ -41,14 +40,13 @@ export function prepareTable(form: OpenForm, table: Table): void {
   table.set({
     startRows: Array.from(rows, (row) => ({ ...row, ...shared })),
     ...repeated,
-    ...(form.mode === "print" && { height: undefined, drawsAll: true }),
+    ...(form.mode === "print" && { height: undefined }),
   });
 }
 
 /** Gives a measurement table its rows and its format. */
 export function prepareMeasurements(form: OpenForm, table: BlockTable): void {
   const { dataKey } = table;
-  if (form.mode === "print") table.set({ drawsAll: true });
   if (!dataKey) return;
   const format = form.document.getValue(`${dataKey}-format`);
   if (format !== null) table.set({ format });

@@ -80,6 +80,13 @@ test.each([
   expect(bands()).toHaveLength(1);
 });
 
+test("a sheet that no page could show stays as it is", () => {
+  const rows = [...Array(400).fill([]), Array(400).fill("x")];
+  const { table, stored } = open(rows);
+  expect([table.isTooLarge, table.isReadOnly, table.source.records.length]).toEqual([true, true, 0]);
+  expect(stored()).toEqual(rows);
+});
+
 test("a new column fills the bands up, a deleted one is gone", async () => {
   const { table, bands } = open([Array.from({ length: 9 }, (_, at) => String(at))]);
   const counts = () => bands().map((band) => band.split(" ").length - 1);

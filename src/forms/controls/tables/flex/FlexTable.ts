@@ -23,13 +23,20 @@ const flexSettings = {
   posWidth: 150,
   valWidth: 100,
   toolbar: false,
+  /** Draws every row: for print. */
+  drawsAll: false,
 
   // State, kept with the settings so that one observable serves both.
   /** How many columns the table has behind the first one. */
   dataCols: 0,
   /** The width that the table is drawn with; 0 while it isn't drawn. */
   room: 0,
+  /** What the document holds stays as it is. */
+  isTooLarge: false,
 };
+
+/** In cells: no page could show many more, and the browser would stand still. */
+const LARGEST = 100_000;
 
 interface FlexEvents extends ComponentEvents {
   change: [value: string | null];
@@ -135,6 +142,10 @@ export class FlexTable extends settings(flexSettings, Component) {
 
   #load(text: unknown): void {
     const { rows, columns } = readFlexValue(text);
+    if (rows.length * (columns ?? 0) > LARGEST) {
+      this.lock({ readOnly: true, isTooLarge: true });
+      return;
+    }
     this.source.batch(() => {
       this.source.remove(this.source.records, "load");
       this.source.insert(0, rows, "load");
@@ -183,7 +194,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       columnLines: true,
       rowHeight: "auto",
       fullHeight: true,
-      drawsAll: true,
+      drawsAll: this.drawsAll,
     });
   }
 

@@ -14,6 +14,7 @@ const Bands = observer(({ table }: { table: FlexTable }) => {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const room = Math.floor(useWidth(element));
   useLayoutEffect(() => table.set({ room }), [table, room]);
+  if (table.isTooLarge) return <p className="form-table-note">This table is too large to be shown.</p>;
   return (
     <div ref={setElement} className="form-table flex-table" style={bodyStyle(table)}>
       {table.surface.grids.map((grid, band) => (
