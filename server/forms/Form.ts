@@ -10,6 +10,8 @@ export interface Form extends Owned {
   /** Who has taken the document for editing, and the tags that it had then. */
   lockedBy?: string;
   takenTags?: string[];
+  /** The devices that it was taken on. An empty name stands for one that gave none. */
+  takenOn?: string[];
   /** Gone as soon as somebody takes the document. */
   lastWrite?: LastWrite;
   /** The data keys that were left out when a user took the document, by the user's id. */

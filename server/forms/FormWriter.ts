@@ -83,6 +83,7 @@ export class FormWriter {
       grants,
       taggedBy: this.#signTags(kept, form),
       lockedBy: undefined,
+      takenOn: undefined,
       takenTags: undefined,
       lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },

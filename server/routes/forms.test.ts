@@ -57,6 +57,23 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
   expect(first.json).toMatchObject({ data: [{ k: "order", v: "FO-1" }], editable: false });
 });
 
+test("a document stays locked until its user has given it back on every device", async () => {
+  const { admin, inspector } = examples;
+  const path = `form/${(await create(inspector)).json.formId}`;
+  const take = (device: string) => inspector.get(`${path}/?applyLock=true&device=${device}`);
+  const giveBack = (device: string) => inspector.delete(`${path}/lock?device=${device}`);
+  const isLocked = async () => "lockedBy" in (await admin.get(path)).json;
+  for (const device of ["phone", "laptop", "laptop"]) await take(device);
+  await giveBack("laptop");
+  expect(await isLocked()).toBe(true);
+  await giveBack("phone");
+  expect(await isLocked()).toBe(false);
+
+  for (const device of ["phone", "laptop"]) await take(device);
+  await inspector.delete(`${path}/lock`);
+  expect(await isLocked()).toBe(false);
+});
+
 test("a document is created once, under the id that was kept for it", async () => {
   const { inspector } = examples;
   const formId = (await inspector.get("form/id")).json;

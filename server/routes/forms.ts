@@ -20,6 +20,7 @@ import { newId } from "../store/newId.ts";
 
 const USUAL_LIMIT = 100;
 const MOST_LISTED = 10_000;
+const MOST_DEVICES = 20;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
 const documentLimits = { bytes: 10 * MEGABYTE };
 
@@ -35,16 +36,20 @@ export function formRoutes(app: Api, { store }: Server): void {
 
   app.get("/form/id", async (_request, reply) => jsonText(reply, newId()));
 
-  app.get("/form/:formId", asks({ applyLock: flag, versionTimestamp: text }), async (request) => {
-    const { access, views } = formServicesFor(store, request);
-    const { applyLock, versionTimestamp } = request.query;
-    if (applyLock) mustHaveToken(request);
-    const form = access.get(request.params.formId, applyLock ? "edit" : "view");
-    if (applyLock) return views.whole(lock(form, access));
-    if (!versionTimestamp) return views.whole(form);
-    // Whoever took an old version for editing would get the latest one.
-    return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };
-  });
+  app.get(
+    "/form/:formId",
+    asks({ applyLock: flag, device: text, versionTimestamp: text }),
+    async (request) => {
+      const { access, views } = formServicesFor(store, request);
+      const { applyLock, device, versionTimestamp } = request.query;
+      if (applyLock) mustHaveToken(request);
+      const form = access.get(request.params.formId, applyLock ? "edit" : "view");
+      if (applyLock) return views.whole(lock(form, access, device));
+      if (!versionTimestamp) return views.whole(form);
+      // Whoever took an old version for editing would get the latest one.
+      return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };
+    },
+  );
 
   app.post("/form", takes(newForm, documentLimits), async (request) => {
     const { views, writer } = formServicesFor(store, request);
@@ -62,15 +67,22 @@ export function formRoutes(app: Api, { store }: Server): void {
     return {};
   });
 
-  /** Devices free documents that the server never saw, too. Nobody's work is kept for somebody who is away. */
-  app.delete("/form/:formId/lock", async (request) => {
+  /**
+   * Devices free documents that the server never saw, too. A device that names itself gives back only its own copy: the
+   * document stays locked while its user has it on another one.
+   */
+  app.delete("/form/:formId/lock", asks({ device: text }), async (request) => {
     if (!store.forms.get(request.params.formId)) return {};
     const { access } = formServicesFor(store, request);
     const form = access.get(request.params.formId);
     if (form.lockedBy !== request.caller.userId && !access.may("edit", form))
       throw new Refusal(403, "Somebody else has taken this document.");
-    store.forms.change(form, { lockedBy: undefined });
-    return {};
+    const { device } = request.query;
+    const isOwn = form.lockedBy === request.caller.userId;
+    const others = isOwn && device ? (form.takenOn ?? []).filter((other) => other !== device) : [];
+    const lockedBy = others.length > 0 ? form.lockedBy : undefined;
+    store.forms.change(form, { lockedBy, takenOn: lockedBy ? others : undefined });
+    return { lockedBy };
   });
 
   app.get("/form/:formId/tree", async (request) => {
@@ -104,13 +116,15 @@ export function formRoutes(app: Api, { store }: Server): void {
     );
   });
 
-  function lock(form: Form, access: FormAccess): Form {
+  function lock(form: Form, access: FormAccess, device = ""): Form {
     const { userId } = access.caller;
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
     noteTaken(store, form, userId);
+    const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const withheld = { ...form.withheld, [userId]: access.restrictionOf(form).hiddenKeysOf(form.content) };
     return store.forms.change(form, {
       lockedBy: userId,
+      takenOn: [...others, device].slice(-MOST_DEVICES),
       takenTags: form.content.tags,
       lastWrite: undefined,
       withheld,

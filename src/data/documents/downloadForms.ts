@@ -11,6 +11,7 @@ import { FileService } from "../files/FileService";
 import { keepFiles } from "../files/keptFiles";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import { Templates } from "../templates/Templates";
+import { deviceId } from "./deviceId";
 import type { Form } from "./Form";
 import { Forms } from "./Forms";
 import { formPath } from "./formPath";
@@ -80,17 +81,15 @@ async function lockAndFetch(
   isCancelled: () => boolean,
   progress?: ReportProgress,
 ): Promise<Form> {
-  const userId = Account.getUser()?.userId;
-  const wasLocked = listedAs(formId).some(({ lockedBy }) => lockedBy && lockedBy === userId);
   const document = await Request.get<ServerForm>({
     url: formPath(formId, ""),
-    params: { applyLock: true },
+    params: { applyLock: true, device: deviceId() },
     accepts: naming("templateId"),
     isHeldBack: isCancelled,
   });
   const form = await fetchFiles(document, isCancelled, progress);
   if (form) return form;
-  if (!wasLocked) await unlockForm({ formId }).catch(reportFailure);
+  await unlockForm({ formId }).catch(reportFailure);
   return Promise.reject();
 }
 

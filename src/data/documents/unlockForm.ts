@@ -2,11 +2,24 @@ import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
 import type { AbstractForm } from "./AbstractForm";
+import { knownDeviceId } from "./deviceId";
 import { formPath } from "./formPath";
 
-/** Lets others take the document for editing. */
-export async function unlockForm({ formId }: Pick<AbstractForm, "formId">): Promise<void> {
+interface Unlocking {
+  /** Whoever has taken the document on any device loses it. */
+  everywhere?: boolean;
+}
+
+/** Lets others take the document for editing, as soon as no other device of the user has it. */
+export async function unlockForm(
+  { formId }: Pick<AbstractForm, "formId">,
+  { everywhere }: Unlocking = {},
+): Promise<void> {
   await Account.ensureLogin();
-  await Request.delete(formPath(formId, "lock"));
-  for (const listed of listedAs(formId)) listed.load({ lockedBy: null });
+  const params = everywhere ? undefined : { device: knownDeviceId() };
+  const answer = await Request.delete<{ lockedBy?: string } | null>({
+    url: formPath(formId, "lock"),
+    params,
+  });
+  for (const listed of listedAs(formId)) listed.load({ lockedBy: answer?.lockedBy ?? null });
 }

@@ -105,7 +105,7 @@ export class FormActions {
     }
     const isOwn = form.lockedBy === this.host.inherited("currentUser")?.userId;
     if (!isOwn && !(await this.#mayUnlock(form))) return;
-    await FormService.unlock(form);
+    await FormService.unlock(form, { everywhere: true });
     UI.ghostMsg("Document unlocked.");
   }
 
