@@ -1,5 +1,6 @@
 import { naming } from "../../base/transfer/http";
 import { recordSince, withChanges } from "../../base/values/applyChange";
+import { nanoId } from "../../base/values/ids";
 import { Request } from "../../core/requests/Request";
 
 type Item = Record<string, unknown>;
@@ -24,6 +25,8 @@ export class RawList {
   readonly #sent = new Map<unknown, string>();
   /** Items by id that the server may have, although no answer says so. */
   readonly #unanswered = new Map<unknown, Item[]>();
+  /** With its place, it names a new item: whatever is changed before that is sent again, it is made once. */
+  readonly #key = nanoId();
 
   constructor(
     readonly path: string,
@@ -53,7 +56,7 @@ export class RawList {
     const note = (failure: unknown) => void outcome.failures.push(failure);
     const [, answers] = await Promise.all([
       Promise.all(removed.map((item) => this.#delete(item).catch(note))),
-      Promise.all(edited.map((item) => this.#write(item)?.catch(note))),
+      Promise.all(edited.map((item, place) => this.#write(item, place)?.catch(note))),
     ]);
     for (const [place, answer] of answers.entries()) {
       if (!answer) continue;
@@ -66,11 +69,12 @@ export class RawList {
     return outcome;
   }
 
-  #write(item: Item): Promise<Item> | undefined {
+  #write(item: Item, place: number): Promise<Item> | undefined {
     const id = item[this.idProperty];
     const known = this.#baseline.get(id);
     const accepts = naming(this.idProperty);
-    if (!known) return Request.post({ url: this.#urlOf(""), jsonData: item, once: true, accepts });
+    if (!known)
+      return Request.post({ url: this.#urlOf(""), jsonData: item, once: `${this.#key} ${place}`, accepts });
     const text = JSON.stringify(item);
     const unanswered = this.#unanswered.get(id) ?? [];
     if (!unanswered.length && (isWritten(known, text) || text === this.#sent.get(id))) return undefined;
