@@ -187,7 +187,10 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   /** The answer is what the designer's device takes over. */
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
-    const { accessRestriction, ...content } = templateContent({ ...old, ...withoutLocalFlags(body) });
+    // A copy that never got its answer doesn't know how the restrictions have followed its fields.
+    const followed = old && isRepeated(old, caller, body) ? restrictionsOf(old) : undefined;
+    const sent = { ...old, ...withoutLocalFlags(body), ...followed };
+    const { accessRestriction, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
     const fault = schemaFault(content.keyMap);
     if (fault) throw new Refusal(400, fault);
@@ -225,6 +228,10 @@ function isRepeated(
 ): boolean {
   if (sent.id?.startsWith(templateId)) return false;
   return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
+}
+
+function restrictionsOf({ accessRestriction, syncSettings }: Template) {
+  return { accessRestriction, syncSettings };
 }
 
 function copyOf({ tenantId, userId }: Caller, { id }: SentTemplate): string | undefined {
