@@ -119,6 +119,8 @@ test("style and settings go to the rule that they were opened for", async () => 
     rule("1"),
     { ...rule("{a}"), config: { readOnly: false, rows: 0, filterValue: null } },
   ]);
+  change(editor.grid, 0, "fields", ["Rows.Size", "Rows", "t.", "later"]);
+  expect(template.conditionalStyles[0].fields).toEqual(["t.s", "t", "t.", "later"]);
   expect(
     targetsOf(template)
       .slice(4)

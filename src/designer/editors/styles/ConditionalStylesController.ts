@@ -5,7 +5,7 @@ import type { Template } from "../../../data/templates/Template";
 import { type AnyController, ViewController } from "../../../ui/screens";
 import { EditorGrid } from "../EditorGrid";
 import { fieldList } from "../fieldList";
-import { ruleColumns } from "./ruleColumns";
+import { ruleColumns, targetsOf } from "./ruleColumns";
 
 /** What a rule can set: the look of its targets, and their settings. */
 const kinds = {
@@ -32,6 +32,7 @@ const kinds = {
 export class ConditionalStylesController extends ViewController<{ template: Template }> {
   readonly template = this.inputs.template;
   readonly fields = fieldList(this.template, "Available Fields for Rules");
+  readonly #targets = targetsOf(this.template);
   readonly grid = new EditorGrid<CondStyle>({
     source: new Collection(CondStyle),
     store: () => this.#save(),
@@ -39,7 +40,7 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
     dragsRows: true,
     takesRows: true,
     emptyText: "No rules yet",
-    columns: ruleColumns(this.template),
+    columns: ruleColumns(this.template, this.#targets),
   });
 
   constructor(inputs: { template: Template }, parent?: AnyController) {
@@ -71,7 +72,16 @@ export class ConditionalStylesController extends ViewController<{ template: Temp
   }
 
   #save(): void {
+    this.#findNamed();
     this.template.set({ conditionalStyles: this.#written(), dirty: true });
+  }
+
+  /** A component can be typed by its name, as in formulas. Keys come first. */
+  #findNamed(): void {
+    const keys = new Map(this.#targets.map(({ key, name }) => [name, key]));
+    for (const { key } of this.#targets) keys.set(key, key);
+    for (const rule of this.grid.source.records)
+      rule.set({ fields: rule.fields.map((target) => keys.get(target) ?? target) });
   }
 
   #written(): ConditionalStyle[] {

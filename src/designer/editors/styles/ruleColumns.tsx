@@ -12,8 +12,7 @@ export const RULE_RESULT = "<Rule Result>";
 const NO_PATH =
   "Direct children of a dynamic field cannot query by id, only by its path followed by a dot, e.g. a.b.";
 
-export function ruleColumns(template: Template): ColumnSettings<CondStyle>[] {
-  const targets = targetsOf(template);
+export function ruleColumns(template: Template, targets: readonly Target[]): ColumnSettings<CondStyle>[] {
   const descriptions = new Map(targets.map(({ key, description }) => [key, description]));
   return [
     rowNumberColumn(),
@@ -52,14 +51,21 @@ export function ruleColumns(template: Template): ColumnSettings<CondStyle>[] {
   ];
 }
 
+export type Target = {
+  key: string;
+  /** The names of the component and of those around it, if all have one. */
+  name: string | undefined;
+  description: string;
+};
+
 /** Every component of the template, under the id by which a rule names it. */
-export function targetsOf({ pages }: Template): { key: string; description: string }[] {
+export function targetsOf({ pages }: Template): Target[] {
   return walkPages(
     pages,
     ({ xtype, keyName }, _keys, namePath, key) => {
-      const name =
-        keyName && namePath !== null ? namePath + keyName : (componentCatalog.get(xtype)?.text ?? xtype);
-      return key ? { key, description: `${name} (${key})` } : undefined;
+      const name = keyName && namePath !== null ? namePath + keyName : undefined;
+      const description = `${name ?? componentCatalog.get(xtype)?.text ?? xtype} (${key})`;
+      return key ? { key, name, description } : undefined;
     },
     { ids: "target" },
   );
