@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { handleErrorsWith } from "../base/events/raise";
 import { app } from "../core/app";
 import { DataViewLists } from "../data/dataViews/DataViewLists";
@@ -7,6 +7,7 @@ import { UnreadablePictureError } from "../data/files/UnreadablePictureError";
 import { formController } from "../forms/runtime/FormController";
 import { RowLoad } from "../ui/grid/drag/RowDrop";
 import type { Hit } from "../ui/grid/GridEvents";
+import { pageSize } from "../ui/pageSize";
 import { UI } from "../ui/UI";
 import type { FormEditorNode } from "./page/FormEditorNode";
 import { ListSelectorController } from "./pickers/ListSelectorController";
@@ -57,6 +58,20 @@ test("every page is shown; who only looks gives the lock back", async () => {
   designer.end();
   await vi.waitFor(() => expect(unlock).toHaveBeenCalledWith(template));
   expect(template.dirty).toBe(false);
+});
+
+test("the side panels take turns where a page has no room for both", () => {
+  const { width } = pageSize;
+  onTestFinished(() => {
+    pageSize.width = width;
+  });
+  const { editor, properties } = openDesigner([pageOf([])]);
+  const shown = () => [editor.region, properties.region].map(({ collapsed }) => !collapsed);
+  expect(shown()).toEqual([true, true]);
+  pageSize.width = 820;
+  expect(shown()).toEqual([true, false]);
+  properties.region.toggle();
+  expect(shown()).toEqual([false, true]);
 });
 
 test("a new template gets a page, and the toolbox fills it", () => {
@@ -217,6 +232,40 @@ test("an edit reaches all selected components, and the canvas keeps its rules", 
   expect(template.repeaters).toEqual([{ from: "c", to: ["b"] }]);
   select("_c");
   expect(properties.sheet.getSource()).toMatchObject({ fieldLabel: null, multiline: null });
+});
+
+test("a box has room for what is in it in every layout, until its designer sets another", () => {
+  const { editor, properties, node, select, items } = openDesigner([pageOf([])]);
+  drop(editor, tool(editor, "container"));
+  const spacing = () => {
+    const [{ defaults, layout }] = items();
+    return { defaults, layout };
+  };
+  properties.setProperty("layout_type", "hbox");
+  expect(spacing()).toEqual({
+    defaults: { margin: "0 10 10 0" },
+    layout: { type: "hbox", padding: "10 0 0 10" },
+  });
+  properties.setProperty("layout_type", "grid");
+  expect(spacing()).toEqual({ defaults: undefined, layout: { type: "grid", padding: "10", gap: "10" } });
+  properties.setProperty("layout_gap", "4");
+  properties.setProperty("layout_type", "vbox");
+  expect(spacing()).toEqual({ defaults: undefined, layout: { type: "vbox", padding: "10" } });
+
+  // Where components can stand anywhere, those that are there already don't lie on each other.
+  drop(editor, tool(editor, "label"), node(String(items()[0].itemId)));
+  drop(editor, tool(editor, "label"), node(String(items()[0].itemId)));
+  select(String(items()[0].itemId));
+  properties.setProperty("layout_type", "absolute");
+  expect(items()[0]).toMatchObject({
+    height: 70,
+    items: [
+      { x: 10, y: 10 },
+      { x: 10, y: 19 },
+    ],
+  });
+  properties.setProperty("layout_type", "vbox");
+  expect(items()[0]).not.toHaveProperty("height");
 });
 
 test("a drag moves the selection by one offset, or only the component that isn't in it", () => {

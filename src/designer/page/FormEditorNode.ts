@@ -107,6 +107,15 @@ export class FormEditorNode
     return { xtype, itemId, configs, ownKey, keyName, label, shallow, unknown, leaf, expanded: true, items };
   }
 
+  /** Lays its children out in another way. A box that has the room of a new one keeps as much. */
+  layOut(layout: unknown): void {
+    const { xtype, configs } = this;
+    const before = roomIn(xtype, configs.layout_type ?? null);
+    const isAsNew = Object.entries(before).every(([name, value]) => configs[name] === value);
+    const without = Object.fromEntries(Object.keys(before).map((name) => [name, null]));
+    this.configure({ layout_type: layout, ...(isAsNew && { ...without, ...roomIn(xtype, layout ?? null) }) });
+  }
+
   accepts({ xtype }: Pick<NodeData, "xtype">): boolean {
     return componentCatalog.get(xtype)?.allowParents.includes(this.xtype) ?? false;
   }
@@ -158,9 +167,17 @@ export function newNodeData(xtype: string): NodeData {
   return { xtype, configs: { ...configs, ...roomIn(xtype) }, shallow, leaf, expanded: true, items };
 }
 
+/** Each kind of layout has settings of its own for the room between the children, and around them. */
+const rooms = new Map<unknown, { between: Configs; around: Configs }>([
+  ["vbox", { between: { defaults_margin: "0 0 10" }, around: { layout_padding: "10 10 0" } }],
+  ["hbox", { between: { defaults_margin: "0 10 10 0" }, around: { layout_padding: "10 0 0 10" } }],
+  ["grid", { between: { layout_gap: "10" }, around: { layout_padding: "10" } }],
+  ["table", { between: { defaults_margin: "5 10" }, around: {} }],
+]);
+
 /** Without this room, what is dropped into a new box would touch its border and each other. */
-function roomIn(xtype: string): Configs {
-  if (!containers.includes(xtype)) return {};
+function roomIn(xtype: string, layout: unknown = "vbox"): Configs {
+  const room = containers.includes(xtype) ? rooms.get(layout) : undefined;
   const hasOwnPadding = xtype === "page" || xtype === "fieldset";
-  return { defaults_margin: "0 0 10", ...(!hasOwnPadding && { layout_padding: "10 10 0" }) };
+  return { ...room?.between, ...(!hasOwnPadding && room?.around) };
 }

@@ -83,7 +83,8 @@ export class PropertiesController {
         return;
       }
       for (const node of nodes) {
-        node.configure({ [name]: value });
+        if (name === "layout_type") this.#layOut(node, value);
+        else node.configure({ [name]: value });
         const xtype = name === "multiline" ? NodeSelector.selectNodeType(node) : node.xtype;
         if (xtype !== node.xtype) node.switchType(xtype);
       }
@@ -107,6 +108,13 @@ export class PropertiesController {
       for (const node of nodes) node.configure({ file: file.name });
     });
     await FileService.remove(old);
+  }
+
+  /** Only where its components can stand anywhere does a box need a height: else it is as high as they are. */
+  #layOut(box: FormEditorNode, layout: unknown): void {
+    if (box.configs.layout_type === "absolute") box.configure({ height: null });
+    box.layOut(layout);
+    if (layout === "absolute") this.designer.canvas.design.placeChildren(box);
   }
 
   /** Twice as large as it is shown is enough for fine screens. Returns nothing for a picture that can't be read. */

@@ -23,6 +23,7 @@ export type Place = { x: number; y: number };
 
 /** What stays free between a new component and the one above it. */
 const GAP = 9;
+const HEADER_HEIGHT = 40;
 
 /** What the designer does with the pages in a form panel. Nodes that are dropped on them are handed to the designer. */
 export class PageDesign implements DropPlace {
@@ -121,6 +122,15 @@ export class PageDesign implements DropPlace {
   updatePosition(node: DesignNode, x = 0, y = 0): void {
     if (node.parent?.configs.layout_type !== "absolute") return;
     node.configure(x && y ? { x, y } : this.#placeBelow(node.previousSibling));
+  }
+
+  /** Puts what was in a box before it let its components stand anywhere one below the other, and makes room for them. */
+  placeChildren(box: DesignNode): void {
+    const placed = box.children.filter(({ configs }) => !configs.x && !configs.y);
+    for (const child of placed) this.updatePosition(child);
+    const last = box.children.at(-1);
+    if (!last || box.configs.height || !box.parent) return;
+    box.configure({ height: snapToGrid(this.#placeBelow(last).y + HEADER_HEIGHT) });
   }
 
   /** Frames the components of these nodes and no others, and brings them into view. */
