@@ -9,6 +9,7 @@ import { UI } from "../../ui/UI";
 import type { FileRef } from "../files/FileRef";
 import { FileService } from "../files/FileService";
 import { FormsRemote } from "../remoteForms/FormsRemote";
+import type { Tag } from "../tags/Tag";
 import { Template } from "../templates/Template";
 import { Templates } from "../templates/Templates";
 import { connectToServer } from "../testing/connectToServer";
@@ -68,6 +69,17 @@ test("a document comes with its files and a lock, and goes back with what was ch
   expect(await FileService.exists(form.files[0].storeId ?? "")).toBe(false);
   expect((await FormService.getView(listed.formId ?? "")).getValue("summary")).toBe("Changed on the way.");
   expect(Forms.records).toEqual([]);
+});
+
+test("a tag that an edit clears leaves the list, too", async () => {
+  const [listed] = editable();
+  const { tagId } = (await server.client.get("tag/")).json.find((tag: Tag) => tag.clearOnEdit);
+  await FormService.tag(listed, tagId, true);
+  const form = await take([listed]);
+  expect(form.tags).toContain(tagId);
+  form.setValue("summary", "Looked at again.");
+  await FormService.upload([form]);
+  expect([listed.tags.includes(tagId), tagId in listed.tagInfo]).toEqual([false, false]);
 });
 
 test("what can't be taken is named and left out", async () => {

@@ -57,7 +57,7 @@ async function uploadForm(form: Form, progress?: ReportProgress): Promise<FormIO
     sent = JSON.stringify(data);
     return sendForm(data);
   }, progress);
-  showAsSent(form);
+  showAsSent(form, answer);
   const isEdited = JSON.stringify(form.toStored()) !== sent;
   // What was edited meanwhile, here or in another tab, is sent again in the place of what the server has now.
   form.set({ formId: answer.formId, lastChange: answer.lastChange, phantom: false });
@@ -84,8 +84,9 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
   }
 }
 
-/** Keeps the list of the server's documents true without another request. */
-function showAsSent(form: Form): void {
+/** Keeps the list of the server's documents true without another request. An edit can clear tags there. */
+function showAsSent(form: Form, { tags, tagInfo, thumbnail }: FormIO): void {
   const { id, ...content } = form.toStored();
-  for (const listed of listedAs(form.formId)) listed.load({ ...content, lockedBy: null });
+  for (const listed of listedAs(form.formId))
+    listed.load({ ...content, lockedBy: null, tags, tagInfo, thumbnail: thumbnail ?? null });
 }
