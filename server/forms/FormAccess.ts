@@ -115,6 +115,10 @@ export class FormAccess {
     if (!may || !this.companyMay("edit", form)) throw noRight();
   }
 
+  isEditable(form: Form): boolean {
+    return this.may("edit", form) && !this.isLockedByTag(form);
+  }
+
   isLockedByTag(form: Form): boolean {
     return this.#lockingTags(form).length > 0;
   }

@@ -51,7 +51,7 @@ export class FormViews {
       tagInfo: this.#tagInfo(content.tags),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,
-      editable: access.may("edit", form) && !access.isLockedByTag(form),
+      editable: access.isEditable(form),
       permissible: access.may("permit", form),
       permitted: this.#permittedColleagues(form),
       watching: form.watchers.includes(access.caller.userId),

@@ -23,7 +23,7 @@ export function describeAttachment(attachment: Attachment, form: Form, access: F
     ...attachment,
     formId: form.formId,
     partnerId: isOwn ? undefined : attachment.tenantId,
-    readOnly: !isOwn || !access.may("edit", form) || access.isLockedByTag(form),
+    readOnly: !isOwn || !access.isEditable(form),
   };
 }
 

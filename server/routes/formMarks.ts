@@ -1,3 +1,5 @@
+import type { Form } from "../forms/Form.ts";
+import type { FormAccess } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { withTag } from "../forms/withTag.ts";
@@ -18,7 +20,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const form = access.get(request.params.formId);
     const tag = mayTag(request.params.tagId, form.content.templateId, request.caller);
     const tagged = writer.setTags(form, withTag(store, form.content.tags, tag.tagId));
-    return { tagIds: catchUp(writer, tagged).content.tags };
+    return answerFor(catchUp(writer, tagged), access);
   });
 
   app.delete("/form/:formId/tag/:tagId", async (request) => {
@@ -26,7 +28,7 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
     const form = access.get(request.params.formId);
     const { tagId } = mayTag(request.params.tagId, form.content.templateId, request.caller);
     const others = form.content.tags.filter((each) => each !== tagId);
-    return { tagIds: catchUp(writer, writer.setTags(form, others)).content.tags };
+    return answerFor(catchUp(writer, writer.setTags(form, others)), access);
   });
 
   app.get("/userinfo/form/:formId/tag/:tagId", async (request, reply) => {
@@ -65,4 +67,9 @@ export function formMarkRoutes(app: Api, { store }: Server): void {
 function withMember(list: string[], member: string, isIn: boolean): string[] {
   const others = list.filter((each) => each !== member);
   return isIn ? [member, ...others] : others;
+}
+
+/** A tag can lock the document. */
+function answerFor(form: Form, access: FormAccess) {
+  return { tagIds: form.content.tags, editable: access.isEditable(form) };
 }

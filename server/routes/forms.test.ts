@@ -226,7 +226,7 @@ test("a tag takes the place of another one of its group, and changes nothing for
   await admin.put(`form/${formId}/tag/${tags.Urgent}`);
   await admin.put(`form/${formId}/tag/${tags["In Review"]}`);
   const { json } = await admin.put(`form/${formId}/tag/${tags.Rejected}`);
-  expect(json.tagIds).toEqual([tags.Urgent, tags.Rejected]);
+  expect(json).toEqual({ tagIds: [tags.Urgent, tags.Rejected], editable: true });
   expect((await inspector.get(`userinfo/form/${formId}/tag/${tags.Rejected}`)).json).toContain(
     "Ingrid Solberg",
   );
@@ -237,6 +237,8 @@ test("a tag takes the place of another one of its group, and changes nothing for
   expect(sent.json.tags).toEqual([tags.Urgent, tags.Rejected]);
 
   const tagged = (await create(admin, { tags: [tags.Urgent] })).json.formId;
+  expect((await admin.put(`form/${tagged}/tag/${tags.Approved}`)).json.editable).toBe(false);
+  expect((await admin.delete(`form/${tagged}/tag/${tags.Approved}`)).json.editable).toBe(true);
   expect((await inspector.get(`userinfo/form/${tagged}/tag/${tags.Urgent}`)).json).toContain(
     "Ingrid Solberg",
   );

@@ -86,7 +86,7 @@ test("a tag that hides values is pushed out neither by another one of its group,
   const sent = (await inspector.put(`form/${formId}`, { ...taken, tags: [seen] })).json;
   expect(sent).toMatchObject({ tags: [confidential], data: [] });
   expect(await valuesFor(inspector, formId)).toEqual([]);
-  expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
+  expect((await admin.put(`form/${formId}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
 
   const accessRestriction = { ...hidesPrice, tagIds: [confidential] };
   const sharedId = await newTemplate({}, { syncSettings: [{ shared: true, accessRestriction }] });
@@ -95,7 +95,7 @@ test("a tag that hides values is pushed out neither by another one of its group,
   expect((await inspector.put(`form/${atPartner}/tag/${seen}`)).status).toBe(423);
 
   const harmless = await newDocument(await newTemplate(), { tags: [confidential] });
-  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toEqual({ tagIds: [seen] });
+  expect((await inspector.put(`form/${harmless}/tag/${seen}`)).json).toMatchObject({ tagIds: [seen] });
 });
 
 test.each([

@@ -79,8 +79,12 @@ export const FormService = {
     });
   },
 
-  /** Sets or removes a tag; returns all that the document has then. */
-  async tag({ formId }: Identified, tagId: string, add: boolean): Promise<{ tagIds: string[] }> {
+  /** Sets or removes a tag; returns all that the document has then, and whether they let the user edit it. */
+  async tag(
+    { formId }: Identified,
+    tagId: string,
+    add: boolean,
+  ): Promise<{ tagIds: string[]; editable?: boolean }> {
     await Account.ensureLogin();
     const path = formPath(formId, "tag", tagId);
     return add ? Request.put(path) : Request.delete(path);

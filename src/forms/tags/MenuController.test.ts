@@ -40,7 +40,7 @@ async function menuFor(...forms: (Form | FormIO)[]) {
 
 test("a tag that some documents have goes to the others, and the server says what they have then", async () => {
   const first = new FormIO({ formId: "1", tags: ["u"], tagInfo: { u: { name: "Urgent" } } });
-  const second = new FormIO({ formId: "2", tags: ["old"], tagInfo: old });
+  const second = new FormIO({ formId: "2", tags: ["old"], tagInfo: old, editable: true });
   const listed = new FormIO({ formId: "2" });
   FormsRemote.add(listed);
   const { menu, press, states } = await menuFor(first, second);
@@ -49,14 +49,15 @@ test("a tag that some documents have goes to the others, and the server says wha
     { u: "mixed", a: false, r: false },
   ]);
 
-  tag.mockResolvedValue({ tagIds: ["old", "u", "new"] });
+  tag.mockResolvedValue({ tagIds: ["old", "u", "new"], editable: false });
   await press("u");
   expect(tag.mock.calls).toEqual([[second, "u", true]]);
   expect(states().u).toBe(true);
   for (const form of [second, listed])
-    expect([form.tags, form.tagInfo]).toMatchObject([
+    expect([form.tags, form.tagInfo, form.editable]).toMatchObject([
       ["old", "u", "new"],
       { ...old, u: { name: "Urgent" }, new: { name: "new" } },
+      false,
     ]);
 });
 

@@ -66,8 +66,8 @@ export class MenuController {
     if (tagId in form.tagInfo === on) return undefined;
     if (form instanceof Form && Forms.records.includes(form)) return () => this.#updateLocal(form, tag, on);
     try {
-      const { tagIds } = await FormService.tag(form, tagId, on);
-      return () => this.#updateFromServer(form, tagIds);
+      const { tagIds, editable = form.editable ?? false } = await FormService.tag(form, tagId, on);
+      return () => this.#updateFromServer(form, tagIds, editable);
     } catch (error) {
       if (error && !(error instanceof RequestError)) throw error;
       return undefined;
@@ -88,13 +88,14 @@ export class MenuController {
     form.set({ tags, tagInfo, dirty: true });
   }
 
-  #updateFromServer(form: AbstractForm, tags: string[]): void {
+  #updateFromServer(form: AbstractForm, tags: string[], editable: boolean): void {
     const infoFor = (tagId: string): TagInfo => {
       const known = this.tags.find((tag) => tag.tagId === tagId);
       return known ? tagInfoOf(known) : (form.tagInfo[tagId] ?? { name: tagId });
     };
     const tagInfo = Object.fromEntries(tags.map((tagId) => [tagId, infoFor(tagId)]));
-    takeOver(form, { tags, tagInfo });
-    for (const listed of listedAs(form.formId)) listed.load({ tags, tagInfo });
+    const values = { tags, tagInfo, editable };
+    takeOver(form, values);
+    for (const listed of listedAs(form.formId)) listed.load(values);
   }
 }
