@@ -7,6 +7,8 @@ export interface List extends Owned {
   listId: string;
   name: string;
   lastChange: string;
+  /** Which upload was the last one, and the `lastChange` that it was given. Its answer may have been lost. */
+  lastUpload?: { uploadId: string; lastChange: string };
   divs: string[];
   visibleToAll: boolean;
   /** "users" or "usernames" for a list that the server fills. */

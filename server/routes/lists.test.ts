@@ -66,11 +66,27 @@ test("an upload that is sent again counts once, and one from an older version is
   expect(list.listId).toBe(listId);
 
   const dragged = [...items.slice(1), items[0]].map((item) => ({ ...item, tr: {}, cf: {} }));
+  const edited = dragged.slice(1);
   const statuses = [];
-  for (const sent of [dragged, dragged, []])
-    statuses.push((await admin.put(`list/${listId}`, { ...list, items: sent })).status);
-  expect(statuses).toEqual([200, 200, 409]);
+  for (const [sent, uploadId] of [
+    [dragged, "first"],
+    [dragged, "first"],
+    [edited, "first"],
+    [[], "second"],
+  ])
+    statuses.push(
+      (
+        await admin.send(
+          "PUT",
+          `list/${listId}`,
+          { ...list, items: sent },
+          { "idempotency-key": String(uploadId) },
+        )
+      ).status,
+    );
+  expect(statuses).toEqual([200, 200, 200, 409]);
   expect((await admin.get(`lists/${listId}/logs/history`)).json).toMatchObject([
+    { items: [{ action: "Removed", oldItem: { id: "b" } }] },
     { items: [{ action: "Moved", newItem: { id: "a" } }] },
     { items: items.map(() => ({ action: "Added" })) },
   ]);

@@ -1,8 +1,8 @@
 import { type Static, Type } from "typebox";
 import { mustBeDispensable } from "../admin/references.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
-import { isOutdated, isSameJson } from "../http/isOutdated.ts";
-import { datedIdForNew } from "../http/ownItems.ts";
+import { isOutdated } from "../http/isOutdated.ts";
+import { datedIdForNew, idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
 import {
   anyObject,
@@ -25,7 +25,6 @@ import type { List } from "../lists/List.ts";
 import { populate } from "../lists/populate.ts";
 import { visibleLists } from "../lists/visibleLists.ts";
 import type { Server } from "../Server.ts";
-import type { Caller } from "../session/Caller.ts";
 import type { Item } from "../store/Collection.ts";
 import { laterThan } from "../store/laterThan.ts";
 import { newId } from "../store/newId.ts";
@@ -85,21 +84,18 @@ export function listRoutes(app: Api, { store }: Server): void {
     const listId = datedIdForNew(request, store.lists);
     const earlier = store.lists.get(listId);
     const created = { ...blank, listId, tenantId: caller.tenantId, lastChange: "" };
-    return save(caller, changed(earlier ?? created, body), earlier);
+    return save(request, changed(earlier ?? created, body), earlier);
   });
 
   app.put("/list/:listId", takes(sentList, listLimits), async (request) => {
     const old = edited(request);
     const list = changed(old, request.body);
-    if (isOutdated(request.body.lastChange, old)) {
-      // The same upload again, because its answer was lost.
-      if (isSameJson(list, old)) return shown(populate(store, old));
+    if (isOutdated(request.body.lastChange, old) && !isRepeated(old, request))
       throw new Refusal(
         409,
         "Somebody else has changed this list. Discard your changes to get that version.",
       );
-    }
-    return save(request.caller, list, old);
+    return save(request, list, old);
   });
 
   app.delete("/list/:listId", async (request) => {
@@ -119,10 +115,12 @@ export function listRoutes(app: Api, { store }: Server): void {
   });
 
   /** Stores a list, and what it changes in the items. */
-  function save({ userId, tenantId }: Caller, list: List, old: List | undefined): Item {
+  function save(request: ApiRequest, list: List, old: List | undefined): Item {
+    const { userId, tenantId } = request.caller;
     const before = old && populate(store, old);
     const timestamp = laterThan(before?.lastChange);
-    const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp }));
+    const lastUpload = { uploadId: idForNew(request), lastChange: timestamp };
+    const saved = populate(store, store.lists.put({ ...list, lastChange: timestamp, lastUpload }));
     const items = changesBetween(before?.items ?? [], saved.items);
     if (items.length)
       store.listChanges.put({ changeId: newId(), listId: list.listId, tenantId, userId, timestamp, items });
@@ -138,6 +136,11 @@ export function listRoutes(app: Api, { store }: Server): void {
   }
 }
 
+/** Whether the last change was this very upload, whose answer was lost. What it holds can be edited since. */
+function isRepeated({ lastUpload, lastChange }: List, request: ApiRequest): boolean {
+  return lastUpload?.lastChange === lastChange && lastUpload.uploadId === idForNew(request);
+}
+
 /** A list with what a device has sent of it. */
 function changed(list: List, sent: Static<typeof sentList>): List {
   const { listId, tenantId, lastChange } = list;
@@ -145,6 +148,6 @@ function changed(list: List, sent: Static<typeof sentList>): List {
   return { ...content, listId, tenantId, lastChange };
 }
 
-function shown({ tenantId, userLeftAt, ...list }: List): Item {
+function shown({ tenantId, userLeftAt, lastUpload, ...list }: List): Item {
   return list;
 }

@@ -39,6 +39,8 @@ export class List extends record({
   phantom: flag(false),
   /** Changed on this device since the last upload. */
   dirty: flag(false),
+  /** Names an upload that hasn't been answered yet: the server may have carried it out. */
+  uploadId: text(),
   /** The server keeps it from this user; templates go on using it. */
   hidden: flag(false),
   unchanged: flag(undefined, { readOnly: true }),

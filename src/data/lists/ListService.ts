@@ -63,16 +63,28 @@ export const ListService = {
     const jsonData = list.toStored(uploaded);
     const sent = JSON.stringify(jsonData);
     const accepts = naming("listId");
-    const once = { key: list.id ?? list.key };
+    const { id, key, uploadId = crypto.randomUUID() } = list;
+    list.set({ uploadId });
+    const options = { jsonData, accepts };
     const answer =
       list.phantom || !list.listId
-        ? await Request.post<AnsweredList>({ url: "list/", jsonData, once, accepts })
-        : await Request.put<AnsweredList>({ url: `list/${list.listId}`, jsonData, accepts });
+        ? await Request.post<AnsweredList>({ ...options, url: "list/", once: { key: id ?? key } })
+        : await Request.put<AnsweredList>({
+            ...options,
+            url: `list/${list.listId}`,
+            once: { key: uploadId },
+          });
     const isEdited = JSON.stringify(list.toStored(uploaded)) !== sent;
     const { listId, lastChange, ...content } = valuesOf(answer);
     // After a lost answer, a synchronization may have brought the same list.
     Lists.remove(Lists.records.filter((other) => other !== list && other.listId === listId));
-    list.setByName({ listId, lastChange, phantom: false, ...(!isEdited && { ...content, dirty: false }) });
+    list.setByName({
+      listId,
+      lastChange,
+      phantom: false,
+      uploadId: undefined,
+      ...(!isEdited && { ...content, dirty: false }),
+    });
   },
 
   /** Takes the server's version in place of a changed list. When that can't be had, the changed one stays. */
