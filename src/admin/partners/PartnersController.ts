@@ -26,6 +26,8 @@ export class PartnersController extends ViewController {
   /** What the details panel shows, while it is open. */
   @observableRef accessor details: DetailsInputs | undefined;
   #chatPermissions: readonly Named[] = [];
+  /** A save has failed: the server may have carried it out all the same, also when its user gives it up. */
+  #isUncertain = false;
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
@@ -45,6 +47,7 @@ export class PartnersController extends ViewController {
   /** Without a partner, or for the company's own row, the panel goes. */
   @actionBound
   showDetails(partner?: ManagePartner): void {
+    if (this.#isUncertain && partner !== this.details?.partner) void this.attempt(() => this.#loadTree());
     if (!partner || partner === this.partnerTree.records[0]) this.details = undefined;
     else if (partner !== this.details?.partner)
       this.details = {
@@ -73,11 +76,13 @@ export class PartnersController extends ViewController {
       await ManagePartner.notes().update(changed);
       partner.load(changed.toStored());
     };
-    if (await this.attempt(put, this.savingText)) this.showDetails();
+    this.#isUncertain = !(await this.attempt(put, this.savingText));
+    if (!this.#isUncertain) this.showDetails();
   }
 
   async #loadTree(params = this.partnerTree.lastParams): Promise<void> {
     await this.partnerTree.load({ params });
+    this.#isUncertain = false;
     const [own] = this.partnerTree.records;
     if (own) this.grid.rows.open(own);
   }
