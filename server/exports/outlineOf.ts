@@ -150,7 +150,7 @@ class Outline {
     if (isStatic || drawings.length) return;
     if (xtype !== "canvas") return yield this.#value(label, "");
     const size = { width: Number(width) || usualSize.width, height: Number(height) || usualSize.height };
-    yield this.#count({ kind: "frame", label, ...size });
+    yield this.#count({ kind: "frame", label, ...size }, 10);
     const notes = this.values.get(`${part.place}-notes`);
     if (notes) yield this.#value("", String(notes));
   }
