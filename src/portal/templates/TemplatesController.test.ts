@@ -85,6 +85,11 @@ test("a copy stays on the device: it is ordered, edited and deleted without the 
     named("Order Book").pages,
   ]);
   drop(copy.name, "before", "Supplier Audit");
+  const group = (name: string) => {
+    tab.grid.editing.change(copy, tab.grid.columns.find("group")!, name);
+    return copy.group;
+  };
+  expect([group("Quality"), group("New")]).toEqual([named("Final Inspection").group, "New"]);
   await tab.edit(copy);
   await tab.remove(copy);
   expect([opened.mock.calls, Templates.records.includes(copy), server.requests]).toEqual([

@@ -2,7 +2,7 @@ import { reaction } from "mobx";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import { dividerNames, dividersColumn } from "../../data/tenants/dividers";
-import { GroupTitle, templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
+import { GroupTitle, groupName, templateGroupHeader } from "../../forms/newDocuments/GroupTitle";
 import { Glyph } from "../../ui/Glyph";
 import type { ColumnSettings } from "../../ui/grid/columns/ColumnSettings";
 import { actionColumn } from "../../ui/grid/columns/kinds/actionColumn";
@@ -75,14 +75,22 @@ function editedColumns(tab: TemplatesController): ColumnSettings<Template>[] {
       emptyCellText: "Group",
       cellTip: () => "Supports ordering and FontAwesome icons, e.g. 1|f275|Factories",
       editor: {},
+      changes: (name, template) => ({ group: groupNamed(name, template) }),
     }),
     dividersColumn({ dataIndex: "divs", width: 120 }),
   ];
 }
 
+/** A name that others' group is shown under means that group, with its number and icon. */
+function groupNamed(name: unknown, template: Template): unknown {
+  const others = Templates.records.filter((other) => other !== template && other.group);
+  return others.find(({ group = "" }) => groupName(group) === name)?.group ?? name;
+}
+
 /** What is edited here has yet to be uploaded. */
 function marksDirty(column: ColumnSettings<Template>): ColumnSettings<Template> {
-  return { ...column, changes: (value) => ({ [column.dataIndex ?? ""]: value, dirty: true }) };
+  const { dataIndex = "", changes = (value) => ({ [dataIndex]: value }) } = column;
+  return { ...column, changes: (value, template) => ({ ...changes(value, template), dirty: true }) };
 }
 
 function nameOf({ name, published }: Template) {
