@@ -247,7 +247,7 @@ test("a box has room for what is in it in every layout, until its designer sets 
     layout: { type: "hbox", padding: "10 0 0 10" },
   });
   properties.setProperty("layout_type", "grid");
-  expect(spacing()).toEqual({ defaults: undefined, layout: { type: "grid", padding: "10", gap: "10" } });
+  expect(spacing()).toEqual({ defaults: undefined, layout: { type: "grid", padding: "10", gap: "10 20" } });
   properties.setProperty("layout_gap", "4");
   properties.setProperty("layout_type", "vbox");
   expect(spacing()).toEqual({ defaults: undefined, layout: { type: "vbox", padding: "10" } });

@@ -171,7 +171,7 @@ export function newNodeData(xtype: string): NodeData {
 const rooms = new Map<unknown, { between: Configs; around: Configs }>([
   ["vbox", { between: { defaults_margin: "0 0 10" }, around: { layout_padding: "10 10 0" } }],
   ["hbox", { between: { defaults_margin: "0 10 10 0" }, around: { layout_padding: "10 0 0 10" } }],
-  ["grid", { between: { layout_gap: "10" }, around: { layout_padding: "10" } }],
+  ["grid", { between: { layout_gap: "10 20" }, around: { layout_padding: "10" } }],
   ["table", { between: { defaults_margin: "5 10" }, around: {} }],
 ]);
 
