@@ -13,6 +13,7 @@ import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
+import { joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
 
 /** Stores a document that was made on a device. */
@@ -40,9 +41,25 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
 
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
-  if (!(Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))) throw new Refusal(409);
   const beside = arrivingWith(access, sent, form.attachments, false);
-  return passedOn(writer, writer.update(form, changedContent(access, form, sent), beside));
+  const content = changedContent(access, form, sent);
+  if (Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))
+    return passedOn(writer, writer.update(form, content, beside));
+
+  const before = contentSince(access.store, form, sent.lastChange);
+  const template = access.store.templates.get(form.content.templateId);
+  const joined = before && template && joinEdits(content, before, form.content, template);
+  if (!joined) throw new Refusal(409);
+  // The device's copy lacks what others have changed: it isn't to be taken for the latest, should it come again.
+  const outdated = { ...form, takenTags: before.tags };
+  const latest = passedOn(writer, writer.update(outdated, joined, { ...beside, lastWrite: undefined }));
+  return { ...latest, content: { ...latest.content, lastChange: before.lastChange } };
+}
+
+/** A document as it was when somebody took it whom others have overtaken since. */
+function contentSince(store: Store, { formId }: Form, lastChange = ""): FormContent | undefined {
+  const version = store.formVersions.first("form", formId, { from: lastChange });
+  return version?.content.lastChange === lastChange ? version.content : undefined;
 }
 
 /**

@@ -40,7 +40,8 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
   expect(sent.json).toMatchObject({ data });
   expect(sent.json).not.toHaveProperty("lockedBy");
   expect(sent.json).not.toHaveProperty("dirty");
-  expect((await inspector.put(`form/${formId}`, taken)).status).toBe(409);
+  const contrary = { ...taken, data: [{ k: "order", v: "FO-3" }] };
+  expect((await inspector.put(`form/${formId}`, contrary)).status).toBe(409);
 
   const history = (await admin.get(`form/${formId}/history`)).json;
   expect(history).toMatchObject([
@@ -55,6 +56,34 @@ test("a document is taken, sent back and freed, and nobody overwrites what is ne
   ]);
   const first = await admin.get(`form/${formId}?versionTimestamp=${history[0].timestamp}`);
   expect(first.json).toMatchObject({ data: [{ k: "order", v: "FO-1" }], editable: false });
+});
+
+test("who has lost the lock still brings what nobody else has changed", async () => {
+  const { admin, inspector } = examples;
+  const content = (values: Record<string, string>) => ({
+    data: Object.entries(values).map(([k, v]) => ({ k, v })),
+  });
+  const start = { order: "FO-1", "findings.0.spot": "Sleeve", "findings.1.spot": "Hem" };
+  const path = `form/${(await create(inspector, content(start))).json.formId}`;
+  const outdated = (await inspector.get(`${path}?applyLock=true`)).json;
+  await admin.delete(`${path}/lock`);
+  const office = (await admin.get(`${path}?applyLock=true`)).json;
+  await admin.put(path, { ...office, ...content({ ...start, order: "FO-2", "findings.0.spot": "Cuff" }) });
+
+  const send = (values: object) =>
+    inspector.put(path, { ...outdated, id: "copy", ...content({ ...start, ...values }) });
+  const stored = async () => {
+    const { data } = (await admin.get(path)).json as { data: { k: string; v: string }[] };
+    return Object.fromEntries(data.map(({ k, v }) => [k, v]));
+  };
+  const both = { order: "FO-2", "findings.0.spot": "Cuff", "findings.1.spot": "Hem", place: "Da Nang" };
+  for (const _attempt of ["first", "its answer was lost"]) {
+    expect((await send({ place: "Da Nang" })).json.lastChange).toBe(outdated.lastChange);
+    expect(await stored()).toMatchObject(both);
+  }
+  for (const contrary of [{ order: "FO-3" }, { "findings.0.spot": "Collar" }, { "findings.2.spot": "Zip" }])
+    expect((await send(contrary)).status, JSON.stringify(contrary)).toBe(409);
+  expect(await stored()).toMatchObject(both);
 });
 
 test("a document stays locked until its user has given it back on every device", async () => {
@@ -282,7 +311,7 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   await admin.get(`${path}/?applyLock=true`);
   expect((await inspector.put(path, taken)).status).toBe(423);
   await admin.delete(`${path}/lock`);
-  expect((await inspector.put(path, taken)).status).toBe(409);
+  expect((await inspector.put(path, { ...taken, ...saying("late") })).status).toBe(409);
 });
 
 test("in lists, a document has the photo of its first row, and not only what is drawn on it", async () => {
