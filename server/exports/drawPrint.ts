@@ -8,6 +8,7 @@ import type { Block, PrintedTable } from "./outlineOf.ts";
 import type { Print } from "./printForm.ts";
 
 type Pdf = PDFKit.PDFDocument;
+type Heading = Extract<Block, { kind: "page" | "heading" }>;
 
 // The fonts that every PDF reader has lack most letters with accents.
 const fontFile = (name: string) => createRequire(import.meta.url).resolve(`dejavu-fonts-ttf/ttf/${name}.ttf`);
@@ -40,7 +41,10 @@ export async function drawPrint({ title, subtitle, blocks, folder }: Print): Pro
   const pdf = new PDFDocument({ size: "A4", margin: MARGIN, bufferPages: true, info: { Title: title } });
   write(pdf, withShortWords(title), "bold", 16);
   write(pdf, withShortWords(subtitle), "regular", 9, colors.faint);
-  for (const block of blocks) await draw(pdf, block, folder);
+  for (const [at, block] of blocks.entries())
+    if (block.kind === "page" || block.kind === "heading")
+      drawHeading(pdf, block, blocks.slice(at + 1, at + 4));
+    else await draw(pdf, block, folder);
   numberPages(pdf);
   pdf.end();
   return pdf;
@@ -50,7 +54,19 @@ function withShortWords(text: string): string {
   return text.normalize().replace(longWord, "$& ");
 }
 
-async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
+/** It stands on the page of what it is about. */
+function drawHeading(pdf: Pdf, { kind, text }: Heading, following: readonly Block[]): void {
+  const isPage = kind === "page";
+  const headings = following.findIndex((block) => block.kind !== "heading");
+  const next = following[headings]?.kind;
+  const hasPicture = next === "picture" || next === "frame";
+  makeRoom(pdf, (isPage ? 110 : 70) + 30 * Math.max(0, headings) + (hasPicture ? largest.height : 0));
+  pdf.y += isPage ? 16 : 8;
+  write(pdf, withShortWords(text), "bold", isPage ? 13 : 10);
+  pdf.y += 3;
+}
+
+async function draw(pdf: Pdf, block: Exclude<Block, Heading>, folder: string): Promise<void> {
   if (block.kind === "picture") return drawPicture(pdf, block, folder);
   if (block.kind === "frame") return drawFrame(pdf, block);
   if (block.kind === "end") return drawLine(pdf);
@@ -62,16 +78,8 @@ async function draw(pdf: Pdf, block: Block, folder: string): Promise<void> {
       totals: block.totals,
       rows: block.rows.map((row) => row.map(withShortWords)),
     });
-  if (block.kind === "text" || block.kind === "code") {
-    makeRoom(pdf, 12);
-    write(pdf, withShortWords(block.text), "regular", 9);
-    pdf.y += 3;
-    return;
-  }
-  const isPage = block.kind === "page";
-  makeRoom(pdf, isPage ? 110 : 70);
-  pdf.y += isPage ? 16 : 8;
-  write(pdf, withShortWords(block.text), "bold", isPage ? 13 : 10);
+  makeRoom(pdf, 12);
+  write(pdf, withShortWords(block.text), "regular", 9);
   pdf.y += 3;
 }
 

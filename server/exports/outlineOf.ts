@@ -16,7 +16,9 @@ import { checkText, plainText } from "./plainText.ts";
 
 /** What a print consists of, from top to bottom. */
 export type Block =
-  | { kind: "page" | "heading" | "text"; text: string }
+  | { kind: "page"; text: string }
+  | { kind: "heading"; text: string }
+  | { kind: "text"; text: string }
   | { kind: "value"; label: string; text: string }
   | { kind: "code"; text: string }
   /** A place to sign or draw in by hand, in the pixels of its field. */
