@@ -30,7 +30,7 @@ test("filters go on meaning a tag that gets another name, also those of partners
   const syncSettings = [{ categories: [], shared: true }];
   const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
   const shared = { templateIds: [templateId], syncInject: true };
-  const board = (await admin.post("tag/", { name: "Board", ...shared })).json;
+  const board = (await admin.post("tag/", { name: "Board ", ...shared })).json;
   await partner.post("tag/", { name: "Board" });
   const roles = await Promise.all(
     ["not $tag:Board AND a:1", '$tag:"Board" AND a:1', "$tag:Boards"].map((text) =>

@@ -8,6 +8,7 @@ import { flag, some, text, texts } from "../http/schemas.ts";
 import { serveCollection } from "../http/serveCollection.ts";
 import type { Server } from "../Server.ts";
 import type { Store } from "../store/openStore.ts";
+import type { Tag } from "../store/records.ts";
 import { not } from "../store/sql.ts";
 
 const sentTag = some({
@@ -35,7 +36,9 @@ export function tagRoutes(app: Api, { store }: Server): void {
     defaults: { name: "", divs: [], templateIds: [], userRoleIds: [], authorizations: [] },
     shared: (caller) => sharedTags(store, caller.tenant),
     hidden: ["formerNames"],
-    beforeStoring(tag, caller, stored) {
+    beforeStoring(sent, caller, stored) {
+      // Filters call it by its name, and nobody sees a blank at the end.
+      const tag: Tag = { ...sent, name: sent.name.trim() };
       mustBeOwn(stored ?? tag);
       if (stored?.syncInject && !tag.syncInject) {
         mustBeDispensableAtPartners(store, caller, tag.tagId);
