@@ -104,7 +104,12 @@ export class Database {
     if (!this.#sqlite.open) return;
     await this.readers.close();
     await this.transaction(() => {
-      this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      try {
+        this.#sqlite.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      } catch (error) {
+        // On a full disk, what was written stays in the log, where the next start finds it.
+        if (!/^SQLITE_(FULL|IOERR)/.test(Object(error).code)) throw error;
+      }
       this.#statements.clear();
       this.#sqlite.close();
     });
