@@ -108,8 +108,9 @@ function isUnchanged(digest: string | undefined, sent: SentForm): boolean {
   return digest === undefined || digest === digestOf(sent);
 }
 
-function digestOf({ data, files = [], tags }: SentForm): string {
-  const content = [data, files.map(({ key, property, fileId }) => [key, property, fileId]), tags];
+function digestOf({ data, files = [], tags, title, parentIds, taskEventId }: SentForm): string {
+  const media = files.map(({ key, property, fileId }) => [key, property, fileId]);
+  const content = [data, media, tags, title, parentIds, taskEventId];
   return createHash("sha256").update(JSON.stringify(content)).digest("base64");
 }
 

@@ -207,8 +207,8 @@ test("roles and grants decide who may do what", async () => {
   expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
   // The one edit is used up, but its answer may have been lost.
   expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy" })).status).toBe(200);
-  const other = { ...taken, id: "copy", data: [{ k: "order", v: "another edit" }] };
-  expect((await inspector.put(`form/${formId}`, other)).status).toBe(403);
+  for (const other of [{ data: [{ k: "order", v: "another edit" }] }, { title: "Another edit" }])
+    expect((await inspector.put(`form/${formId}`, { ...taken, id: "copy", ...other })).status).toBe(403);
   expect((await inspector.get(`form/${formId}/?applyLock=true`)).status).toBe(403);
 });
 
