@@ -6,7 +6,7 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import { formQuery } from "../forms/selectForms.ts";
 import { ownItem } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { flag, list, object, some, text, texts } from "../http/schemas.ts";
+import { flag, list, MEGABYTE, object, some, text, texts } from "../http/schemas.ts";
 import type { PlannedFile } from "./Export.ts";
 import { ExportedForm } from "./ExportedForm.ts";
 import { formSheets, templateSheet } from "./formSheets.ts";
@@ -15,6 +15,8 @@ import { printForm } from "./printForm.ts";
 import { workbook } from "./workbook.ts";
 
 export const MOST_IN_SPREADSHEET = 1000;
+/** In bytes: ten times what so many documents usually have. Whoever orders a file next waits until all are read. */
+const MOST_AT_ONCE = 50 * MEGABYTE;
 
 export interface ExportKind<Body extends TSchema = TSchema> {
   body: Body;
@@ -80,7 +82,10 @@ export const exportKinds: Record<string, ExportKind> = {
 };
 
 function exported(access: FormAccess, formIds: readonly string[]): ExportedForm[] {
-  return formIds.map((formId) => new ExportedForm(access, access.get(formId)));
+  const ids = [...new Set(formIds)];
+  if (access.store.forms.lengthOf(ids) > MOST_AT_ONCE)
+    throw new Refusal(400, "These documents are too long for one file. Select fewer of them.");
+  return ids.map((formId) => new ExportedForm(access, access.get(formId)));
 }
 
 function planDataView(order: Static<typeof dataViewOrder>, access: FormAccess): PlannedFile {

@@ -17,7 +17,7 @@ import { shareForm } from "../forms/shareForm.ts";
 import type { Api } from "../http/Api.ts";
 import { idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
-import { anything, count, list, manyIds, object, takes, text, texts } from "../http/schemas.ts";
+import { anything, count, list, MEGABYTE, manyIds, object, takes, text, texts } from "../http/schemas.ts";
 import type { Server } from "../Server.ts";
 import type { Item } from "../store/Collection.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
@@ -25,6 +25,8 @@ import { mustReceive } from "../templates/syncTargets.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
 
 const MOST_SOURCES = 100;
+/** In bytes: as many as one document can have. All partners' documents together have no more either. */
+const MOST_AT_ONCE = 10 * MEGABYTE;
 
 const mergeRequest = object(
   { formIds: texts },
@@ -65,9 +67,12 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
         forms: earlier.map(({ formId }) => views.whole(access.get(formId))),
       };
 
-    const sources = [...new Set(formIds)].map((formId) => access.get(formId));
-    if (sources.length === 0 || sources.length > MOST_SOURCES)
+    const sourceIds = [...new Set(formIds)];
+    if (sourceIds.length === 0 || sourceIds.length > MOST_SOURCES)
       throw new Refusal(400, `Select 1-${MOST_SOURCES} documents.`);
+    if (store.forms.lengthOf(sourceIds) * Math.max(1, partnerIds.length) > MOST_AT_ONCE)
+      throw new Refusal(400, "These documents are too long to be used together. Select fewer of them.");
+    const sources = sourceIds.map((formId) => access.get(formId));
 
     const { relation, targetId, target, action } = chooseRelation(access, sources, request.body);
     const createAsParent = action === Const.MERGE_ACTION_CREATE_AS_PARENT;
@@ -86,7 +91,6 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
       contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
     const data = withOwnResults(entered, first.data, target);
     const now = new Date(clock.now()).toISOString();
-    const sourceIds = sources.map((source) => source.formId);
     const content: FormContent = {
       templateId: target.templateId,
       title: titleOf(target, data),

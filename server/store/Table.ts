@@ -55,6 +55,15 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
     return this.#rowOf(id) !== undefined;
   }
 
+  /** How many bytes these items have together: far quicker than to read them. */
+  lengthOf(ids: readonly string[]): number {
+    return (
+      this.database.first<number>(
+        sql`SELECT sum(octet_length(item)) FROM ${this.rows} WHERE id IN ${among(ids)}`,
+      ) ?? 0
+    );
+  }
+
   /** The items that have this value under a key, in the table's order. */
   by(key: Key, value: string, range: Range = {}): T[] {
     return [...this.each(key, value, range)];
@@ -75,6 +84,22 @@ export class Table<T extends Item, Key extends string = never> extends Items<T> 
 
   last(key: Key, value: string, range: Range = {}): T | undefined {
     return this.first(key, value, { ...range, descending: true });
+  }
+
+  /** What the items with this value have under another key, with what sorts them, the last first. None of them is read. */
+  beside<Order extends string | number>(
+    key: Key,
+    value: string,
+    other: Key,
+  ): { value: string; order: Order }[] {
+    const rows = this.database.read<string>(
+      sql`SELECT json_array(entry.value, found.sort) FROM ${this.keys} AS found CROSS JOIN ${this.keys} AS entry USING (seq)
+          WHERE found.key = ${key} AND found.value = ${value} AND entry.key = ${other} ORDER BY found.sort DESC, seq DESC`,
+    );
+    return rows.map((row) => {
+      const [value, order] = JSON.parse(row);
+      return { value, order };
+    });
   }
 
   /** The item with this value that was stored first, whatever the table's order. */
