@@ -7,30 +7,47 @@ interface Named {
   fileId?: unknown;
 }
 
-/** A file belongs to whoever sent it, and to all who may see something that holds it. */
-export function maySeeFile(access: FormAccess, { fileId, userId }: StoredFile): boolean {
-  const { store, caller } = access;
-  if (userId === caller.userId) return true;
-  const templates = visibleTemplates(store, caller);
-  if (
-    templates.some(({ files, attachments }) =>
-      [...files, ...attachments].some((each) => each.fileId === fileId),
-    )
-  )
-    return true;
-  for (const { formId, timestamp } of store.formVersions.each("file", fileId, { descending: true })) {
-    const form = store.forms.get(formId);
-    if (form && access.may("view", form) && timestamp >= (access.firstVersion(form) ?? "")) return true;
+/** Which files a caller may see. A document can hold thousands of them, so it is read once for all. */
+export class VisibleFiles {
+  /** By document: from which version on it may be read; nothing when it may not. */
+  readonly #readableFrom = new Map<string, string | undefined>();
+  #inTemplates: Set<unknown> | undefined;
+
+  constructor(readonly access: FormAccess) {}
+
+  /** A file belongs to whoever sent it, and to all who may see something that holds it. */
+  has({ fileId, userId }: StoredFile): boolean {
+    const { store, caller } = this.access;
+    if (userId === caller.userId) return true;
+    this.#inTemplates ??= new Set(
+      visibleTemplates(store, caller).flatMap(({ files, attachments }) =>
+        [...files, ...attachments].map((each) => each.fileId),
+      ),
+    );
+    if (this.#inTemplates.has(fileId)) return true;
+    return store.formVersions.beside<string>("file", fileId, "form").some(({ value: formId, order }) => {
+      const first = this.#firstVersionOf(formId);
+      return first !== undefined && order >= first;
+    });
   }
-  return false;
+
+  #firstVersionOf(formId: string): string | undefined {
+    if (!this.#readableFrom.has(formId)) {
+      const form = this.access.store.forms.get(formId);
+      const isVisible = form && this.access.may("view", form);
+      this.#readableFrom.set(formId, isVisible ? (this.access.firstVersion(form) ?? "") : undefined);
+    }
+    return this.#readableFrom.get(formId);
+  }
 }
 
 /** Ends a request whose body names a file that isn't the caller's to name. Those that were there before stay. */
 export function mustSeeFiles(access: FormAccess, named: Named[], before: Named[] = []): void {
   const kept = new Set(before.map(({ fileId }) => fileId));
-  for (const { fileId } of named) {
+  const visible = new VisibleFiles(access);
+  for (const fileId of new Set(named.map((each) => each.fileId))) {
     const file = kept.has(fileId) ? undefined : access.store.files.get(String(fileId));
-    if (file && !maySeeFile(access, file) && !isLeftOver(access, file))
+    if (file && !visible.has(file) && !isLeftOver(access, file))
       throw new Refusal(403, "You have no right to one of these files.");
   }
 }

@@ -172,6 +172,11 @@ export class FormAccess {
     return right === "permit" && isLinked && link.holderId === own;
   }
 
+  /** The ids without those of documents that the caller's company can't see. It reads none: there can be many large ones. */
+  withoutWithheld(formIds: readonly string[]): string[] {
+    return this.store.forms.withoutForeign(formIds, this.caller.tenantId, this.#cutOff);
+  }
+
   /** What `may("view")` says, as a condition. */
   #isVisible(): Sql {
     const { user, userId } = this.caller;

@@ -188,6 +188,17 @@ export class FormTable extends Table<Form, keyof typeof keys> {
     );
   }
 
+  /** The ids without those of documents that a company doesn't have, or that belong to one of the others. */
+  withoutForeign(ids: readonly string[], companyId: string, others: readonly string[]): string[] {
+    const has = (key: string, values: readonly string[]) =>
+      sql`EXISTS (SELECT 1 FROM ${this.keys} AS entry WHERE entry.seq = forms.seq AND entry.key = ${key}
+                  AND entry.value IN ${among(values)})`;
+    return this.database.read<string>(
+      sql`SELECT wanted.value FROM json_each(${JSON.stringify(ids)}) AS wanted LEFT JOIN forms ON forms.id = wanted.value
+          WHERE forms.seq IS NULL OR (${has("company", [companyId])} AND NOT ${has("tenant", others)})`,
+    );
+  }
+
   /** The ids of all that documents are marked with, and the empty text if some have no owner. */
   marksOf(kind: MarkKind): string[] {
     return this.database.read<string>(sql`SELECT DISTINCT value FROM ${this.keys} WHERE key = ${kind}`);

@@ -36,14 +36,3 @@ export function visibleIn(form: Form, access: FormAccess): Attachment[] {
       !hidden.coversAttachment(attachment),
   );
 }
-
-/** Every document that this one was made from, directly or not. */
-export function ancestorsOf(form: Form, access: FormAccess): Form[] {
-  const found = new Map([[form.formId, form]]);
-  for (const each of found.values())
-    for (const parentId of each.content.parentIds) {
-      const parent = found.has(parentId) ? undefined : access.store.forms.get(parentId);
-      if (parent && access.may("view", parent)) found.set(parentId, parent);
-    }
-  return [...found.values()].slice(1);
-}

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
 import { withoutLostNames } from "../admin/references.ts";
-import { mustSeeFiles } from "../files/maySeeFile.ts";
+import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
@@ -136,11 +136,10 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm): FormCon
 function checkedContent(access: FormAccess, sent: SentForm, before?: FormContent): FormContent {
   const content = contentFrom(sent);
   mustSeeFiles(access, content.files, before?.files);
-  const parentIds = content.parentIds.filter((formId) => {
-    const parent = before?.parentIds.includes(formId) ? undefined : access.store.forms.get(formId);
-    return !parent || access.companyMay("view", parent);
-  });
-  return { ...content, parentIds };
+  const known = new Set(before?.parentIds);
+  const parentIds = [...new Set(content.parentIds)];
+  const added = new Set(access.withoutWithheld(parentIds.filter((formId) => !known.has(formId))));
+  return { ...content, parentIds: parentIds.filter((formId) => known.has(formId) || added.has(formId)) };
 }
 
 function passedOn(writer: FormWriter, form: Form): Form {

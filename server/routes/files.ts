@@ -2,11 +2,11 @@ import { join } from "node:path";
 import { Readable } from "node:stream";
 import fastifyStatic from "@fastify/static";
 import type { Static } from "typebox";
-import { maySeeFile } from "../files/maySeeFile.ts";
 import { pictureLimits, resizePicture } from "../files/resizePicture.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
 import { sendFile, withFileHeaders } from "../files/sendFile.ts";
 import { isSigned } from "../files/signedAddresses.ts";
+import { VisibleFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -41,7 +41,7 @@ export async function fileRoutes(app: Api, { store, files }: Server): Promise<vo
 
   app.get("/file/:fileId", asStored, async ({ caller, params }, reply) => {
     const file = store.files.get(params.fileId);
-    if (!file || !maySeeFile(new FormAccess(store, caller), file))
+    if (!file || !new VisibleFiles(new FormAccess(store, caller)).has(file))
       throw new Refusal(404, "This file doesn't exist any more.");
     return sendFile(reply, files, file);
   });

@@ -13,6 +13,7 @@ import { withoutLocalFlags } from "../http/withoutLocalFlags.ts";
 import type { Server } from "../Server.ts";
 import { partnersOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
+import { doInPortions } from "../store/inPortions.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
 import { mustReceive } from "../templates/syncTargets.ts";
 
@@ -101,10 +102,14 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
   });
 
   /** The partners that documents are shared with, and those that their values speak of. */
-  app.post("/forms/share/partners", takes(object({ formIds: texts }), manyIds), async (request) => {
+  const wantedForms = { ...takes(object({ formIds: texts }), manyIds), config: { slow: true } };
+  app.post("/forms/share/partners", wantedForms, async (request) => {
     const { access } = formServicesFor(store, request);
-    const forms = request.body.formIds.map((formId) => access.get(formId));
-    return Object.fromEntries(forms.map((form) => [form.formId, suggestPartners(form, access)]));
+    const suggested: Record<string, Item[]> = {};
+    await doInPortions(store, new Set(request.body.formIds), (formId) => {
+      suggested[formId] = suggestPartners(access.get(formId), access);
+    });
+    return suggested;
   });
 
   /** Each side of an exchanged document gives rights to its own people. */

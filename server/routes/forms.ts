@@ -85,9 +85,10 @@ export function formRoutes(app: Api, { store }: Server): void {
     return { lockedBy };
   });
 
-  app.get("/form/:formId/tree", async (request) => {
+  app.get("/form/:formId/tree", { config: { slow: true } }, async (request) => {
     const { access, views } = formServicesFor(store, request);
-    return { children: relativesOf(access.get(request.params.formId), access, (form) => views.listed(form)) };
+    const form = access.get(request.params.formId);
+    return { children: await relativesOf(form, access, (each) => views.listed(each)) };
   });
 
   app.get("/form/:formId/history", { config: { slow: true } }, async (request, reply) => {

@@ -1,6 +1,6 @@
 import type { Static } from "typebox";
 import { schemaFault } from "../../src/base/templates/schemaFault.ts";
-import { mustSeeFiles } from "../files/maySeeFile.ts";
+import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";

@@ -97,7 +97,7 @@ export function mustExist(statuses: Store["taskStatuses"], ids: readonly string[
 
 /** Documents that are gone are left out. One that is new to the task must be visible to the caller. */
 function linkable(access: FormAccess, formIds: string[] = [], before: string[] = []): string[] {
-  const existing = [...new Set(formIds)].filter((formId) => access.store.forms.get(formId));
+  const existing = [...new Set(formIds)].filter((formId) => access.store.forms.includes(formId));
   for (const formId of existing) if (!before.includes(formId)) access.get(formId);
   return existing;
 }
