@@ -1,21 +1,26 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { partsIn } from "./mergeForms.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { takeChanges } from "./takeChanges.ts";
 
+/** So much of a text of the server is shown. */
+const LONGEST_SHOWN = 149;
+
 /**
- * What an editor has made of a document, with what others have changed in it meanwhile. Nothing where both have changed
- * the same field, or rows of the same table: then a person has to decide.
+ * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed
+ * the same field, or rows of the same table: then the editor has to decide, and is told where.
  */
 export function joinEdits(
   own: FormContent,
   before: FormContent,
   present: FormContent,
   template: Template,
-): FormContent | undefined {
+): FormContent {
   const [endOf, partOf, isDerived] = [detailEnds(template.keyMap), partsIn(template), derivedKeys(template)];
   const changesIn = (content: FormContent, from: FormContent) =>
     takeChanges(content, from, present, endOf, partOf);
@@ -23,7 +28,17 @@ export function joinEdits(
   // Where others have changed a field that still differs from theirs, both have.
   const changed = new Set(changesIn(before, before).taken);
   const open = changesIn(content, content).taken;
-  if (open.some((key) => changed.has(key) && !isDerived(removeKeyIndices(key)))) return undefined;
+  const contested = open.filter((key) => changed.has(key) && !isDerived(removeKeyIndices(key)));
+  if (contested.length) throw new Refusal(409, adviceFor(contested, template));
   const parentIds = [...new Set([...present.parentIds, ...own.parentIds])];
   return { ...(taken.length ? refreshDerived(content, taken, template) : content), parentIds };
+}
+
+/** Fields have the names that the document's history gives them. */
+function adviceFor(keys: readonly string[], { keyMap }: Template): string {
+  const names = keys.map((key) => translateKey(keyMap, key, "key", "name", true));
+  const advice = (named: string) =>
+    `Others have changed ${named}, too. Enter what the Portal shows there, then submit again.`;
+  const whole = advice(names.join(", "));
+  return whole.length > LONGEST_SHOWN ? advice(`${names.length} fields of yours`) : whole;
 }

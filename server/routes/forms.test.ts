@@ -81,8 +81,16 @@ test("who has lost the lock still brings what nobody else has changed", async ()
     expect((await send({ place: "Da Nang" })).json.lastChange).toBe(outdated.lastChange);
     expect(await stored()).toMatchObject(both);
   }
-  for (const contrary of [{ order: "FO-3" }, { "findings.0.spot": "Collar" }, { "findings.2.spot": "Zip" }])
-    expect((await send(contrary)).status, JSON.stringify(contrary)).toBe(409);
+  for (const [contrary, field] of [
+    [{ order: "FO-3" }, "Order"],
+    [{ "findings.0.spot": "Collar" }, "Findings.0.Spot"],
+    [{ "findings.2.spot": "Zip" }, "Findings.0.Spot"],
+  ] as const) {
+    const { status, json } = await send(contrary);
+    expect([status, json.message]).toEqual([409, expect.stringContaining(`changed ${field}, too`)]);
+  }
+  const decided = { order: "FO-2", "findings.0.spot": "Cuff", "findings.2.spot": "Zip" };
+  expect((await send(decided)).status).toBe(200);
   expect(await stored()).toMatchObject(both);
 });
 
