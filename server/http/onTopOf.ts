@@ -3,11 +3,11 @@ import { isObject } from "../../src/base/values/isObject.ts";
 
 /**
  * What a client has changed of a record, on top of what others have stored since it loaded the record. A client that
- * doesn't say what it has changed means all that it sends.
+ * doesn't say what it has changed means all that it sends, and so does one whose new record isn't stored yet.
  */
-export function onTopOf<Sent extends object>(stored: object, sent: Sent): Sent {
+export function onTopOf<Sent extends object>(stored: object | undefined, sent: Sent): Sent {
   const { changedFrom, ...record } = sent as Sent & { changedFrom?: unknown };
-  return isObject(changedFrom) ? applyChanges(stored, record as Sent, changedFrom) : sent;
+  return stored && isObject(changedFrom) ? applyChanges(stored, record as Sent, changedFrom) : sent;
 }
 
 /** The record as a client had loaded it, before its user changed it. */

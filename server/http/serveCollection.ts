@@ -69,7 +69,7 @@ export function serveCollection<T extends Owned>(
     const id = idForNew(request);
     const earlier = collection.get(id);
     if (!earlier && most) mustLeaveRoom(request.caller, most);
-    return shown(store(request.caller, request.body, earlier, id));
+    return shown(store(request.caller, onTopOf(earlier, request.body), earlier, id));
   });
 
   app.put(`${path}/:id`, takes(schema, limits), async ({ caller, body, params }) => {

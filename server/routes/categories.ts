@@ -22,10 +22,11 @@ export function categoryRoutes(app: Api, { store }: Server): void {
   app.post("/businessCategories", takes(object({ name })), async (request) => {
     const { caller, body } = request;
     caller.mustHave();
-    const index = (categoriesOf(caller).at(-1)?.index ?? -1) + 1;
-    return shown(
-      categories.put({ id: idForNew(request), tenantId: caller.tenantId, name: body.name, index }),
-    );
+    const id = idForNew(request);
+    const earlier = categories.get(id);
+    const { name } = onTopOf(earlier, body);
+    const index = earlier?.index ?? (categoriesOf(caller).at(-1)?.index ?? -1) + 1;
+    return shown(categories.put({ id, tenantId: caller.tenantId, name, index }));
   });
 
   app.put("/businessCategories", takes(object({ id: text, name })), async ({ caller, body }) => {

@@ -44,9 +44,11 @@ export function savedFilterRoutes(app: Api, { store }: Server): void {
   app.post("/userfilter", takes(sentFilter, smallBody), async (request) => {
     const { tenantId, userId } = request.caller;
     const queryId = idForNew(request);
-    const index = store.savedFilters.get(queryId)?.index ?? filtersOf(request.caller).length;
+    const earlier = store.savedFilters.get(queryId);
+    const index = earlier?.index ?? filtersOf(request.caller).length;
     if (index >= MOST_KEPT) throw new Refusal(400, `You can keep ${MOST_KEPT} filters. Delete one first.`);
-    const filter = { ...withoutLocalFlags(request.body), queryId, tenantId, userId, index };
+    const sent = withoutLocalFlags(onTopOf(earlier, request.body));
+    const filter = { ...sent, queryId, tenantId, userId, index };
     return shown(store.savedFilters.put(filter));
   });
 

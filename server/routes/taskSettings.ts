@@ -34,7 +34,9 @@ export function taskTypeRoutes(app: Api, { store }: Server): void {
 
   app.post("/taskeventtype", takes(sentType), async (request) => {
     request.caller.mustHave("TaskAdmin");
-    return save(request.caller, idForNew(request), inOrder(request.body));
+    const id = idForNew(request);
+    const earlier = types.get(id);
+    return save(request.caller, id, onTopOf(earlier, inOrder(request.body)), earlier);
   });
 
   app.put("/taskeventtype/:id", takes(sentType), async (request) => {
@@ -101,9 +103,9 @@ export function taskStatusRoutes(app: Api, { store }: Server): void {
   app.post("/taskeventstatus", takes(object({ name: statusName }, { color: text })), async (request) => {
     const { caller, body } = request;
     caller.mustHave("TaskAdmin");
-    return withoutTenant(
-      statuses.put({ id: idForNew(request), tenantId: caller.tenantId, name: body.name, color: body.color }),
-    );
+    const id = idForNew(request);
+    const { name, color } = onTopOf(statuses.get(id), body);
+    return withoutTenant(statuses.put({ id, tenantId: caller.tenantId, name, color }));
   });
 
   app.put(

@@ -7,6 +7,7 @@ import { asks, takes, text } from "../http/schemas.ts";
 import { sendLong } from "../http/sendLong.ts";
 import type { Server } from "../Server.ts";
 import { inPortions } from "../store/inPortions.ts";
+import type { Task } from "../tasks/Task.ts";
 import { taskFilter, taskQuery } from "../tasks/taskFilter.ts";
 import { type SentTask, sentTask, taskFrom } from "../tasks/taskFrom.ts";
 import { tasksOfForm } from "../tasks/taskLinks.ts";
@@ -51,23 +52,24 @@ export function taskRoutes(app: Api, { store }: Server): void {
 
   app.post("/taskevent", takes(sentTask), async (request) => {
     const id = idForNew(request);
+    const earlier = store.tasks.get(id);
+    if (earlier) return change(request, earlier);
     const access = new FormAccess(store, request.caller);
-    return withoutTenant(store.tasks.put(taskFrom(access, id, request.body, store.tasks.get(id))));
+    return withoutTenant(store.tasks.put(taskFrom(access, id, request.body)));
   });
 
-  app.put("/taskevent/:id", takes(sentTask), async (request) => {
-    const stored = find(request);
-    const access = new FormAccess(store, request.caller);
-    const { body } = request;
-    const merged = withOneAssignee(onTopOf(stored, body), body);
-    const task = withOnePeriod(merged, stored, loadedBy(body), body);
-    return withoutTenant(store.tasks.put(taskFrom(access, stored.id, task, stored)));
-  });
+  app.put("/taskevent/:id", takes(sentTask), async (request) => change(request, find(request)));
 
   app.delete("/taskevent/:id", async (request, reply) => {
     store.tasks.remove(find(request).id);
     return reply.code(204).send();
   });
+
+  function change({ caller, body }: ApiRequest & { body: SentTask }, stored: Task) {
+    const merged = withOneAssignee(onTopOf(stored, body), body);
+    const task = withOnePeriod(merged, stored, loadedBy(body), body);
+    return withoutTenant(store.tasks.put(taskFrom(new FormAccess(store, caller), stored.id, task, stored)));
+  }
 
   function find({ caller, params }: ApiRequest) {
     return ownItem(store.tasks, caller, params.id, "task");

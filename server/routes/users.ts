@@ -75,7 +75,7 @@ export function userRoutes(app: Api, server: Server): void {
   app.post("/users", takes(sentUser), async (request) => {
     const id = datedIdForNew(request, store.users);
     const earlier = store.users.get(id);
-    const user = save(request.caller, request.body, earlier, id);
+    const user = save(request.caller, onTopOf(earlier, request.body), earlier, id);
     if (!user.usesAD && user.email !== earlier?.email)
       await sendPasswordLink(server, user, `${request.caller.tenant.name} has invited you to Vexo.`);
     return shown(user);

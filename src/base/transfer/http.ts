@@ -1,7 +1,9 @@
 import { nextTask } from "../../platform/inPortions";
 import { clock } from "../dates/clock";
 import { raise } from "../events/raise";
+import { recordSince, withChanges } from "../values/applyChange";
 import { nanoId } from "../values/ids";
+import { isObject } from "../values/isObject";
 import { memoize } from "../values/memoize";
 import { Turns } from "./Turns";
 
@@ -135,7 +137,8 @@ export async function sendAndRead<T>(
   options: RequestOptions,
   read: (answer: Answer, options: RequestOptions) => T | Promise<T>,
 ): Promise<T> {
-  const run = async (headers = options.headers) => read(await send({ ...options, headers }), options);
+  const run = async (changes?: Partial<RequestOptions>) =>
+    read(await send({ ...options, ...changes }), options);
   return options.once ? underOneKey(options, run) : run();
 }
 
@@ -154,25 +157,39 @@ export function failure(answer: Answer, options: RequestOptions): RequestError {
   return error;
 }
 
-/** The keys of creations that failed, by what they were to create. */
-const failedKeys = new Map<string, string[]>();
+interface Creation {
+  key: string;
+  /** The bodies that the server may have made it of. */
+  sent: object[];
+}
+
+/** Those that failed, by what they were to create. */
+const failedCreations = new Map<string, Creation[]>();
 
 /** Equal creations that are under way together get a key each: they are to create as many. */
 async function underOneKey<T>(
-  { url, headers, once, jsonData }: RequestOptions,
-  run: (headers: Record<string, string>) => Promise<T>,
+  { url, method, headers, once, jsonData }: RequestOptions,
+  run: (changes: Partial<RequestOptions>) => Promise<T>,
 ): Promise<T> {
-  if (typeof once === "object") return run({ ...headers, "Idempotency-Key": once.key });
+  const under = (key: string) => ({ headers: { ...headers, "Idempotency-Key": key } });
+  if (typeof once === "object") return run(under(once.key));
   const subject = `${url} ${once === true ? JSON.stringify(jsonData) : once}`;
-  const [key = nanoId(), ...others] = failedKeys.get(subject) ?? [];
-  if (others.length) failedKeys.set(subject, others);
-  else failedKeys.delete(subject);
+  const [{ key, sent } = { key: nanoId(), sent: [] }, ...others] = failedCreations.get(subject) ?? [];
+  if (others.length) failedCreations.set(subject, others);
+  else failedCreations.delete(subject);
+  const isRecord = method === "POST" && isObject(jsonData);
   try {
-    return await run({ ...headers, "Idempotency-Key": key });
+    return await run({ ...under(key), jsonData: isRecord ? sentAgain(sent, jsonData) : jsonData });
   } catch (error) {
-    failedKeys.set(subject, [...(failedKeys.get(subject) ?? []), key]);
+    const creation = { key, sent: isRecord && mayHaveArrived(error) ? [...sent, jsonData] : sent };
+    failedCreations.set(subject, [...(failedCreations.get(subject) ?? []), creation]);
     throw error;
   }
+}
+
+/** Others may have changed what an earlier attempt has made: this one says what is different now. */
+function sentAgain([first, ...later]: readonly object[], body: object): object {
+  return first ? withChanges(recordSince(first, later, body), body) : body;
 }
 
 /** For `accepts`: the answer is a record that has a text in this member, such as the id of what was stored. */

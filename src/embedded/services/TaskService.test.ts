@@ -68,11 +68,15 @@ test("a task that is stored counts as saved, also when the reload fails", async 
   expect(layer.reported).toMatchObject([{ response: { status: 500 } }]);
 });
 
-test("a task that is sent again after its answer was lost is there once", async () => {
+test("a task that is changed and sent again after a lost answer is there once, with what others made of it", async () => {
   const task = await newTask("Only once");
   await layer.server.client.order({ path: "taskevent", method: "POST", drop: "answer" });
   await expect(tasks.createTask(task, "editor")).rejects.toMatchObject({ name: "RequestError" });
+  const { client } = layer.server;
+  const [{ id }] = (await client.get("taskevent?search=Only once")).json;
+  await client.put(`taskevent/${id}`, { ...task, description: "Theirs" });
   await tasks.createTask({ ...task, title: "Only once, and changed" }, "editor");
+  expect(taskCalled("Only once")).toMatchObject({ id, description: "Theirs" });
   expect(titles().filter((title) => title.startsWith("Only once"))).toEqual(["Only once, and changed"]);
   await tasks.createTask(task, "another editor");
   expect(titles().filter((title) => title.startsWith("Only once"))).toHaveLength(2);
