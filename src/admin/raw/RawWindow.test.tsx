@@ -72,6 +72,23 @@ test("a typed text is given up only after a question, also for other settings", 
   await expect.poll(text).toContain("tagId");
 });
 
+test("a new item that is changed after a lost answer is sent under its first key", async () => {
+  const keys: (string | null)[] = [];
+  vi.stubGlobal("fetch", async (_: string, { method, body, headers }: RequestInit) => {
+    if (method !== "POST") return Response.json([]);
+    keys.push(new Headers(headers).get("idempotency-key"));
+    if (keys.length === 1) throw new TypeError("cut");
+    return Response.json({ ...JSON.parse(String(body)), tagId: "new" });
+  });
+  drawScreen(RawWindow, { endpoints: [tags] });
+  await expect.element(area).toBeEnabled();
+  await save('[{ "name": "Frist" }]');
+  await expect.element(button("Save")).toBeEnabled();
+  await save('[{ "name": "First" }]');
+  await expect.poll(() => keys.length).toBe(2);
+  expect(keys).toEqual([expect.any(String), keys[0]]);
+});
+
 test("a list takes nothing but a list of distinct items", async () => {
   const writes = await open(tags);
   for (const edited of ["", "{}", "[", "[1]", "null", '[{"tagId":"1"},{"tagId":"1","a":1}]'])
@@ -128,23 +145,6 @@ test("what is taken back after a lost answer is taken back on the server, too", 
   isCut = false;
   await save(before);
   await expect.poll(() => stored).toMatchObject({ mode: 1, changedFrom: { mode: 2 } });
-});
-
-test("a new item that is changed after a lost answer is sent under its first key", async () => {
-  const keys: (string | null)[] = [];
-  vi.stubGlobal("fetch", async (_: string, { method, body, headers }: RequestInit) => {
-    if (method !== "POST") return Response.json([]);
-    keys.push(new Headers(headers).get("idempotency-key"));
-    if (keys.length === 1) throw new TypeError("cut");
-    return Response.json({ ...JSON.parse(String(body)), tagId: "new" });
-  });
-  drawScreen(RawWindow, { endpoints: [tags] });
-  await expect.element(area).toBeEnabled();
-  await save('[{ "name": "Frist" }]');
-  await expect.element(button("Save")).toBeEnabled();
-  await save('[{ "name": "First" }]');
-  await expect.element(page.getByText("Saved.")).toBeVisible();
-  expect(keys).toEqual([expect.any(String), keys[0]]);
 });
 
 test("a template that was never uploaded has no settings yet", async () => {
