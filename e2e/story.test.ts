@@ -59,10 +59,8 @@ async function makeList(page: Page): Promise<void> {
   await page.getByText("Suppliers").waitFor();
   await button(page, "Add List").click();
   await enter(page, "Carriers");
-  for (const item of ["Polar Freight", "Mekong Cargo"]) {
-    await page.getByText("Input new item").click();
-    await enter(page, item);
-  }
+  await page.getByText("Input new item").click();
+  for (const item of ["Polar Freight", "Mekong Cargo"]) await enter(page, item);
   await button(page, "Upload").click();
   await button(page, "Upload").waitFor({ state: "detached" });
   await close(page);
