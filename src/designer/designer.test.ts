@@ -207,8 +207,8 @@ test("flags reach the fields that may have them, and outlast a change of page", 
 
 test("an edit reaches all selected components, and the canvas keeps its rules", () => {
   const conditionalStyles = [{ rule: "1", fields: ["a"], style: { color: "red" }, config: {} }];
-  const { designer, properties, template, select, items } = openDesigner(
-    [pageOf([text("a"), text("b"), text("c")])],
+  const { designer, properties, template, select, items, notices } = openDesigner(
+    [pageOf([text("a"), text("b"), text("c", { keyName: "Third" })])],
     { conditionalStyles },
   );
   const set = (name: string, value: unknown) => {
@@ -220,7 +220,9 @@ test("an edit reaches all selected components, and the canvas keeps its rules", 
   expect(template.dirty).toBe(false);
   set("multiline", true);
   set("fieldLabel", "Both");
-  set("source", "c");
+  set("source", "Thrid");
+  expect(notices).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Thrid"));
+  set("source", "Third");
   expect(items()).toMatchObject([
     { xtype: "textarea", fieldLabel: "Both" },
     { xtype: "textarea" },

@@ -1,6 +1,7 @@
 import { action, observableRef } from "mobx";
 import type { ReactNode } from "react";
 import type { Repeater } from "../../base/templates/KeyMapRow";
+import { html } from "../../base/text/html";
 import type { FileRef } from "../../data/files/FileRef";
 import { FileService } from "../../data/files/FileService";
 import { UnreadablePictureError } from "../../data/files/UnreadablePictureError";
@@ -74,14 +75,12 @@ export class PropertiesController {
   }
 
   setProperty(name: string, value: unknown): void {
-    const { template } = this.designer;
+    if (name === "source") {
+      this.#setSource(String(value ?? ""));
+      return;
+    }
     const nodes = this.#editable;
     this.designer.changePage(() => {
-      if (name === "source") {
-        const keys = nodes.flatMap(({ dataKey }) => dataKey ?? []);
-        template.set({ repeaters: withSource(template.repeaters, keys, String(value ?? "")) });
-        return;
-      }
       for (const node of nodes) {
         if (name === "layout_type") this.#layOut(node, value);
         else node.configure({ [name]: value });
@@ -108,6 +107,20 @@ export class PropertiesController {
       for (const node of nodes) node.configure({ file: file.name });
     });
     await FileService.remove(old);
+  }
+
+  /** The source can be typed by its name, as fields in formulas. */
+  #setSource(typed: string): void {
+    const { template } = this.designer;
+    const keys = this.#editable.flatMap(({ dataKey }) => dataKey ?? []);
+    template.updateProperties();
+    const source = template.keyMap.some(({ key }) => key === typed)
+      ? typed
+      : template.translateKey(typed, "name", "key");
+    const change = () => template.set({ repeaters: withSource(template.repeaters, keys, source) });
+    this.designer.changePage(change, { schema: true });
+    const isKept = template.repeaters.some(({ from }) => from === source);
+    if (source && !isKept) UI.ghostMsg(html`No field "${typed}" can be repeated here.`);
   }
 
   /** Only where its components can stand anywhere does a box need a height: else it is as high as they are. */
