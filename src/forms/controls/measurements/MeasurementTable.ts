@@ -148,7 +148,7 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     if (haveSameNames && compareStructural(sizes, this.blockSizeByItem)) return;
 
     // A document that was only opened is not written anew.
-    const keepsAll = haveSameNames && !this.#hasValuesBeyond(sizes);
+    const keepsAll = haveSameNames && !this.#changesValues(sizes);
     this.set({ blocks, blockSizeByItem: sizes, blockSize: Math.max(0, ...sizes.values()) || this.blockSize });
     this.tellLater(keepsAll ? "metaData" : "all");
   }
@@ -243,10 +243,12 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     return [...(this.#measured.get(block)?.values() ?? [])].filter(({ index }) => index < size);
   }
 
-  #hasValuesBeyond(sizes: ReadonlyMap<string, number>): boolean {
+  /** Whether these sizes leave out measured values, or bring back some that were left out. */
+  #changesValues(sizes: ReadonlyMap<string, number>): boolean {
     return [...sizes].some(([block, size]) => {
-      const beyond = this.#samplesOf(block).filter(({ index }) => index >= size);
-      return this.source.records.some((row) => beyond.some(({ key }) => typeof row.get(key) === "number"));
+      const samples = [...(this.#measured.get(block)?.values() ?? [])];
+      const changed = samples.filter(({ index }) => index < size !== index < this.sizeOf(block));
+      return this.source.records.some((row) => changed.some(({ key }) => typeof row.get(key) === "number"));
     });
   }
 }

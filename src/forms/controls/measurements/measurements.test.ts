@@ -227,6 +227,17 @@ test("a matrix gives a chart its blocks; opening the document again writes nothi
   await clock.advance(10);
   expect([again.target.sizeOf("B | x"), again.form.changes.count]).toEqual([1, 0]);
 
+  // A count that was a slip gives back what it has left out.
+  const last = "t.0.sizes.2.measurements.2._";
+  for (const [count, expected] of [
+    [2, null],
+    [3, 1],
+  ]) {
+    again.source.source.records[1].set({ "items.{y}._": count });
+    await clock.advance(10);
+    expect(again.document.getValue(last)).toBe(expected);
+  }
+
   again.source.source.records[1].set({ "items.{y}._": 1_000_000, "items.{x}._": null });
   await clock.advance(10);
   expect([again.target.blocks, again.target.blockSize]).toEqual([["A | x", "B | y"], 1_000_000]);
