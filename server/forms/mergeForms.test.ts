@@ -71,6 +71,17 @@ test("what a table adds to the rows of another part stays beside them", () => {
   });
 });
 
+test("a size chart has rows of its own, beside the plan that gives it its sizes", () => {
+  const source = { "plan.0.label": "Red", "chart.0.mp": "Chest", "chart.1.mp": "Waist" };
+  const repeaters = [{ from: "plan", to: ["chart"] }];
+  const keys = ["plan.label", "chart.mp", "chart.sizes.measurements._"];
+  const merged = Object.fromEntries(merge([source, source], {}, keys, undefined, { repeaters }));
+  expect(Object.keys(merged).sort()).toEqual([
+    ...["chart.0.mp", "chart.1.mp", "chart.2.mp", "chart.3.mp"],
+    ...["plan.0.label", "plan.1.label"],
+  ]);
+});
+
 test("rows of several documents follow one another, single values come from the first", () => {
   const sources = [
     { name: "A", "items.0.qty": 1, "items.1.qty": 2 },

@@ -1,4 +1,4 @@
-import { Sources } from "../../src/base/calculation/Sources.ts";
+import { repeatersOfValues, Sources } from "../../src/base/calculation/Sources.ts";
 import { totalsOf } from "../../src/base/calculation/Total.ts";
 import { sumOf } from "../../src/base/numbers/numberFormat.ts";
 import { compareValues } from "../../src/base/records/compareValues.ts";
@@ -90,8 +90,8 @@ export function mergeForms({
  * Tells the repeated part whose rows a data key lies in; nothing outside of all. A table that shows the rows of another part
  * can have columns of its own, which belong to these rows.
  */
-export function partsIn({ repeaters = [] }: Pick<Template, "repeaters">): PartOf {
-  const sources = new Sources(repeaters);
+export function partsIn(template: Partial<Pick<Template, "repeaters" | "keyMap">>): PartOf {
+  const sources = new Sources(repeatersOfValues(template));
   return (key) => {
     const [, part] = firstRow(key);
     return part && (sources.sourceOf(part) ?? part);

@@ -5,6 +5,7 @@ import readExcelFile from "read-excel-file/node";
 import sharp from "sharp";
 import { extractText } from "unpdf";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
 import { openStore, type Store } from "../store/openStore.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
 import { startTestServer, TestClient } from "../testing/TestClient.ts";
@@ -99,7 +100,8 @@ test("results read in files as on the screen of who has ordered them", async () 
     field("table", "lines", { columns: [field("numbercol", "mass", { decimalPrecision: 3 })] }),
     field("flextable", "fastness"),
     field("chemicaltesttable", "tests"),
-    field("measurementtable", "chart"),
+    field("matrixtable", "plan"),
+    field("measurementtable", "chart"), // has its sizes from the plan, and what was measured by itself
   ];
   const stored = {
     ratio: 2 / 3,
@@ -114,8 +116,11 @@ test("results read in files as on the screen of who has ordered them", async () 
     "tests.0.samples.0._": -1,
     "chart-format": "imperial",
     "chart.0.lowTol": 0.375,
+    "plan.0.label": "Red",
   };
-  const report = { name: "Report", published: true, pages: [{ xtype: "page", items }] };
+  const pages = [{ xtype: "page", items }];
+  const schema = rebuildDataSchema({ pages, repeaters: [{ from: "plan", to: ["chart"] }] }, () => []);
+  const report = { name: "Report", published: true, pages, ...schema };
   const { templateId } = (await admin.post("template/", report)).json;
   const data = Object.entries(stored).map(([k, v]) => ({ k, v }));
   const { formId } = (await admin.post("form/", { templateId, title: "Report", data })).json;
@@ -126,7 +131,7 @@ test("results read in files as on the screen of who has ordered them", async () 
   expect(text).toMatch(/ratio 0,67\s.*code 7071234567898\s.*25,412\s.*≤\s.*ND\s.*3\/8/is);
   const sheets = await readExcelFile(await exported("xls", { formIds: [formId] }, analyst));
   expect(sheets.flatMap(({ data: [, row] }) => row)).toEqual(
-    expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "ND"]),
+    expect.arrayContaining([2 / 3, "1899-12-31", "| Lining\nWashing | 4-5", "ND", 0.375]),
   );
 });
 

@@ -16,7 +16,7 @@ import { HiddenRows } from "./HiddenRows";
 import { RowSet } from "./RowSet";
 import { outerRow } from "./rowsOfKeys";
 import { bindRule, type ConditionalStyle, type Medium, type RuledField, readRules } from "./rules";
-import { Sources } from "./Sources";
+import { repeatersOfValues, Sources } from "./Sources";
 import { Total } from "./Total";
 
 /** What a template says of its documents' values. */
@@ -48,10 +48,10 @@ export class ClosedForm implements DerivingForm {
     readonly medium: Medium = "screen",
     isRenewed: (target: string) => boolean = () => false,
   ) {
-    const { keyMap, calculations = [], conditionalStyles = [], repeaters = [] } = template;
+    const { keyMap, calculations = [], conditionalStyles = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
     this.template = { keyMap, calculations };
-    this.repeaters = new Sources(repeaters);
+    this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
     this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);

@@ -1,6 +1,19 @@
-import type { Repeater } from "../templates/KeyMapRow";
+import type { KeyMapRow, Repeater } from "../templates/KeyMapRow";
 import { removeKeyIndices } from "../text/strings";
 import { isRepeated, keyInRow } from "./rowsOfKeys";
+
+/** A template's repeaters without those to size charts: these take their blocks from a matrix, and store what is measured. */
+export function repeatersOfValues({
+  repeaters = [],
+  keyMap = [],
+}: {
+  repeaters?: readonly Repeater[];
+  keyMap?: readonly KeyMapRow[];
+}): Repeater[] {
+  const keys = new Set(keyMap.map(({ key }) => key));
+  const isMeasured = (target: string) => keys.has(`${target}.sizes.measurements._`);
+  return repeaters.map(({ from, to }) => ({ from, to: to.filter((target) => !isMeasured(target)) }));
+}
 
 /** Knows whose data is shown again at other places of a form. Those targets store nothing of their own. */
 export class Sources {
