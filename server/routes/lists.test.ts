@@ -56,35 +56,22 @@ test("a list of empty items is refused where their number would fill the memory"
   expect([status, json.message]).toEqual([400, expect.stringContaining("more than 300000 objects")]);
 });
 
-test("an upload that is sent again counts once, and one from an older version is refused", async () => {
+test("an upload can go on after a lost answer, and counts once; one from an older version is refused", async () => {
   const { admin } = examples;
   const items = [..."abcd"].map((id) => ({ id, t: id }));
-  const create = () =>
-    admin.send("POST", "list/", { name: "Letters", items }, { "idempotency-key": "draft" });
+  const sendOnce = (method: string, path: string, key: string, sent: object) =>
+    admin.send(method, path, { name: "Letters", ...sent }, { "idempotency-key": key });
+  const create = () => sendOnce("POST", "list/", "draft", { items });
   const { listId } = (await create()).json;
   const list = (await create()).json;
   expect(list.listId).toBe(listId);
 
+  const upload = async (key: string, changed: object[]) =>
+    (await sendOnce("PUT", `list/${listId}`, key, { ...list, items: changed })).status;
   const dragged = [...items.slice(1), items[0]].map((item) => ({ ...item, tr: {}, cf: {} }));
-  const edited = dragged.slice(1);
-  const statuses = [];
-  for (const [sent, uploadId] of [
-    [dragged, "first"],
-    [dragged, "first"],
-    [edited, "first"],
-    [[], "second"],
-  ])
-    statuses.push(
-      (
-        await admin.send(
-          "PUT",
-          `list/${listId}`,
-          { ...list, items: sent },
-          { "idempotency-key": String(uploadId) },
-        )
-      ).status,
-    );
-  expect(statuses).toEqual([200, 200, 200, 409]);
+  expect([await upload("1", dragged), await upload("1", dragged)]).toEqual([200, 200]);
+  expect([await upload("1", dragged.slice(1)), await upload("2", [])]).toEqual([200, 409]);
+  expect((await create()).status).toBe(409);
   expect((await admin.get(`lists/${listId}/logs/history`)).json).toMatchObject([
     { items: [{ action: "Removed", oldItem: { id: "b" } }] },
     { items: [{ action: "Moved", newItem: { id: "a" } }] },

@@ -83,6 +83,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     caller.mustHave(...editors);
     const listId = datedIdForNew(request, store.lists);
     const earlier = store.lists.get(listId);
+    if (earlier) mustGoOn(earlier, request);
     const created = { ...blank, listId, tenantId: caller.tenantId, lastChange: "" };
     return save(request, changed(earlier ?? created, body), earlier);
   });
@@ -90,11 +91,7 @@ export function listRoutes(app: Api, { store }: Server): void {
   app.put("/list/:listId", takes(sentList, listLimits), async (request) => {
     const old = edited(request);
     const list = changed(old, request.body);
-    if (isOutdated(request.body.lastChange, old) && !isRepeated(old, request))
-      throw new Refusal(
-        409,
-        "Somebody else has changed this list. Discard your changes to get that version.",
-      );
+    if (isOutdated(request.body.lastChange, old)) mustGoOn(old, request);
     return save(request, list, old);
   });
 
@@ -136,9 +133,10 @@ export function listRoutes(app: Api, { store }: Server): void {
   }
 }
 
-/** Whether the last change was this very upload, whose answer was lost. What it holds can be edited since. */
-function isRepeated({ lastUpload, lastChange }: List, request: ApiRequest): boolean {
-  return lastUpload?.lastChange === lastChange && lastUpload.uploadId === idForNew(request);
+/** Ends an upload that is based on an earlier version, unless that was left by itself, and only the answer was lost. */
+function mustGoOn({ lastUpload, lastChange }: List, request: ApiRequest): void {
+  if (lastUpload?.lastChange === lastChange && lastUpload.uploadId === idForNew(request)) return;
+  throw new Refusal(409, "Somebody else has changed this list. Discard your changes to get that version.");
 }
 
 /** A list with what a device has sent of it. */
