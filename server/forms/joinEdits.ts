@@ -6,7 +6,7 @@ import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
 import { partsIn } from "./mergeForms.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
-import { takeChanges } from "./takeChanges.ts";
+import { differingFields, takeChanges } from "./takeChanges.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
@@ -21,14 +21,14 @@ export function joinEdits(
   present: FormContent,
   template: Template,
 ): FormContent {
-  const [endOf, partOf, isDerived] = [detailEnds(template.keyMap), partsIn(template), derivedKeys(template)];
-  const changesIn = (content: FormContent, from: FormContent) =>
-    takeChanges(content, from, present, endOf, partOf);
-  const { taken, content } = changesIn(own, before);
-  // Where others have changed a field that still differs from theirs, both have.
-  const changed = new Set(changesIn(before, before).taken);
-  const open = changesIn(content, content).taken;
-  const contested = open.filter((key) => changed.has(key) && !isDerived(removeKeyIndices(key)));
+  const endOf = detailEnds(template.keyMap);
+  const isDerived = derivedKeys(template);
+  const { taken, content } = takeChanges(own, before, present, endOf, partsIn(template));
+  // What others have changed, and what isn't as they left it all the same.
+  const changed = new Set(differingFields(before, present, endOf));
+  const contested = differingFields(content, present, endOf).filter(
+    (key) => changed.has(key) && !isDerived(removeKeyIndices(key)),
+  );
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
   const parentIds = [...new Set([...present.parentIds, ...own.parentIds])];
   return { ...(taken.length ? refreshDerived(content, taken, template) : content), parentIds };

@@ -16,6 +16,9 @@ import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
 import { joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
 
+/** To put together more values than that would keep others waiting. */
+const MOST_JOINED = 20_000;
+
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   const { access } = writer;
@@ -48,7 +51,7 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
 
   const before = contentSince(access.store, form, sent.lastChange);
   const template = access.store.templates.get(form.content.templateId);
-  if (!before || !template) throw new Refusal(409);
+  if (!before || !template || content.data.length > MOST_JOINED) throw new Refusal(409);
   const joined = joinEdits(content, before, form.content, template);
   // The device's copy lacks what others have changed: it isn't to be taken for the latest, should it come again.
   const outdated = { ...form, takenTags: before.tags };

@@ -56,6 +56,13 @@ export function takeChanges(
   };
 }
 
+/** The fields in which two states of a document differ. */
+export function differingFields(one: Values, other: Values, endOf: DetailEnds): string[] {
+  const [here, there] = [one, other].map((values) => fieldsOf(values, endOf));
+  const keys = new Set([...here.keys(), ...there.keys()]);
+  return [...keys].filter((key) => textOf(key, here) !== textOf(key, there));
+}
+
 /**
  * Where the row with a path such as "items.3." stands in a later state of its document; nothing when it is gone, or can't be
  * told from others.
