@@ -270,6 +270,16 @@ test("a box has room for what is in it in every layout, until its designer sets 
   expect(items()[0]).not.toHaveProperty("height");
 });
 
+test.each([["c"], ["Size"], ["In cm"]])("a table is grouped by the column that is typed as %j", (typed) => {
+  const column = { xtype: "gridcol", key: "c", keyName: "Size", text: "In cm" };
+  const { properties, select, items } = openDesigner([
+    pageOf([{ xtype: "table", key: "t", columns: [{ xtype: "gridcol", key: "b", text: "c" }, column] }]),
+  ]);
+  select("_t");
+  properties.setProperty("group", typed);
+  expect(items()[0].group).toBe("c");
+});
+
 test("a drag moves the selection by one offset, or only the component that isn't in it", () => {
   const page = pageOf([text("a", { x: 10, y: 10 }), text("b", { x: 100 }), text("c")], {
     layout: { type: "absolute" },

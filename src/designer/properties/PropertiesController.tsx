@@ -83,7 +83,7 @@ export class PropertiesController {
     this.designer.changePage(() => {
       for (const node of nodes) {
         if (name === "layout_type") this.#layOut(node, value);
-        else node.configure({ [name]: value });
+        else node.configure({ [name]: name === "group" ? columnKey(node, value) : value });
         const xtype = name === "multiline" ? NodeSelector.selectNodeType(node) : node.xtype;
         if (xtype !== node.xtype) node.switchType(xtype);
       }
@@ -163,6 +163,13 @@ function isNews(change: CellChange<Property>): boolean {
   change.cancel =
     (change.value ?? null) === (change.originalValue === "" ? null : (change.originalValue ?? null));
   return !change.cancel;
+}
+
+/** A table's column can be typed by its name or its heading, too. */
+function columnKey({ withDescendants: [, ...columns] }: FormEditorNode, typed: unknown): unknown {
+  const isMeant = ({ keyName, configs }: FormEditorNode) => keyName === typed || configs.text === typed;
+  if (!typed || columns.some(({ ownKey }) => ownKey === typed)) return typed;
+  return columns.find((column) => column.ownKey && isMeant(column))?.ownKey ?? typed;
 }
 
 /** The repeaters, with these keys repeating the source; without a source, repeating nothing. */
