@@ -27,7 +27,13 @@ function groupsGrid(select: FormGroupSelectController): GridModel<FormGroup> {
     selection: new RowSelection({ mode: "none" }),
     hideHeaders: true,
     columns: [
-      checkColumn({ id: "isIn", width: 42, value: (group) => select.isIn(group), changes: () => ({}) }),
+      checkColumn({
+        id: "isIn",
+        text: "In this group",
+        width: 42,
+        value: (group) => select.isIn(group),
+        changes: () => ({}),
+      }),
       {
         dataIndex: "name",
         flex: 1,

@@ -6,9 +6,9 @@ import type { MenuEntry } from "../../menus/MenuEntry";
 import type { Column } from "../columns/Column";
 import type { GridModel } from "../GridModel";
 
-/** What a column's header offers: sorting, grouping, filters, and which columns are shown. */
+/** What a column's header offers: sorting, grouping, filters, and which columns are shown. A symbol has no room for it. */
 export function headerMenu<R extends Entity>(grid: GridModel<R>, column: Column<R>): MenuEntry[] {
-  if (column.settings.isRowHeader) return [];
+  if (column.settings.isRowHeader || column.settings.glyph) return [];
   if (grid.settings.headerMenu) return grid.settings.headerMenu(column);
   const parts = [sorting(grid, column), grouping(grid, column), filters(grid, column), columns(grid)];
   return parts
