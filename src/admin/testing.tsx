@@ -21,7 +21,7 @@ export function serveLists(lists: Record<string, Row[]>, failing: string[] = [])
     if (failing.includes(`${method} ${path}`)) return new Response("", { status: 503 });
     if (method === "GET") return Response.json(lists[path + search] ?? lists[path] ?? []);
     const id = method === "POST" ? "new" : path.split("/").at(-1);
-    const ids = { formGroupId: id, tagId: id, roleId: id, userId: id, taskId: id };
+    const ids = { formGroupId: id, tagId: id, roleId: id, userId: id, taskId: id, embeddedBiAccessId: id };
     return Response.json({ ...JSON.parse(String(body || "{}")), ...ids });
   });
   onTestFinished(() => {

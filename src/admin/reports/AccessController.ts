@@ -32,9 +32,17 @@ export class AccessController extends ViewController {
   /** The company's workspace at the report service, as the server has it. Only service users get to see it. */
   @observable accessor workspaceId: string | undefined;
   readonly #isService = Boolean(Account.getUser()?.serviceLevel);
+  #hasChanges = false;
 
   constructor(inputs: undefined, parent?: AnyController) {
     super(inputs, parent);
+    this.#rows.events.on("update", (_row, _names, reason) => {
+      if (reason === "commit") this.#hasChanges = true;
+    });
+    this.#rows.events.on("remove", () => {
+      this.#hasChanges = true;
+    });
+    this.whenEnded(() => this.#renewUser().catch(reportFailure));
     void this.#load();
     if (this.#isService) this.#loadWorkspace().catch(reportFailure);
   }
@@ -90,6 +98,12 @@ export class AccessController extends ViewController {
     });
     if (isLoaded) this.storesLoaded = true;
     else if (!this.#isService) this.end();
+  }
+
+  /** The administrator's own tab of reports comes with the first, and goes with the last. */
+  async #renewUser(): Promise<void> {
+    await this.#rows.savedRecords();
+    if (this.#hasChanges && Account.isLoggedIn()) await Account.renew();
   }
 
   async #loadWorkspace(): Promise<void> {

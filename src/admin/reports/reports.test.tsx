@@ -42,6 +42,11 @@ test("a row is sent once it names a report, and a refused deletion puts a row ba
   await expect
     .poll(() => writes)
     .toEqual(["DELETE ebi/access/1", expect.stringMatching(/^POST .*"f1".*"clientId"/)]);
+
+  vi.spyOn(Account, "isLoggedIn").mockReturnValue(true);
+  const renew = vi.spyOn(Account, "renew").mockResolvedValue();
+  await button("Close").click();
+  await expect.poll(() => renew.mock.calls.length).toBe(1);
 });
 
 test("a failed load closes the window, but not for service users: they send a workspace once, when it is typed", async () => {
