@@ -63,6 +63,7 @@ export class AccessController extends ViewController {
     let hasChanged = false;
     const onResourceChange = () => {
       hasChanged = true;
+      this.#hasChanges = true;
     };
     await this.open("vexo-insightsfile", { origin, onResourceChange });
     if (hasChanged && !this.ended.aborted) await this.#load();
@@ -100,7 +101,7 @@ export class AccessController extends ViewController {
     else if (!this.#isService) this.end();
   }
 
-  /** The administrator's own tab of reports comes with the first, and goes with the last. */
+  /** The tab of reports comes with the company's first file, and goes with the last. */
   async #renewUser(): Promise<void> {
     await this.#rows.savedRecords();
     if (this.#hasChanges && Account.isLoggedIn()) await Account.renew();
