@@ -30,6 +30,8 @@ const passingFailures = [408, 429, 502, 503, 504];
 /** Orders files from the server, and polls until they are ready. The polling ends with the window. */
 export class DownloadsController extends ViewController<DownloadsInputs> {
   @observable accessor isCollapsed = false;
+  /** Orders that the server hasn't answered yet. */
+  @observable accessor ordered = 0;
   readonly #polled = new Set<Download>();
   readonly #owner = presentOwner();
 
@@ -53,7 +55,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
     if (Downloads.findBy("requestHash", requestHash)) return UI.ghostMsg("Export is already in progress.");
     if (!(await this.#isOwnerSignedIn())) return;
     const owner = this.#owner;
-    const answer = await Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
+    const answer = await this.#order(kind, body);
     const url = answer.link?.url;
     if (owner !== presentOwner() || (url && Downloads.records.some(({ link }) => link?.url === url))) return;
     const job = new Download({
@@ -65,6 +67,15 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
     });
     Downloads.add(job);
     void this.#poll(job);
+  }
+
+  async #order(kind: string, body: unknown): Promise<JobAnswer> {
+    this.ordered += 1;
+    try {
+      return await Request.post<JobAnswer>({ url: `export/${kind}/`, jsonData: body, accepts: isJob });
+    } finally {
+      this.ordered -= 1;
+    }
   }
 
   download = async (job: Download): Promise<void> => {

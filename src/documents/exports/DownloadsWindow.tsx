@@ -37,7 +37,9 @@ export default view(
           <Job key={job.key} job={job} downloads={downloads} />
         ))}
       </ul>
-      {!Downloads.records.length && <p className="downloads-empty">No exports.</p>}
+      {!Downloads.records.length && (
+        <p className="downloads-empty">{downloads.ordered ? "Ordering..." : "No exports."}</p>
+      )}
     </Window>
   ),
   { single: true },
