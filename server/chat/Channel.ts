@@ -4,6 +4,7 @@ import type {
   TopicReference,
   UserIdentity,
 } from "../../src/base/transfer/chatProtocol.ts";
+import { hashSecret } from "../session/secrets.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
 
@@ -58,4 +59,18 @@ export function isNamedMember({ members }: Channel, { tenantId, userId }: UserId
 /** The companies that take part, the founding one first. */
 export function tenantIdsOf({ tenantId, members, roles }: Channel): string[] {
   return [...new Set([tenantId, ...[...members, ...roles].map((each) => each.tenantId)])];
+}
+
+/** What makes two channels the same one. */
+export function signatureOf({ type, title, members, roles, topics }: Channel): string {
+  const telling =
+    type === "topic"
+      ? topics.map(({ topicId }) => topicId).sort()
+      : [type, title, members.map(memberKey).sort(), roles.map(({ roleId }) => roleId).sort()];
+  return hashSecret(JSON.stringify(telling));
+}
+
+/** The latest first. */
+export function byActivity(one: Pick<Channel, "lastActivity">, other: Pick<Channel, "lastActivity">): number {
+  return other.lastActivity.localeCompare(one.lastActivity);
 }

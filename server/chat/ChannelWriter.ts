@@ -6,7 +6,14 @@ import {
 } from "../../src/base/transfer/chatProtocol.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { newId } from "../store/newId.ts";
-import { type Channel, isNamedMember, memberKey, type RoleIdentity } from "./Channel.ts";
+import {
+  byActivity,
+  type Channel,
+  isNamedMember,
+  memberKey,
+  type RoleIdentity,
+  signatureOf,
+} from "./Channel.ts";
 import type { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { chatRole, chatUser } from "./ChatViews.ts";
@@ -31,9 +38,10 @@ export class ChannelWriter {
     const roles = [...new Set(roleIds)].map((roleId) => this.#invitedRole(roleId));
     const channel = this.#draft(draft, invited, { roles });
     if (channel.members.length + roles.length < 2) throw new Refusal(400, "Choose somebody to write to.");
-    const signature = signatureOf(channel);
-    const twin = this.access.channels((other) => signatureOf(other) === signature, 1).at(0);
-    return twin ?? this.#create(channel);
+    const twins = this.access.store.channels
+      .by("signature", signatureOf(channel))
+      .filter((other) => this.access.hears(other));
+    return twins.sort(byActivity)[0] ?? this.#create(channel);
   }
 
   /** Those who have worked on the topics are members from the start. */
@@ -177,15 +185,4 @@ export class ChannelWriter {
 
 function mayRead(access: ChatAccess | undefined, channel: Channel): boolean {
   return canReadMessages(access?.permissionIn(channel));
-}
-
-/** What makes two channels the same one. */
-function signatureOf({ type, title, members, roles, topics }: Channel): string {
-  if (type === "topic") return JSON.stringify(topics.map(({ topicId }) => topicId).sort());
-  return JSON.stringify([
-    type,
-    title,
-    members.map(memberKey).sort(),
-    roles.map(({ roleId }) => roleId).sort(),
-  ]);
 }

@@ -8,10 +8,11 @@ import {
 import { Refusal } from "../http/Refusal.ts";
 import { Caller } from "../session/Caller.ts";
 import { partnersOf } from "../session/profileOf.ts";
+import { doInPortions } from "../store/inPortions.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipOf } from "../store/partnerNotes.ts";
 import type { Tenant, User } from "../store/records.ts";
-import { type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
+import { byActivity, type Channel, isNamedMember, memberKey, tenantIdsOf } from "./Channel.ts";
 import { isSwitchedOff, isWithheld, maySeeTopic } from "./topics.ts";
 
 const ranks: readonly Permission[] = ["none", "read", "readReply", "readReplyInitiate"];
@@ -27,17 +28,28 @@ export class ChatAccess {
    * The channels that the caller is a member of and may read, the latest activity first. Rights are slow to work out:
    * only those of wanted channels are, and only until there are enough.
    */
-  channels(isWanted: (channel: Channel) => boolean, most = Number.POSITIVE_INFINITY): Channel[] {
-    const { channels } = this.store;
-    const byRole = this.caller.user.userRoleIds.flatMap((roleId) => channels.by("role", roleId));
-    const all = [...channels.by("member", memberKey(this.caller)), ...byRole];
-    const latestFirst = [...new Map(all.map((channel) => [channel.channelId, channel])).values()].sort(
-      (a, b) => b.lastActivity.localeCompare(a.lastActivity),
-    );
+  async channels(isWanted: (channel: Channel) => boolean, most: number): Promise<Channel[]> {
+    const wanted = new Map<string, Pick<Channel, "lastActivity">>();
+    await doInPortions(this.store, this.#joined(), (channel) => {
+      if (isWanted(channel)) wanted.set(channel.channelId, { lastActivity: channel.lastActivity });
+    });
+    const latestFirst = [...wanted].sort(([, one], [, other]) => byActivity(one, other));
     const found: Channel[] = [];
-    for (const channel of latestFirst)
-      if (found.length < most && isWanted(channel) && this.hears(channel)) found.push(channel);
+    const untilEnough = function* () {
+      for (const [channelId] of latestFirst) if (found.length < most) yield channelId;
+    };
+    await doInPortions(this.store, untilEnough(), (channelId) => {
+      const channel = this.store.channels.get(channelId);
+      if (channel && this.hears(channel)) found.push(channel);
+    });
     return found;
+  }
+
+  /** Read one by one: there can be thousands, each with a picture. */
+  *#joined(): Generator<Channel> {
+    const { channels } = this.store;
+    yield* channels.each("member", memberKey(this.caller));
+    for (const roleId of this.caller.user.userRoleIds) yield* channels.each("role", roleId);
   }
 
   /** The channels about a document that the caller may read, the latest last. */

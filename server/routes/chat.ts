@@ -56,11 +56,11 @@ export function chatRoutes(app: Api, { store }: Server): void {
   hub.serve(app);
   rooms.serve(app);
 
-  app.get("/chat/status", async (request) => {
+  app.get("/chat/status", { config: { slow: true } }, async (request) => {
     const { chat, videoCall } = request.caller.tenant.features;
     const views = new ChatViews(store, request);
-    const hasUnread = views.access.channels((channel) => views.isUnread(channel), 1).length > 0;
-    return { isEnabled: chat, isVideoCallEnabled: chat && videoCall, hasUnread };
+    const unread = await views.access.channels((channel) => views.isUnread(channel), 1);
+    return { isEnabled: chat, isVideoCallEnabled: chat && videoCall, hasUnread: unread.length > 0 };
   });
 
   app.get("/chat/partners", async (request) => {
@@ -81,13 +81,13 @@ export function chatRoutes(app: Api, { store }: Server): void {
 
   app.get(
     "/chat/channels",
-    asks({ skip: count, take: count, unreadOnly: flag, type: text }),
+    { ...asks({ skip: count, take: count, unreadOnly: flag, type: text }), config: { slow: true } },
     async (request) => {
       const { skip = 0, take = 100, unreadOnly, type } = request.query;
       const { access, views, describe } = chatFor(request);
       const isWanted = (channel: Channel) =>
         (!type || channel.type === type) && (!unreadOnly || views.isUnread(channel));
-      const wanted = access.channels(isWanted, skip + Math.min(take, MOST_PER_PAGE));
+      const wanted = await access.channels(isWanted, skip + Math.min(take, MOST_PER_PAGE));
       return { channels: wanted.slice(skip).map(describe) };
     },
   );

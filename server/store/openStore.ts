@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { type Channel, type Message, memberKey, type ReadMarker } from "../chat/Channel.ts";
+import { type Channel, type Message, memberKey, type ReadMarker, signatureOf } from "../chat/Channel.ts";
 import type { StoredDataView } from "../dataViews/DataView.ts";
 import type { ExcelTemplate, ExportJob, SentMail } from "../exports/Export.ts";
 import type { StoredFile } from "../files/StoredFile.ts";
@@ -133,11 +133,12 @@ function declareStore(database: Database, release: () => void) {
       keys: { user: ({ userId }) => userId, undismissed: ({ userId, deleted }) => (deleted ? [] : userId) },
       order: ({ lastChange }) => lastChange,
     }),
-    channels: table<Channel, "member" | "role" | "topic">("channels", "channelId", {
+    channels: table<Channel, "member" | "role" | "topic" | "signature">("channels", "channelId", {
       keys: {
         member: ({ members }) => members.map(memberKey),
         role: ({ roles }) => roles.map(({ roleId }) => roleId),
         topic: ({ topics }) => topics.map(({ topicId }) => topicId),
+        signature: signatureOf,
       },
     }),
     messages: table<Message, "channel" | "copy">("messages", "messageId", {
