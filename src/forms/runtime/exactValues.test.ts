@@ -91,7 +91,7 @@ test("with a decimal comma, a formula's number has one wherever it is shown as t
   ]).toEqual(["1,5", "1,5", "Room 1,5"]);
 });
 
-test("pasted texts that are no values of their columns, or lie beyond their limits, are named", () => {
+test("pasted texts that are no values of their columns, or lie beyond limits or the table, are told", () => {
   const ghost = vi.spyOn(UI, "ghostMsg");
   const columns = [
     { xtype: "numbercol", key: "mass", maxValue: 100 },
@@ -100,9 +100,11 @@ test("pasted texts that are no values of their columns, or lie beyond their limi
   ];
   const data = { "t.0.mass": 5, "t.0.done": true };
   const { find, stored } = open([{ xtype: "table", key: "t", clipboard: true, columns }], { data });
-  find<Table>("t").grid.clipboard.putCellData("500\t04.03.2026\tFALSCH");
+  find<Table>("t").grid.clipboard.putCellData("500\t04.03.2026\tFALSCH\tx\n1\n2\n\t\n");
   expect(stored()).toEqual({ "t.0.mass": 5 });
-  expect(ghost).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/500.*04\.03\.2026/));
+  expect(ghost).toHaveBeenCalledExactlyOnceWith(
+    expect.stringMatching(/ 2 rows and 1 column .*500.*04\.03\.2026/),
+  );
 });
 
 test.each([

@@ -18,12 +18,18 @@ type Column = ColumnSettings<BlockRow>;
 /** Limits can be very small: nothing of what is entered is lost, or left out of the cell. */
 const exact = { format: "0.0##########", decimalPrecision: 12 };
 const line = () => "grid-cell-border-right";
+/** As they are pasted. Any other, such as ">", would turn a limit round. */
+const SIGNS = new Map([
+  ["<", "<"],
+  ["<=", "<="],
+  ["≤", "<="],
+]);
 
 /** What was looked for, by which method, and how much of it is allowed. */
 export function metaColumnsOf(table: ChemicalTable): Column[] {
   const { casWidth, parameterWidth, methodWidth, unitWidth, mdlWidth, signWidth, limitPerValue } = table;
   const hidden = table.isNarrow;
-  const common = { cellWrap: true, editor: {} };
+  const common = { cellWrap: true, editor: { passesCellsOn: true } };
   return [
     rowNumberColumn({ width: table.posWidth, hidden }),
     textColumn({ ...common, dataIndex: "cas", text: "CASRN", width: casWidth, leastWidth: 56, hidden }),
@@ -64,6 +70,7 @@ export function metaColumnsOf(table: ChemicalTable): Column[] {
       renderSummary: () => "",
       editor: { xtype: "combo", items: [{ t: "<" }, { t: "<=" }], editable: false, openOnFocus: true },
       endsOnPick: true,
+      parse: (text) => SIGNS.get(text.trim()),
       changes: (value) => ({ sign: value === "<" ? "<" : null }),
       cellClass: limitPerValue ? line : undefined,
     },

@@ -47,7 +47,9 @@ export function metaColumnsOf(table: MeasurementTable): Column[] {
       cellClass: () => "grid-cell-border-right",
       toText: (value) => table.pointText(value),
       endsOnPick: true,
-      editor: table.mpList ? { xtype: "combo", openOnFocus: true, ...table.pointList } : {},
+      editor: table.mpList
+        ? { xtype: "combo", openOnFocus: true, ...table.pointList }
+        : { passesCellsOn: true },
     }),
     {
       id: "tolerance",

@@ -68,6 +68,24 @@ test("what is chosen for a sample goes on to the next one, too", async () => {
   expect([0, 1, 2].map((row) => cells(table, row, column)[0])).toEqual([-1, 0.25, null]);
 });
 
+test("a block of a spreadsheet pasted into an empty name fills the cells from there on", async () => {
+  const table = await show("chemicaltesttable", { width: 1000 });
+  await page.getByRole("gridcell").nth(1).click();
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", "7439-92-1\tLead\tmg/kg\t0.1\t>\t90\n50-00-0\tFormaldehyde");
+  const paste = new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(paste);
+  await expect
+    .element(page.getByText('These don\'t fit their columns, and were not pasted: ">"'))
+    .toBeVisible();
+  await expect.element(page.getByText("There was no room for 1 row of what was pasted.")).toBeVisible();
+
+  await page.getByRole("gridcell", { name: "Lead" }).click();
+  await userEvent.keyboard(" (Pb){Enter}{Tab}");
+  const { cas, parameter, limit } = table.source.records[0].getData();
+  expect([cas, parameter, limit]).toEqual(["7439-92-1", "Lead (Pb)", 90]);
+});
+
 test("of thousands of samples, only the grids near the view are made", async () => {
   const table = await show("measurementtable", {
     value: [rowOf("Chest", "S")],

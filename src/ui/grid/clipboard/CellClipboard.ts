@@ -33,8 +33,8 @@ export class CellClipboard<R extends Entity> {
   }
 
   /**
-   * Pastes a block from the start of the selection on. Cells beyond the last column or row are dropped,
-   * those that may not be changed stay as they are. Columns that a copy leaves out are passed over.
+   * Pastes a block from the start of the selection on. Cells beyond the last column or row are dropped, and the user is
+   * told; those that may not be changed stay as they are. Columns that a copy leaves out are passed over.
    */
   putCellData(text: string, format: CellFormat = "raw"): void {
     const { grid } = this;
@@ -49,7 +49,8 @@ export class CellClipboard<R extends Entity> {
       .slice(0, rows[0].length);
     try {
       grid.rows.batch(() => {
-        tellOfMisfits(records.flatMap((record, index) => this.#putRow(record, columns, rows[index])));
+        const misfits = records.flatMap((record, index) => this.#putRow(record, columns, rows[index]));
+        tellOfMisfits(misfits, restBeyond(records.length, columns.length, rows));
       });
     } finally {
       // Listeners that hold something back until the paste is over must be notified of its end.
@@ -109,6 +110,13 @@ export class CellClipboard<R extends Entity> {
       }
     });
   }
+}
+
+/** How many rows and columns of a pasted block hold something, but have no place. */
+function restBeyond(rowCount: number, columnCount: number, block: readonly (readonly string[])[]) {
+  const widths = block.map((texts) => texts.findLastIndex((text) => text.trim()) + 1);
+  const widest = widths.slice(0, rowCount).reduce((most, width) => Math.max(most, width), 0);
+  return { rows: widths.slice(rowCount).filter(Boolean).length, columns: Math.max(0, widest - columnCount) };
 }
 
 /** Numbers are written as the user's spreadsheet reads them, dates in ISO 8601, days without a time. */

@@ -1,9 +1,17 @@
+import { counted } from "../../../base/text/counted";
 import { html } from "../../../base/text/html";
 import { UI } from "../../UI";
 
-/** The cells of these texts are unchanged: nobody must take that for what was pasted. */
-export function tellOfMisfits(texts: readonly string[]): void {
+/** Names what a paste has left out, so that nobody takes the cells for what was pasted. */
+export function tellOfMisfits(texts: readonly string[], beyond = { rows: 0, columns: 0 }): void {
   const some = [...new Set(texts)].slice(0, 5).map((text) => `"${text}"`);
-  if (some.length > 0)
-    UI.ghostMsg(html`These don't fit their columns, and were not pasted: ${some.join(", ")}`);
+  const rest = [
+    beyond.rows > 0 && counted(beyond.rows, "row"),
+    beyond.columns > 0 && counted(beyond.columns, "column"),
+  ].filter(Boolean);
+  const notes = [
+    rest.length > 0 && `There was no room for ${rest.join(" and ")} of what was pasted.`,
+    some.length > 0 && `These don't fit their columns, and were not pasted: ${some.join(", ")}`,
+  ].filter(Boolean);
+  if (notes.length > 0) UI.ghostMsg(html`${notes}`);
 }

@@ -29,10 +29,12 @@ function hasFocus({ currentTarget }: ClipboardEvent): boolean {
   return document.activeElement === currentTarget;
 }
 
-/** Several cells pasted in place of all that an editor of one line holds are meant for the cells from there on. */
+/** Several cells pasted in place of all that an editor holds are meant for the cells from there on, unless it takes lines. */
 function takesBlock<R extends Entity>({ editing }: GridModel<R>, text: string): boolean {
-  const input = editing.edit?.field.inputElement;
-  if (!(input instanceof HTMLInputElement) || !/[\t\n]/.test(text)) return false;
+  const field = editing.edit?.field;
+  const input = field?.inputElement;
+  if (!input || !/[\t\n]/.test(text)) return false;
+  if (input instanceof HTMLTextAreaElement && !field?.get("passesCellsOn")) return false;
   // A phone's number input doesn't report what is selected, and can't take such a text.
   const { selectionStart, selectionEnd, value } = input;
   return selectionStart === null || (selectionStart === 0 && selectionEnd === value.length);

@@ -223,7 +223,7 @@ export class FlexTable extends settings(flexSettings, Component) {
       sortable: false,
       filter: false,
       cellClass: (_text, row) => classOf(row),
-      editor: {},
+      editor: { passesCellsOn: true },
     });
   }
 }
