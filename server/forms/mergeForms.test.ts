@@ -71,6 +71,17 @@ test("what a table adds to the rows of another part stays beside them", () => {
   });
 });
 
+test("measured values stay at their places, also beside equal ones and gaps", () => {
+  const measured = {
+    "tests.0.samples.0._": 5,
+    "tests.0.samples.2._": 5,
+    "chart.0.sizes.0.measurements.1._": 10,
+    "chart.0.sizes.0.measurements.3._": 10,
+  };
+  const keys = ["tests.samples._", "chart.sizes.measurements._"];
+  expect(Object.fromEntries(merge([measured], {}, keys))).toEqual(measured);
+});
+
 test("a size chart has rows of its own, beside the plan that gives it its sizes", () => {
   const source = { "plan.0.label": "Red", "chart.0.mp": "Chest", "chart.1.mp": "Waist" };
   const repeaters = [{ from: "plan", to: ["chart"] }];
@@ -102,7 +113,7 @@ test("a field of several choices takes each item once, also where rows become on
     { "tags.0._": "y", "tags.0._-display": "Y", "tags.1._": "z", "t.0.code": "A", "t.0.tags.0._": "c" },
     { "t.0.code": "B", "t.0.tags.0._": "c" },
   ];
-  const keys = ["tags._", "tags._-display", "t.code", "t.tags._"];
+  const keys = ["tags._", "tags._-display", "t.code", "t.tags._", "t.tags._-display"];
   expect(Object.fromEntries(merge(sources, { rules }, keys))).toEqual({
     ...{ "tags.0._": "x", "tags.1._": "y", "tags.2._": "z" },
     ...{ "t.0.code": "A", "t.0.tags.0._": "a", "t.0.tags.1._": "c", "t.0.tags.2._": "b" },

@@ -82,7 +82,7 @@ export function mergeForms({
   }));
   const joined = joinRows(values, media, rules, partOf);
   const pictures = withMedia(chosenMedia(joined.media, rules));
-  const combined = combine(withEachChoiceOnce(joined.values), rules);
+  const combined = combine(withEachChoiceOnce(joined.values, endInTarget), rules);
   return { data: [...withDetails(combined), ...pictures.notes], files: pictures.files };
 }
 

@@ -63,9 +63,15 @@ export function withDetails(values: readonly FieldValue[]): Entry[] {
   });
 }
 
-/** A field of several choices has a row for each: wherever they come from, they follow one another, and none comes twice. */
-export function withEachChoiceOnce(values: readonly FieldValue[]): FieldValue[] {
-  const placeOf = ({ k }: FieldValue) => /^(.+)\.(\d+)\._$/.exec(k) ?? [];
+/**
+ * A field of several choices has a row for each: wherever they come from, they follow one another, and none comes twice.
+ * Measured values have such keys, too, but each belongs to its place, also beside an equal one.
+ */
+export function withEachChoiceOnce(values: readonly FieldValue[], endOf: DetailEnds): FieldValue[] {
+  const placeOf = ({ k }: FieldValue) => {
+    const place = /^(.+)\.(\d+)\._$/.exec(k);
+    return place && endOf(`${k}-display`) ? place : [];
+  };
   return [...groupBy(values, (value) => placeOf(value)[1])].flatMap(([field, all]) => {
     if (field === undefined) return all;
     const chosen = all.filter(({ v }) => !isBlank(v));

@@ -15,7 +15,13 @@ afterEach(() => remove.mockClear());
 Object.assign(separators, { decimal: ",", thousands: "." });
 afterAll(() => Object.assign(separators, { decimal: ".", thousands: "," }));
 
-const template = new Template({ keyMap: [{ key: "rows.a", name: "Findings.Defect" }] as never });
+const template = new Template({
+  keyMap: [
+    { key: "rows.a", name: "Findings.Defect" },
+    { key: "colors._", name: "Colors.Value" },
+    { key: "colors._-display", name: "Colors.Value-display" },
+  ] as never,
+});
 const twice = [
   { k: "rows.1.a", v: 1.5 },
   { k: "b", v: 2 },
@@ -82,9 +88,11 @@ test("a chosen item and its text are one question, and stay together", async () 
   ]);
 });
 
-test("a field of several choices holds none twice, whichever stay", async () => {
+test("a field of several choices holds none twice, whichever stay; measured values may be equal", async () => {
+  const measured = [0, 2].map((sample) => ({ k: `tests.0.samples.${sample}._`, v: 5 }));
   const form = new Form({
     data: [
+      ...measured,
       { k: "colors.0._", v: "Red" },
       { k: "colors.1._", v: "Blue" },
       { k: "colors.0._", v: "Blue" },
@@ -92,7 +100,7 @@ test("a field of several choices holds none twice, whichever stay", async () => 
   });
   const window = open(form, true);
   await window.commit();
-  expect(form.data).toEqual([{ k: "colors.0._", v: "Blue" }]);
+  expect(form.data).toEqual([...measured, { k: "colors.0._", v: "Blue" }]);
 });
 
 test("what came last is chosen at first, if that is wanted", () => {

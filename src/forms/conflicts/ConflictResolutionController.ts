@@ -86,13 +86,14 @@ export class ConflictResolutionController extends ViewController<ConflictResolut
 
   /** Keeps what was chosen, and everything that was there only once. */
   commit = async (): Promise<void> => {
-    const { form } = this.inputs;
+    const { form, template } = this.inputs;
     const values = [...this.#values].flatMap(([key, entries]) => this.#kept(`value ${key}`, entries));
     const media = [...this.#media].flatMap(([key, contents]) => this.#kept(`media ${key}`, contents));
     const { files, notes } = withMedia(media);
     const kept = new Set(files.map(({ storeId }) => storeId));
     const dropped = form.files.filter(({ storeId }) => !kept.has(storeId));
-    form.set({ data: [...withDetails(withEachChoiceOnce(values)), ...notes], files });
+    const data = withDetails(withEachChoiceOnce(values, detailEnds(template.keyMap)));
+    form.set({ data: [...data, ...notes], files });
     releaseFiles(dropped);
     await this.close(true);
   };
