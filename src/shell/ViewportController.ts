@@ -14,6 +14,7 @@ import { Info } from "../core/settings/Info";
 import { ViewportModel } from "../core/ViewportModel";
 import { Forms } from "../data/documents/Forms";
 import { FileService } from "../data/files/FileService";
+import type { FormIO } from "../data/remoteForms/FormIO";
 import { FormsRemote } from "../data/remoteForms/FormsRemote";
 import { ResourceService } from "../data/resources/ResourceService";
 import { notice } from "../ui/boxes/notice";
@@ -203,11 +204,10 @@ export class ViewportController extends ViewController {
     app.on("logout", () => void this.onLogout(), this.ended);
     app.on("userchangeelsewhere", (user) => this.model.takeNames(user), this.ended);
     app.on("usersettingschange", () => void this.updateUserState(Account.isLoggedIn()), this.ended);
-    FormsRemote.events.on(
-      "load",
-      (isLoaded, forms) => isLoaded && void ResourceService.syncFor(forms),
-      this.ended,
-    );
+    const fetchMissing = (isLoaded: boolean, forms: readonly FormIO[]) => {
+      if (isLoaded) void ResourceService.syncFor(forms);
+    };
+    FormsRemote.events.on("load", fetchMissing, this.ended);
     const use = (work: (forms: FormSwitch) => Promise<unknown>) => void this.#withForms(work);
     app.on("openform", (...given) => use((forms) => forms.openForm(...given)), this.ended);
     app.on("opensavedform", (...given) => use((forms) => forms.openSavedForm(...given)), this.ended);
