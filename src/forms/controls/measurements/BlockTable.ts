@@ -113,7 +113,7 @@ export class BlockTable extends settings(blockSettings, Component) {
     this.setValue(value);
     this.value = true;
     // Later: a rule may yet lock the table.
-    if (isIrregular(value, this.itemsName)) this.tellLater("all");
+    if (this.#isIrregular(value)) this.tellLater("all");
   }
 
   getBlocks(): readonly string[] {
@@ -326,6 +326,17 @@ export class BlockTable extends settings(blockSettings, Component) {
     else this.saveMetaData();
   }
 
+  /** In a regular table, every row has every block at its place. Rows that come from several documents may not. */
+  #isIrregular(rows: readonly Row[]): boolean {
+    const count = entriesOf(rows[0], this.itemsName).length;
+    return rows.some((row) => {
+      const entries = entriesOf(row, this.itemsName);
+      const isElsewhere = (name: unknown, place: number) =>
+        name != null && String(name) !== this.blocks[place];
+      return entries.length < count || entries.some((entry, place) => isElsewhere(entry?.name, place));
+    });
+  }
+
   #fieldsOf({ row, entries }: NamedRow): Row {
     const fields = entries.map(([name, entry]) => this.entryFields(name, entry));
     return Object.assign({}, this.ownFields(row), ...fields);
@@ -357,12 +368,6 @@ export class BlockTable extends settings(blockSettings, Component) {
     const next = isValueColumn(cell.column) ? nextValueCell(cell) : undefined;
     next?.grid.editing.goTo(next.record, next.column);
   }
-}
-
-/** In a regular table, every row has every block. */
-function isIrregular(rows: readonly Row[], itemsName: string): boolean {
-  const count = entriesOf(rows[0], itemsName).length;
-  return rows.some((row) => entriesOf(row, itemsName).length < count);
 }
 
 registerType("abstractmeasurementtable", BlockTable);

@@ -34,6 +34,8 @@ const measurementSettings = {
   mpWidth: 180,
   specWidth: 65,
   valWidth: 55,
+  /** How many samples the document says are defective. One that was made of several others has the count of the first. */
+  countedDefects: optional<number>(),
   /** A press on a value offers steps to count it up and down. */
   isPicking: false,
 };
@@ -63,6 +65,8 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     if (this.mpList) this.#points = create("combo", this.pointList, this);
     this.source.events.on("update", (_row, names) => this.#noteMeasured(names));
     super.init();
+    if (this.countedDefects !== undefined && this.countedDefects !== this.defectiveCount)
+      this.tellLater("metaData");
   }
 
   override specNameOf(block: string): string {
