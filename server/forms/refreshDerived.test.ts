@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Template } from "../templates/Template.ts";
 import type { FormContent } from "./Form.ts";
-import { refreshDerived } from "./refreshDerived.ts";
+import { refreshDerived, withOwnResults } from "./refreshDerived.ts";
 
 const template = {
   name: "Report",
@@ -53,4 +53,34 @@ test("totals of tables in repeated parts follow, also where a rule hides rows, a
     const expected = { ...values, "rooms.0.parts-price-sum": 3, "rooms.0.total": 6 };
     expect(Object.fromEntries(refreshed)).toEqual(expected);
   }
+});
+
+test("defective samples are counted anew, with what follows from them; the chart keeps its format", () => {
+  const template = {
+    keyMap: ["chart.uppTol", "chart-format", "chart-defectiveCount", "chart-sampleCount"].map((key) => ({
+      key,
+    })),
+    pages: [{ xtype: "page", items: [{ xtype: "measurementtable", key: "chart", absoluteValues: true }] }],
+    calculations: [{ display: "{result}", formula: "{chart-defectiveCount} > 1 ? 'Rejected' : 'Accepted'" }],
+  } as unknown as Template;
+  const chart = { "chart-format": "imperial", "chart-sampleCount": 2 };
+  const rows = {
+    "chart.0.uppTol": 0.3,
+    "chart.0.sizes.0.name": "S",
+    "chart.0.sizes.0.spec": 10,
+    "chart.0.sizes.0.measurements.0._": 10.3,
+    "chart.0.sizes.0.measurements.1._": 10.4,
+    "chart.1.uppTol": 0.3,
+    "chart.1.sizes.0.name": "S",
+    "chart.1.sizes.0.measurements.0._": 1,
+  };
+  const before = Object.entries({ ...chart, "chart-defectiveCount": 1, result: "Accepted" });
+  const data = [...before, ...Object.entries(rows)].map(([k, v]) => ({ k, v }));
+  const content = { data, files: [] } as unknown as FormContent;
+  const expected = { ...chart, ...rows, "chart-defectiveCount": 2, result: "Rejected" };
+  for (const result of [
+    refreshDerived(content, ["chart.1.sizes.0.measurements.0._"], template).data,
+    withOwnResults(data, data, template),
+  ])
+    expect(Object.fromEntries(result.map(({ k, v }) => [k, v]))).toEqual(expected);
 });

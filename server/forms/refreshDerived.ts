@@ -1,12 +1,21 @@
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
+import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
 import { READS_TODAY } from "../../src/base/calculation/functions/dates.ts";
+import { readMeasurements } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
+import { DocumentData } from "../../src/base/entries/DocumentData.ts";
 import { clearedWhenHidden } from "../../src/base/templates/clearedWhenHidden.ts";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import type { Template } from "../templates/Template.ts";
 import { keysOf, titleOf } from "./expandTemplate.ts";
 import type { FormContent } from "./Form.ts";
 import { isIn } from "./fieldOf.ts";
+
+const DEFECTS = "-defectiveCount";
+/** What a size chart stores beside its rows. Its user sets the format and the number of samples. */
+const BESIDE_CHART = /-(format|defectiveCount|sampleCount)$/;
 
 const openResultsOf = new WeakMap<Template, ReadonlySet<string>>();
 
@@ -23,7 +32,8 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
  * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
  * other values now, as the totals of its tables do.
  */
-export function withOwnResults(data: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
+export function withOwnResults(taken: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
+  const data = withDefectsCounted(taken, chartsOf(template));
   const before = new Map(first.map(({ k, v }) => [k, v]));
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
   const following = followingFrom(changed, template);
@@ -34,16 +44,45 @@ export function withOwnResults(data: DataEntry[], first: DataEntry[], template: 
 /** A document whose title, totals and results follow what the server has changed in it. */
 export function refreshDerived(content: FormContent, changed: string[], template: Template): FormContent {
   const tables = new Set(changed.flatMap(tablesAround));
-  const besideRows = content.data.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
+  const charts = chartsOf(template);
+  const counted = withDefectsCounted(content.data, charts);
+  const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
   const following = followingFrom(touched, template);
-  const stale = new Set([...besideRows, ...following]);
-  const fresh = content.data.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
-  const data = renewResults(fresh, content.data, following, template);
+  const totals = besideRows.filter((key) => !charts.has(key.replace(BESIDE_CHART, "")));
+  const stale = new Set([...totals, ...following]);
+  const fresh = counted.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
+  const data = renewResults(fresh, counted, following, template);
 
   const others = new Set([...touched.map(removeKeyIndices), ...following]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
   return { ...content, data, title: isOther ? titleOf(template, data) : content.title };
+}
+
+type Charts = ReadonlyMap<string, PageComponent>;
+
+/** The template's size charts by their keys, without row indices. */
+function chartsOf({ pages = [] }: Template): Charts {
+  return new Map(
+    walkPages(pages, (component, _path, _names, key): [string, PageComponent] | undefined =>
+      component.xtype === "measurementtable" && key ? [key, component] : undefined,
+    ),
+  );
+}
+
+/** Values with the defective samples of size charts counted anew, as an open document does after each edit. */
+function withDefectsCounted(data: DataEntry[], charts: Charts): DataEntry[] {
+  if (charts.size === 0) return data;
+  const document = new DocumentData({ data, files: [] });
+  return data.map((entry) => {
+    if (!entry.k.endsWith(DEFECTS)) return entry;
+    const key = entry.k.slice(0, -DEFECTS.length);
+    const chart = charts.get(removeKeyIndices(key));
+    if (!chart) return entry;
+    const { absoluteValues, outTolFactor } = chart;
+    const v = countDefects(readMeasurements({ document }, key), { absoluteValues, outTolFactor });
+    return { ...entry, v };
+  });
 }
 
 /**

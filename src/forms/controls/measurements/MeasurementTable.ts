@@ -1,4 +1,5 @@
 import { compareStructural, observableRef } from "mobx";
+import { isOutOfTolerance } from "../../../base/calculation/defectiveSamples";
 import { fractionText } from "../../../base/numbers/fractions";
 import { showNumber } from "../../../base/numbers/shownNumbers";
 import { entriesOf } from "../../../base/templates/nameEntries";
@@ -34,8 +35,6 @@ const measurementSettings = {
   mpWidth: 180,
   specWidth: 65,
   valWidth: 55,
-  /** How many samples the document says are defective. One that was made of several others has the count of the first. */
-  countedDefects: optional<number>(),
   /** A press on a value offers steps to count it up and down. */
   isPicking: false,
 };
@@ -65,8 +64,6 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     if (this.mpList) this.#points = create("combo", this.pointList, this);
     this.source.events.on("update", (_row, names) => this.#noteMeasured(names));
     super.init();
-    if (this.countedDefects !== undefined && this.countedDefects !== this.defectiveCount)
-      this.tellLater("metaData");
   }
 
   override specNameOf(block: string): string {
@@ -86,13 +83,9 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
     return `sizes.{${block}}.measurements.${index}._`;
   }
 
-  /** Whether a value is farther off than its point's tolerance. Where there is no tolerance, nothing is. */
   isOutOfSpec(value: unknown, specKey: string, row: BlockRow): boolean {
-    if (typeof value !== "number") return false;
-    const spec = this.absoluteValues ? row.get(specKey) : 0;
-    const off = value - (typeof spec === "number" ? spec : 0);
-    const tolerance = row.get(off < 0 ? "lowTol" : "uppTol");
-    return typeof tolerance === "number" && exceeds(Math.abs(off), tolerance * this.outTolFactor);
+    const [lowTol, uppTol] = [row.get("lowTol"), row.get("uppTol")];
+    return isOutOfTolerance(value, row.get(specKey), { lowTol, uppTol }, this);
   }
 
   numberText(value: unknown): string {
@@ -255,11 +248,6 @@ export class MeasurementTable extends settings(measurementSettings, BlockTable) 
       return this.source.records.some((row) => changed.some(({ key }) => typeof row.get(key) === "number"));
     });
   }
-}
-
-/** Computers don't count in tenths: 10.3 - 10 is a little more than 0.3. */
-function exceeds(off: number, tolerance: number): boolean {
-  return off - tolerance > 1e-9;
 }
 
 /** With the gaps that a document leaves. */

@@ -101,17 +101,12 @@ test("rows that lack blocks are stored anew, regular ones and those only looked 
   expect(await changesOf(open("measurementtable", regular))).toBe(0);
 });
 
-test("rows of several documents get a place for each block, and their defective samples are counted", async () => {
+test("rows of several documents get a place for each block", async () => {
   const rows = [measured("Chest", { S: [1] }), measured("Length", { M: [0, 1] })];
   const { document, stored } = open("measurementtable", rows);
   await clock.advance(10);
   expect([stored()["1.sizes.0.name"], stored()["1.sizes.1.measurements.1._"]]).toEqual(["S", 1]);
   expect(document.getValue("t-defectiveCount")).toBe(2);
-
-  const data = { "t.0.uppTol": 0.5, "t.0.sizes.0.name": "S", "t.0.sizes.0.measurements.0._": 1 };
-  const alike = open("measurementtable", [], {}, { data: { ...data, "t-defectiveCount": 0 } });
-  await clock.advance(10);
-  expect(alike.document.getValue("t-defectiveCount")).toBe(1);
 });
 
 test.each([

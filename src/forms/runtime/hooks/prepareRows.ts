@@ -56,8 +56,4 @@ export function prepareMeasurements(form: OpenForm, table: BlockTable): void {
     return;
   }
   table.set({ value: Array.from(rows, (row) => row ?? {}) });
-  // A chart that follows a plan counts anew when it gets its sizes.
-  const counted = form.document.getValue(`${dataKey}-defectiveCount`);
-  if (typeof counted === "number" && !form.repeaters.sourceOf(removeKeyIndices(dataKey)))
-    table.set({ countedDefects: counted });
 }

@@ -1,0 +1,39 @@
+import { nameEntries } from "../templates/nameEntries";
+import type { StoredRow } from "./readRows";
+
+/** What a size chart's settings say of its tolerances. */
+interface Tolerances {
+  /** What is entered is measured, and not how far it is off. */
+  absoluteValues?: unknown;
+  /** How many times the tolerance a value may be off. */
+  outTolFactor?: unknown;
+}
+
+/** Whether a value is farther off than its point's tolerance. Where there is no tolerance, nothing is. */
+export function isOutOfTolerance(
+  value: unknown,
+  spec: unknown,
+  { lowTol, uppTol }: { lowTol?: unknown; uppTol?: unknown },
+  { absoluteValues, outTolFactor }: Tolerances,
+): boolean {
+  if (typeof value !== "number") return false;
+  const off = value - (absoluteValues && typeof spec === "number" ? spec : 0);
+  const tolerance = off < 0 ? lowTol : uppTol;
+  return typeof tolerance === "number" && exceeds(Math.abs(off), tolerance * Number(outTolFactor ?? 1));
+}
+
+/** Counts the samples in a chart's stored rows that are out of tolerance at any point. */
+export function countDefects(stored: readonly StoredRow[], tolerances: Tolerances): number {
+  const defective = new Set<string>();
+  const rows = Array.from(stored, (row) => row ?? {});
+  for (const { row, entries } of nameEntries(rows, "sizes")?.rows ?? [])
+    for (const [name, { spec, measurements }] of entries)
+      for (const [index, sample] of Array.isArray(measurements) ? measurements.entries() : [])
+        if (isOutOfTolerance(sample?._, spec, row, tolerances)) defective.add(JSON.stringify([name, index]));
+  return defective.size;
+}
+
+/** Computers don't count in tenths: 10.3 - 10 is a little more than 0.3. */
+function exceeds(off: number, tolerance: number): boolean {
+  return off - tolerance > 1e-9;
+}
