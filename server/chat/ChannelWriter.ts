@@ -44,7 +44,10 @@ export class ChannelWriter {
     return twins.sort(byActivity)[0] ?? this.#create(channel);
   }
 
-  /** Those who have worked on the topics are members from the start. */
+  /**
+   * Those who have worked on the topics are members from the start. Of partners who don't know each other, only those of
+   * the one that did so last.
+   */
   createAbout(given: readonly TopicReference[]): Channel {
     const { store, caller } = this.access;
     const topics = given.map(({ topicId, topicType }) => ({ topicId, topicType }));
@@ -55,10 +58,15 @@ export class ChannelWriter {
       .findLast((other) => signatureOf(other) === signatureOf(channel) && mayRead(this.access, other));
     if (twin) return this.addMember(twin, caller);
 
-    const contributors = topics
-      .flatMap((topic) => contributorsOf(store, topic))
-      .filter((user) => this.access.canInitiateWith(user.tenantId) && mayRead(this.access.of(user), channel));
-    return this.#create(this.#draft({ type: "topic" }, contributors, { topics }));
+    const contributors = topics.flatMap((topic) => contributorsOf(store, topic));
+    for (const user of contributors.reverse())
+      if (
+        !isNamedMember(channel, user) &&
+        this.access.canInitiateWith(user.tenantId) &&
+        mayRead(this.access.of(user), channel)
+      )
+        channel.members.push(user);
+    return this.#create(channel);
   }
 
   /** Whoever may read a channel may join it. Members bring in others, unless it is private. */

@@ -140,10 +140,15 @@ export class ChatAccess {
     return new ChatAccess(this.store, Caller.of(this.store, user, tenant));
   }
 
+  /** A document can have several partners, at once or in turn: what its owner says to one is not for the others. */
   #mayLookInto(channel: Channel): boolean {
-    if (channel.type === "public") return tenantIdsOf(channel).includes(this.caller.tenantId);
+    const { store, caller } = this;
+    const companies = tenantIdsOf(channel);
+    const takesPart = companies.includes(caller.tenantId);
+    if (channel.type !== "topic") return channel.type === "public" && takesPart;
     return (
-      channel.type === "topic" && channel.topics.every((topic) => maySeeTopic(this.store, this.caller, topic))
+      (takesPart || companies.every((tenantId) => partnershipOf(store, tenantId, caller.tenantId))) &&
+      channel.topics.every((topic) => maySeeTopic(store, caller, topic))
     );
   }
 

@@ -8,8 +8,10 @@ import type { FormAccess } from "../forms/FormAccess.ts";
 import type { FormSelection } from "../forms/FormSelection.ts";
 import { HidingRules } from "../forms/HidingRules.ts";
 import type { RestrictedValues } from "../forms/RestrictedValues.ts";
+import { tagsOn } from "../forms/tagsOn.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
+import type { Tag } from "../store/records.ts";
 import type { StoredDataView } from "./DataView.ts";
 
 export interface Field {
@@ -31,7 +33,7 @@ export class Projection {
 
   constructor(
     readonly store: Pick<Store, "templates" | "tags">,
-    view: StoredDataView,
+    readonly view: StoredDataView,
   ) {
     for (const { templateId, keys } of view.projection?.templateProjections ?? []) {
       const names = this.#names.get(templateId) ?? new Map<string, string[]>();
@@ -74,8 +76,9 @@ export class Projection {
   /** Pictures need `addressOf`. */
   rowOf(form: Form, restriction: RestrictedValues, addressOf?: (fileId: string) => string): Item {
     const { formId } = form;
-    const { templateId, data, files, tags } = form.content;
-    const row: Item = { _id: formId, _formIds: [formId], _formTags: tags.flatMap((id) => this.#badge(id)) };
+    const { templateId, data, files } = form.content;
+    const badges = tagsOn(this.store, form, this.view.tenantId).map(badgeOf);
+    const row: Item = { _id: formId, _formIds: [formId], _formTags: badges };
     const reader = this.#readersOf(templateId);
     const isHidden = reader?.rules.hiddenIn(form);
     const undotted = new Map<string, { key: string; value: unknown }[]>();
@@ -95,11 +98,10 @@ export class Projection {
     for (const [name, entries] of undotted) row[name] = gathered(entries);
     return row;
   }
+}
 
-  #badge(tagId: string): Item[] {
-    const tag = this.store.tags.get(tagId);
-    return tag ? [{ tagId, name: tag.name, color: tag.bgColor }] : [];
-  }
+function badgeOf({ tagId, name, bgColor }: Tag): Item {
+  return { tagId, name, color: bgColor };
 }
 
 /** A field without a list of its own that is filled from a repeated part holds all its values, in the rows' order. */

@@ -5,7 +5,7 @@ import { ChatAccess } from "../chat/ChatAccess.ts";
 import { signedAddress } from "../files/signedAddresses.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Store } from "../store/openStore.ts";
-import type { Owned } from "../store/records.ts";
+import type { Owned, Tag } from "../store/records.ts";
 import { hasTasks, taskOf } from "../tasks/taskLinks.ts";
 import { restrictionFor } from "../templates/restrictionFor.ts";
 import type { Template } from "../templates/Template.ts";
@@ -13,6 +13,7 @@ import { attachmentsOf } from "./attachmentsOf.ts";
 import type { FileRef, Form, FormContent } from "./Form.ts";
 import { FormAccess, isOver } from "./FormAccess.ts";
 import { locationOf } from "./locationOf.ts";
+import { tagsOn } from "./tagsOn.ts";
 
 /** Documents as the sender of a request sees them. */
 export class FormViews {
@@ -40,15 +41,15 @@ export class FormViews {
   #describe(form: Form, content = this.access.shown(form)) {
     const { access } = this;
     const template = this.store.templates.get(content.templateId);
+    const tags = tagsOn(this.store, form, access.caller.tenantId, content.tags);
     return {
       ...content,
       formId: form.formId,
-      // A deleted tag takes a while to leave all of its documents.
-      tags: content.tags.filter((tagId) => this.store.tags.get(tagId)),
+      tags: tags.map(({ tagId }) => tagId),
       templateName: template?.name,
       thumbnail: template && this.#thumbnailOf(content, template),
       location: locationOf(content, access.restrictionOf(form)),
-      tagInfo: this.#tagInfo(content.tags),
+      tagInfo: Object.fromEntries(tags.map((tag) => [tag.tagId, displayOf(tag)])),
       accessRestriction: template && restrictionFor(template, access.caller, content.tags),
       lockedBy: form.lockedBy,
       editable: access.isEditable(form),
@@ -96,13 +97,6 @@ export class FormViews {
     return first && this.#addressOf(first);
   }
 
-  #tagInfo(tagIds: string[]): Record<string, Item> {
-    const tags = tagIds.map((tagId) => this.store.tags.get(tagId)).filter((tag) => tag !== undefined);
-    return Object.fromEntries(
-      tags.map(({ tagId, name, group, bgColor, icon }) => [tagId, { tagId, name, group, bgColor, icon }]),
-    );
-  }
-
   #hasRelatives({ formId, content }: Form): boolean {
     const { forms } = this.store;
     return forms.count("parent", formId) > 0 || content.parentIds.some((id) => forms.includes(id));
@@ -127,4 +121,8 @@ export class FormViews {
     const canSendToPartner = own === tenantId || !locked;
     return { clientId, name: this.store.tenants.get(clientId)?.name, locked, canSendToPartner };
   }
+}
+
+function displayOf({ tagId, name, group, bgColor, icon }: Tag): Item {
+  return { tagId, name, group, bgColor, icon };
 }

@@ -2,6 +2,7 @@ import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
 import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
+import { tagsOn } from "../forms/tagsOn.ts";
 import { withTag } from "../forms/withTag.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
@@ -71,5 +72,6 @@ function withMember(list: string[], member: string, isIn: boolean): string[] {
 
 /** A tag can lock the document. */
 function answerFor(form: Form, access: FormAccess) {
-  return { tagIds: form.content.tags, editable: access.isEditable(form) };
+  const tags = tagsOn(access.store, form, access.caller.tenantId);
+  return { tagIds: tags.map(({ tagId }) => tagId), editable: access.isEditable(form) };
 }

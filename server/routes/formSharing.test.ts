@@ -139,6 +139,15 @@ test("partners of one document don't learn of each other, and find it by the com
     (await client.get(`userinfo/form/${shared}/tag/${tagId}`)).json;
   const lan = "Lan Pham <admin@partner.example>";
   expect([await tagger(admin), await tagger(service)]).toEqual([lan, "Unknown user"]);
+  const changers = async (client: TestClient) =>
+    (await client.get(`form/${shared}/history`)).json.map(({ user }: { user: string }) => user);
+  expect(await changers(admin)).toEqual(["Ingrid Solberg", "Lan Pham", "Lan Pham"]);
+  expect(await changers(service)).toEqual(["Ingrid Solberg", "Unknown user", "Unknown user"]);
+  const topics = [{ topicId: shared, topicType: "form" }];
+  const { channel } = (await admin.post("chat/channels/topic", { topics })).json;
+  const hears = async (client: TestClient) =>
+    (await client.get(`chat/channels/${channel.channelId}/messages`)).status === 200;
+  expect([await hears(partner), await hears(service)]).toEqual([true, false]);
   const foundBy = async (client: TestClient, companyId: string) => {
     const { forms } = (await client.get(`form/?template=${templateId}&sync=${companyId}`)).json;
     return forms.length;

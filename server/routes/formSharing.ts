@@ -120,8 +120,8 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
 
   /** What a new or ended link changes about the listed document. */
   function linkOf(request: ApiRequest, form: Form): Item {
-    const { sync, editable } = formServicesFor(store, request).views.listed(form);
-    return { sync, editable };
+    const { sync, editable, permissible } = formServicesFor(store, request).views.listed(form);
+    return { sync, editable, permissible };
   }
 
   function suggestPartners(form: Form, access: FormAccess): Item[] {

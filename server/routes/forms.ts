@@ -1,3 +1,4 @@
+import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
 import { noteTaken } from "../forms/Descent.ts";
 import type { Form } from "../forms/Form.ts";
@@ -8,12 +9,14 @@ import { readableValues } from "../forms/readableValues.ts";
 import { receiveChangedForm, receiveNewForm } from "../forms/receiveForm.ts";
 import { relativesOf } from "../forms/relativesOf.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
+import { tagsOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, count, flag, MEGABYTE, takes, text } from "../http/schemas.ts";
 import { sendLong } from "../http/sendLong.ts";
 import type { Server } from "../Server.ts";
+import { knownUser, UNKNOWN_USER } from "../session/describeUser.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import { inPortions } from "../store/inPortions.ts";
 import { newId } from "../store/newId.ts";
@@ -99,14 +102,16 @@ export function formRoutes(app: Api, { store }: Server): void {
     });
     const template = store.templates.get(form.content.templateId);
     const read = readableValues(template ?? { keyMap: [] });
+    const userOf = memoize((userId) => knownUser(store, request.caller, userId) ?? null, 100);
     const changes = historyOf(
       store.formVersions.each("form", form.formId, { from }),
       (content) => {
         const shown = access.shown(form, content);
         const values = read(new Map(shown.data.map(({ k, v }) => [k, v])));
-        return { ...shown, data: Array.from(values, ([k, v]) => ({ k, v })) };
+        const tags = tagsOn(store, form, request.caller.tenantId, content.tags).map(({ tagId }) => tagId);
+        return { ...shown, tags, data: Array.from(values, ([k, v]) => ({ k, v })) };
       },
-      (userId) => store.users.get(userId)?.name ?? userId,
+      (userId) => userOf(userId)?.name ?? UNKNOWN_USER,
       (tagId) => store.tags.get(tagId)?.name ?? tagId,
     );
     return sendLong(

@@ -120,7 +120,7 @@ test("a lock is neither pushed out by another tag, nor shaken off by replacing o
   expect((await admin.put(await tagPath("In Review"))).status).toBe(200);
 });
 
-test("a partner neither changes the owner's tags, lock and grants, nor learns of other partners", async () => {
+test("a partner neither changes nor adds to the owner's tags, lock and grants, nor learns of other partners", async () => {
   const { admin, partner } = examples;
   const { templateId } = await documentWith(admin, "open seam");
   const rejected = await idOf(admin, "tag/", "tagId", "Rejected");
@@ -141,7 +141,7 @@ test("a partner neither changes the owner's tags, lock and grants, nor learns of
   const { tagId } = (await partner.post("tag/", { group: "Decision", lockForm: true })).json;
   await partner.put(`${path}/tag/${tagId}`);
   await admin.delete(`${path}/sync`);
-  expect((await admin.get(path)).json).toMatchObject({ editable: true, tags: [rejected, tagId] });
+  expect((await admin.get(path)).json).toMatchObject({ editable: true, tags: [rejected] });
 });
 
 test("the id of a deleted document opens no way into its chat", async () => {

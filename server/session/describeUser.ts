@@ -1,15 +1,24 @@
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
+import type { User } from "../store/records.ts";
 import type { Caller } from "./Caller.ts";
 
+export const UNKNOWN_USER = "Unknown user";
+
+/** Who a user is. */
+export function describeUser(store: Store, caller: Caller, userId: string | undefined): string {
+  const user = knownUser(store, caller, userId);
+  return user ? `${user.name} <${user.email}>` : UNKNOWN_USER;
+}
+
 /**
- * Who a user is, for colleagues, partners, also former ones, and those whom customer service helps. Strangers stay
- * unknown: a document can have several partners, who don't know each other.
+ * The user, for colleagues, partners, also former ones, and those whom customer service helps. Strangers stay unknown: a
+ * document can have several partners, who don't know each other.
  */
-export function describeUser(store: Store, { tenantId }: Caller, userId: string | undefined): string {
-  const user = store.users.get(userId ?? "");
+export function knownUser(store: Store, { tenantId }: Caller, userId = ""): User | undefined {
+  const user = store.users.get(userId);
   const known = [tenantId, ...partnershipsOf(store, tenantId).keys()];
   const isKnown =
     user && (user.serviceLevel || [user.tenantId, ...user.otherTenantIds].some((id) => known.includes(id)));
-  return isKnown ? `${user.name} <${user.email}>` : "Unknown user";
+  return isKnown ? user : undefined;
 }

@@ -4,7 +4,7 @@ import type { ReportProgress } from "../../core/requests/Queue";
 import { Request } from "../../core/requests/Request";
 import { Account } from "../../core/session/Account";
 import { FormIO } from "../remoteForms/FormIO";
-import type { AbstractForm, SharePartner } from "./AbstractForm";
+import type { AbstractForm, FormSync, SharePartner } from "./AbstractForm";
 import { formPath } from "./formPath";
 import { takeOver } from "./takeOver";
 
@@ -71,7 +71,7 @@ export async function syncForm(
 export async function noteConflict(form: AbstractForm, failure: unknown): Promise<void> {
   if (!(failure instanceof RequestError) || failure.status !== 409) return;
   const present = await FormIO.load(form.formId ?? "").catch(reportFailure);
-  if (present) takeOver(form, { sync: present.sync ?? null, editable: present.editable });
+  if (present) noteRights(form, present, present.sync ?? null);
 }
 
 /** Notes on a document that it was handed to a partner or taken back. What the server says of it goes first. */
@@ -79,9 +79,19 @@ export function noteLink(
   form: AbstractForm,
   { partnerId, name, answer }: { partnerId?: TenantId | null | false; name: string; answer: unknown },
 ): void {
-  const { sync, editable = form.editable }: Partial<AbstractForm> = answer ?? {};
-  const link = sync ?? { ...(form.sync ?? { clientId: String(partnerId ?? ""), name }), locked: true };
-  takeOver(form, { sync: partnerId === false ? null : link, editable });
+  const present: Partial<FormIO> = answer ?? {};
+  const link = present.sync ?? {
+    ...(form.sync ?? { clientId: String(partnerId ?? ""), name }),
+    locked: true,
+  };
+  noteRights(form, present, partnerId === false ? null : link);
+}
+
+/** With a document go the rights to change it and to say who else may see it. */
+function noteRights(form: AbstractForm, present: Partial<FormIO>, sync: FormSync | null): void {
+  const { editable = form.editable, permissible } = present;
+  takeOver(form, { sync, editable });
+  if (form instanceof FormIO && permissible !== undefined) form.load({ permissible });
 }
 
 /** Shares a document with one of several partners. */

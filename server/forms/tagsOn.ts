@@ -1,0 +1,19 @@
+import type { Store } from "../store/openStore.ts";
+import type { Tag } from "../store/records.ts";
+import type { Form } from "./Form.ts";
+
+/**
+ * A document's tags, or those of one of its versions, as a company sees them. The owner's go with the document. What a
+ * partner has put on it is its own note, which the owner sees only when the tag is shared, and other partners never.
+ */
+export function tagsOn(
+  { tags }: Pick<Store, "tags">,
+  { tenantId, content }: Pick<Form, "tenantId" | "content">,
+  readerId: string,
+  tagIds = content.tags,
+): Tag[] {
+  const isSeen = (tag: Tag) =>
+    [tenantId, readerId].includes(tag.tenantId) || (tag.syncInject === true && readerId === tenantId);
+  // A deleted tag takes a while to leave all of its documents.
+  return tagIds.flatMap((tagId) => tags.get(tagId) ?? []).filter(isSeen);
+}
