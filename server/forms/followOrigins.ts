@@ -1,4 +1,5 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { withDefaults } from "../http/withDefaults.ts";
@@ -129,6 +130,7 @@ function withOriginChanges(
       after,
       detailEnds(target.keyMap),
       partsIn(target),
+      blockNames(target.keyMap),
     );
     return taken.length ? refreshDerived(changed, taken, target) : result;
   }, content);

@@ -1,4 +1,5 @@
 import { detailEnds } from "../../src/base/templates/fieldValues.ts";
+import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -23,7 +24,8 @@ export function joinEdits(
 ): FormContent {
   const endOf = detailEnds(template.keyMap);
   const isDerived = derivedKeys(template);
-  const { taken, content } = takeChanges(own, before, present, endOf, partsIn(template));
+  const names = blockNames(template.keyMap);
+  const { taken, content } = takeChanges(own, before, present, endOf, partsIn(template), names);
   // What others have changed, and what isn't as they left it all the same.
   const changed = new Set(differingFields(before, present, endOf));
   const contested = differingFields(content, present, endOf).filter(

@@ -72,10 +72,25 @@ test.each<[string, own: Values, before: Values, after: Values, expected: Values]
     { "t.0.a": 1, "t.1.a": 3 },
     { "t.0.a": 2, "t.0.own": "x" },
   ],
+  [
+    "no results of samples that have moved",
+    { "t.0.samples.0.name": "A", "t.0.samples.1.name": "B", "t.0.samples.1._": 5 },
+    { "t.0.samples.0.name": "A", "t.0.samples.1.name": "B" },
+    { "t.0.samples.0.name": "B" },
+    { "t.0.samples.0.name": "A", "t.0.samples.1.name": "B", "t.0.samples.1._": 5 },
+  ],
+  [
+    "a new sample beside results of others",
+    { "t.0.samples.0.name": "A", "t.0.samples.0._": 5 },
+    { "t.0.samples.0.name": "A" },
+    { "t.0.samples.0.name": "A", "t.0.samples.1.name": "B" },
+    { "t.0.samples.0.name": "A", "t.0.samples.0._": 5, "t.0.samples.1.name": "B" },
+  ],
 ])("a document takes over %s", (_, own, before, after, expected) => {
   const partOf = partsIn({ repeaters: [{ from: "t", to: ["copy"] }] });
   const [mine, old, next] = [own, before, after].map(contentOf);
-  const { data, files } = takeChanges(mine, old, next, endOf, partOf).content;
+  const names = new Set(["t.samples.name"]);
+  const { data, files } = takeChanges(mine, old, next, endOf, partOf, names).content;
   const values = [...data.map(({ k, v }) => [k, v]), ...files.map(({ key, fileId }) => [key, fileId])];
   expect(Object.fromEntries(values)).toEqual(expected);
 });

@@ -17,6 +17,7 @@ type Rows = ReadonlyMap<string, string>;
  * Brings what changed between two states of a source into a document that was made from it. A field that has been changed in
  * the document itself stays, and so does a table whose rows no longer stand beside those of the source.
  * @param partOf the repeated part whose rows a key lies in
+ * @param names the keys that say what the values beside them belong to, without row indices
  */
 export function takeChanges(
   own: FormContent,
@@ -24,6 +25,7 @@ export function takeChanges(
   after: Values,
   endOf: DetailEnds,
   partOf: (key: string) => string | undefined = tableOf,
+  names: ReadonlySet<string> = new Set(),
 ) {
   const [mine, old, next] = [own, before, after].map((values) => fieldsOf(values, endOf));
   const keys = [...new Set([...old.keys(), ...next.keys()])];
@@ -39,6 +41,7 @@ export function takeChanges(
       isInStep(
         table,
         tables.map((each) => new Map(each.get(table))),
+        names,
       );
     followers.set(table, follows);
     return follows;
@@ -87,14 +90,19 @@ function placeAfter(row: string, before: Rows, after: Rows): string | undefined 
   return moved?.[0] ?? (isAligned(before, after) ? row : undefined);
 }
 
-/** Cells can only be exchanged one by one while row 3 is still row 3, here and there. */
-function isInStep(table: string, [mine, old, next]: Fields[]): boolean {
+/** Cells can only be exchanged one by one while row 3 is still row 3, and sample 3 sample 3, here and there. */
+function isInStep(table: string, [mine, old, next]: Fields[], names: ReadonlySet<string>): boolean {
   const columns = new Set([...old.keys(), ...next.keys()].map(removeKeyIndices));
   const own = rowsOf(mine, table);
   const ownOfSource = rowsOf(mine, table, columns);
   const before = rowsOf(old, table);
   const isUntouched = isSame(own, ownOfSource) && isSame(own, before);
-  return isUntouched || (isAligned(before, ownOfSource) && isAligned(before, rowsOf(next, table)));
+  if (isUntouched) return true;
+  const named = names.size > 0 ? [...old.keys()].filter((key) => names.has(removeKeyIndices(key))) : [];
+  const keepNames = [mine, next].every((other) =>
+    named.every((key) => textOf(key, other) === textOf(key, old)),
+  );
+  return keepNames && isAligned(before, ownOfSource) && isAligned(before, rowsOf(next, table));
 }
 
 /** Each row's values as one text, by the row's number. */

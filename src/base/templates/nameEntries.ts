@@ -1,3 +1,5 @@
+import type { KeyMapRow } from "./KeyMapRow";
+
 type Settings = Record<string, unknown>;
 
 /** A row as documents hold it, with the name of each of its blocks. */
@@ -40,4 +42,11 @@ export function entriesOf(
 ): readonly (Readonly<Settings> | undefined)[] {
   const entries = row[itemsName];
   return Array.isArray(entries) ? Array.from(entries) : [];
+}
+
+/** The data keys that name the blocks of measurement tables, without row indices: "tests.samples.name". */
+export function blockNames(keyMap: readonly Pick<KeyMapRow, "key">[]): ReadonlySet<string> {
+  const keys = new Set(keyMap.map(({ key }) => key));
+  const holdsValues = (path: string) => keys.has(`${path}_`) || keys.has(`${path}measurements._`);
+  return new Set([...keys].filter((key) => key.endsWith(".name") && holdsValues(key.slice(0, -4))));
 }
