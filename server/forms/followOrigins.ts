@@ -132,7 +132,7 @@ function withOriginChanges(
       partsIn(target),
       blockNames(target.keyMap),
     );
-    return taken.length ? refreshDerived(changed, taken, target) : result;
+    return taken.length ? refreshDerived(changed, taken, target, form.attachments) : result;
   }, content);
 }
 

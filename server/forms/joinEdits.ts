@@ -4,7 +4,7 @@ import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
-import type { FormContent } from "./Form.ts";
+import type { Attachment, FormContent } from "./Form.ts";
 import { partsIn } from "./mergeForms.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { differingFields, takeChanges } from "./takeChanges.ts";
@@ -21,6 +21,7 @@ export function joinEdits(
   before: FormContent,
   present: FormContent,
   template: Template,
+  attachments?: readonly Attachment[],
 ): FormContent {
   const endOf = detailEnds(template.keyMap);
   const isDerived = derivedKeys(template);
@@ -33,7 +34,8 @@ export function joinEdits(
   );
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
   const parentIds = [...new Set([...present.parentIds, ...own.parentIds])];
-  return { ...(taken.length ? refreshDerived(content, taken, template) : content), parentIds };
+  const joined = taken.length ? refreshDerived(content, taken, template, attachments) : content;
+  return { ...joined, parentIds };
 }
 
 /** Fields have the names that the document's history gives them. */

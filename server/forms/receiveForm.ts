@@ -52,7 +52,7 @@ export function receiveChangedForm(writer: FormWriter, formId: string, sent: Sen
   const before = contentSince(access.store, form, sent.lastChange);
   const template = access.store.templates.get(form.content.templateId);
   if (!before || !template || content.data.length > MOST_JOINED) throw new Refusal(409);
-  const joined = joinEdits(content, before, form.content, template);
+  const joined = joinEdits(content, before, form.content, template, beside.attachments);
   // The device's copy lacks what others have changed: it isn't to be taken for the latest, should it come again.
   const outdated = { ...form, takenTags: before.tags };
   const latest = passedOn(writer, writer.update(outdated, joined, { ...beside, lastWrite: undefined }));

@@ -6,7 +6,10 @@ import { refreshDerived, withOwnResults } from "./refreshDerived.ts";
 const template = {
   name: "Report",
   titleTpl: "Lot {lot}",
-  keyMap: ["lines.qty", "lines-qty-sum", "colour", "colour-display"].map((key) => ({ key })),
+  keyMap: [
+    ...["lines.qty", "lines-qty-sum", "colour", "colour-display"].map((key) => ({ key })),
+    { key: "photo", type: "file" },
+  ],
   pages: [{ xtype: "page", items: [{ xtype: "numberfield", key: "fee", clearHiddenData: true }] }],
   calculations: [
     { display: "{grade}", formula: "{total} > 3 ? 'A' : 'B'" },
@@ -15,21 +18,27 @@ const template = {
     { display: "{age}", formula: "{lot} + year()" },
     { display: "{fee}", formula: "{lot} * 2" },
     { display: "{colour}", formula: "{lot} > 3 ? 'red' : 'blue'" },
-    { display: "{sum}", formula: "{fee} + {lot}" },
+    { display: "{sum}", formula: "{fee} + {lot} + {photo}" },
   ],
+  conditionalStyles: [{ rule: "{kind} == 'gift'", fields: ["fee"], config: { hidden: true } }],
 } as unknown as Template;
 const former = { other: 9, grade: "?", total: 9, age: 9, fee: 9, colour: "?", sum: 9 };
 
-test("what follows from a changed value is worked out; what only an open document can tell has no result", () => {
-  const values = { lot: 3, "lines.0.qty": 2, "lines-qty-sum": 2 };
+test.each([
+  [
+    "what follows from a changed value, but not what only an open document can tell",
+    "order",
+    { fee: 6, sum: 10 },
+  ],
+  ["no result that is cleared when hidden, and what follows from that", "gift", { sum: 4 }],
+])("the server works out %s", (_, kind, expected) => {
+  const values = { kind, lot: 3, "lines.0.qty": 2, "lines-qty-sum": 2 };
   const data = Object.entries({ ...values, ...former }).map(([k, v]) => ({ k, v }));
-  const refreshed = refreshDerived(
-    { title: "Lot 1", data, files: [] } as unknown as FormContent,
-    ["lot"],
-    template,
-  );
+  const content = { title: "Lot 1", data, files: [{ key: "photo" }] } as unknown as FormContent;
+  const refreshed = refreshDerived(content, ["lot", "kind"], template);
   const result = Object.fromEntries(refreshed.data.map(({ k, v }) => [k, v]));
-  expect([refreshed.title, result]).toEqual(["Lot 3", { ...values, other: 9, total: 5, grade: "A" }]);
+  const all = { ...values, other: 9, total: 5, grade: "A", ...expected };
+  expect([refreshed.title, result]).toEqual(["Lot 3", all]);
 });
 
 test("totals of tables in repeated parts follow, also where a rule hides rows, and results that read them", () => {
@@ -80,7 +89,7 @@ test("defective samples are counted anew, with what follows from them; the chart
   const expected = { ...chart, ...rows, "chart-defectiveCount": 2, result: "Rejected" };
   for (const result of [
     refreshDerived(content, ["chart.1.sizes.0.measurements.0._"], template).data,
-    withOwnResults(data, data, template),
+    withOwnResults({ data, files: [] }, data, template),
   ])
     expect(Object.fromEntries(result.map(({ k, v }) => [k, v]))).toEqual(expected);
 });

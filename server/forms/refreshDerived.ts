@@ -1,10 +1,9 @@
+import type { Calculations } from "../../src/base/calculation/Calculations.ts";
 import { ClosedForm } from "../../src/base/calculation/ClosedForm.ts";
 import { countDefects } from "../../src/base/calculation/defectiveSamples.ts";
-import { READS_TODAY } from "../../src/base/calculation/functions/dates.ts";
 import { readMeasurements } from "../../src/base/calculation/readRows.ts";
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
-import { DocumentData } from "../../src/base/entries/DocumentData.ts";
-import { clearedWhenHidden } from "../../src/base/templates/clearedWhenHidden.ts";
+import { type DocumentContent, DocumentData } from "../../src/base/entries/DocumentData.ts";
 import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
 import { walkPages } from "../../src/base/templates/walkPages.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
@@ -17,7 +16,7 @@ const DEFECTS = "-defectiveCount";
 /** What a size chart stores beside its rows. Its user sets the format and the number of samples. */
 const BESIDE_CHART = /-(format|defectiveCount|sampleCount)$/;
 
-const openResultsOf = new WeakMap<Template, ReadonlySet<string>>();
+const calculationsByTemplate = new WeakMap<Template, Calculations>();
 
 /** Tells the data keys whose values follow from others: the results of formulas, and what tables store beside their rows. */
 export function derivedKeys({ calculations = [], keyMap }: Template): (key: string) => boolean {
@@ -32,27 +31,33 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
  * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
  * other values now, as the totals of its tables do.
  */
-export function withOwnResults(taken: DataEntry[], first: DataEntry[], template: Template): DataEntry[] {
-  const data = withDefectsCounted(taken, chartsOf(template));
+export function withOwnResults(made: DocumentContent, first: DataEntry[], template: Template): DataEntry[] {
+  const data = withDefectsCounted(made.data, chartsOf(template));
   const before = new Map(first.map(({ k, v }) => [k, v]));
   const changed = data.filter(({ k, v }) => v !== before.get(k)).map(({ k }) => k);
-  const following = followingFrom(changed, template);
+  const following = calculationsOf(template).keysFollowingFrom(changed);
   const fresh = data.filter(({ k }) => k.includes(".") || !following.has(k));
-  return renewResults(fresh, data, following, template);
+  return renewResults({ ...made, data: fresh }, data, following, template);
 }
 
 /** A document whose title, totals and results follow what the server has changed in it. */
-export function refreshDerived(content: FormContent, changed: string[], template: Template): FormContent {
+export function refreshDerived(
+  content: FormContent,
+  changed: string[],
+  template: Template,
+  attachments?: DocumentContent["attachments"],
+): FormContent {
   const tables = new Set(changed.flatMap(tablesAround));
   const charts = chartsOf(template);
   const counted = withDefectsCounted(content.data, charts);
   const besideRows = counted.map(({ k }) => removeKeyIndices(k)).filter((key) => isIn(tables, key));
   const touched = [...changed, ...besideRows];
-  const following = followingFrom(touched, template);
+  const following = calculationsOf(template).keysFollowingFrom(touched);
   const totals = besideRows.filter((key) => !charts.has(key.replace(BESIDE_CHART, "")));
   const stale = new Set([...totals, ...following]);
   const fresh = counted.filter(({ k }) => !isIn(stale, removeKeyIndices(k)));
-  const data = renewResults(fresh, counted, following, template);
+  const document = { data: fresh, files: content.files, attachments };
+  const data = renewResults(document, counted, following, template);
 
   const others = new Set([...touched.map(removeKeyIndices), ...following]);
   const isOther = keysOf(template.titleTpl ?? "").some((key) => isIn(others, removeKeyIndices(key.trim())));
@@ -90,49 +95,39 @@ function withDefectsCounted(data: DataEntry[], charts: Charts): DataEntry[] {
  * filled in: "Accepted" would be said too early.
  */
 function renewResults(
-  data: DataEntry[],
+  document: DocumentContent,
   before: readonly DataEntry[],
   targets: ReadonlySet<string>,
   template: Template,
 ): DataEntry[] {
-  const results = new Set(formulasOf(template).map(({ target }) => target));
+  const results = new Set(calculationsOf(template).formulas.map(({ target }) => target));
   const hadAny = before.some(({ k }) => results.has(removeKeyIndices(k)));
   const left = openResults(template);
   const isRenewed = (target: string) => hadAny && targets.has(target) && !left.has(target);
-  return new ClosedForm({ data, files: [] }, template, "screen", isRenewed).data;
+  return new ClosedForm(document, template, "screen", isRenewed).data;
 }
 
-function followingFrom(keys: readonly string[], template: Template): Set<string> {
-  return new ClosedForm({ data: [], files: [] }, template).keysFollowingFrom(keys);
-}
-
-function formulasOf({ calculations = [] }: Template): { target: string; formula: string }[] {
-  return calculations.map(({ display = "", formula = "" }) => ({ target: display.slice(1, -1), formula }));
+/** What follows from what in a template's documents. */
+function calculationsOf(template: Template): Calculations {
+  const known = calculationsByTemplate.get(template);
+  if (known) return known;
+  const { calculations } = new ClosedForm({ data: [], files: [] }, template, "screen", () => true);
+  calculationsByTemplate.set(template, calculations);
+  return calculations;
 }
 
 /**
- * The results that only an open document can have, with all that follow from them: they read the user's day, are cleared
- * when their field is hidden, or choose an item of a list. Until somebody edits the document, none is better than a wrong
- * one.
+ * The results that only an open document can have, with all that follow from them: they read the user's day, or choose an
+ * item of a list. Until somebody edits the document, none is better than a wrong one.
  */
 function openResults(template: Template): ReadonlySet<string> {
-  const known = openResultsOf.get(template) ?? findOpenResults(template);
-  openResultsOf.set(template, known);
-  return known;
-}
-
-function findOpenResults(template: Template): ReadonlySet<string> {
-  const { keyMap, pages = [] } = template;
-  const formulas = formulasOf(template);
-  const targets = formulas.map(({ target }) => target);
-  const cleared = clearedWhenHidden(pages, targets);
-  const keys = new Set(keyMap.map(({ key }) => key));
-  const open = formulas.filter(
-    ({ target, formula }) =>
-      READS_TODAY.test(formula) || cleared.has(target) || keys.has(`${target}-display`),
+  const calculations = calculationsOf(template);
+  const keys = new Set(template.keyMap.map(({ key }) => key));
+  const open = calculations.formulas.filter(
+    ({ target, readsToday }) => readsToday || keys.has(`${target}-display`),
   );
   const found = open.map(({ target }) => target);
-  return new Set([...found, ...followingFrom(found, template)]);
+  return new Set([...found, ...calculations.keysFollowingFrom(found)]);
 }
 
 /** The repeated parts that a data key lies in: "rooms" and "rooms.parts" for "rooms.0.parts.3.price". */

@@ -89,7 +89,7 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     const entered = withEntries(withoutRowsOf(prefilled, taken, choicesIn), prefilled, endOf);
     const first =
       contents.length > 1 ? mergeForms({ sources: [contents[0]], relation, target, pluck }) : merged;
-    const data = withOwnResults(entered, first.data, target);
+    const data = withOwnResults({ data: entered, files: merged.files }, first.data, target);
     const now = new Date(clock.now()).toISOString();
     const content: FormContent = {
       templateId: target.templateId,

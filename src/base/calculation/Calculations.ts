@@ -5,6 +5,7 @@ import { needsNoEntry } from "../values/needsNoEntry";
 import type { FormulaInput } from "./bindRows";
 import type { Derived, DerivingForm } from "./Derived";
 import { Formula } from "./Formula";
+import { clearWhenHidden } from "./Hiding";
 import { NameIndex } from "./NameIndex";
 import { RowSet } from "./RowSet";
 import { isInRows, isRepeated, outerRow, rowsAround } from "./rowsOfKeys";
@@ -15,6 +16,7 @@ const MOST_RUNS = 100;
 
 /** Keeps all that follows from a document's data up to date, in the order of dependency. */
 export class Calculations {
+  readonly formulas: readonly Formula[];
   /** Each comes after those that it reads, so that one change works each of them out once. */
   readonly #all: readonly Derived[];
   readonly #index = new NameIndex<Derived>((derived) => this.#movesWithRow(derived));
@@ -27,25 +29,26 @@ export class Calculations {
     readonly isKept: (derived: Derived) => boolean = () => true,
   ) {
     const { calculations, keyMap } = form.template;
-    const all: Derived[] = [
-      ...calculations.flatMap((calculation) => (calculation.display ? new Formula(form, calculation) : [])),
-      ...totalsOf(keyMap).map((total) => new Total(form, total)),
-    ];
+    this.formulas = calculations.flatMap((calculation) =>
+      calculation.display ? new Formula(form, calculation) : [],
+    );
+    const all: Derived[] = [...this.formulas, ...totalsOf(keyMap).map((total) => new Total(form, total))];
+    const results = this.formulas.filter(({ isVariable }) => !isVariable);
+    if (results.some(isKept)) clearWhenHidden(form, results, all);
     for (const derived of all) this.#register(derived);
     this.#all = orderByDependency(all, ({ target }) => this.#index.touchedBy(target));
+  }
+
+  /** Whether a formula says what is stored under a data key. */
+  givesResult(dataKey: string): boolean {
+    const target = removeKeyIndices(dataKey);
+    return this.formulas.some((formula) => formula.target === target && !formula.isIdle);
   }
 
   /** Marks what follows from the key, or all, to be worked out with the next `settle`. */
   touch(changedKey?: string): void {
     if (changedKey !== undefined) this.#index.touch(changedKey, this.#waiting);
     else for (const derived of this.#all) this.#waiting.set(derived, RowSet.all());
-  }
-
-  /** Marks what is stored under a key of the template, in some rows. */
-  renew(target: string, rows: RowSet): void {
-    for (const derived of this.#all)
-      if (derived.target === target)
-        this.#waiting.set(derived, (this.#waiting.get(derived) ?? new RowSet()).addAll(rows));
   }
 
   /** Works out what waits, and what follows from that, until nothing is left. */
@@ -62,12 +65,12 @@ export class Calculations {
     this.#runs.clear();
   }
 
-  /** All that follows from the values of the keys, also by way of each other. */
-  followingFrom(changedKeys: readonly string[]): ReadonlySet<Derived> {
+  /** The keys, without row indices, whose values follow from those of the changed keys, also by way of each other. */
+  keysFollowingFrom(changedKeys: readonly string[]): Set<string> {
     const found = new Set(changedKeys.flatMap((key) => [...this.#index.touchedBy(key)]));
     // The loop comes to what it adds, too.
     for (const { target } of found) for (const next of this.#index.touchedBy(target)) found.add(next);
-    return found;
+    return new Set(Array.from(found, ({ target }) => target));
   }
 
   #register(derived: Derived): void {

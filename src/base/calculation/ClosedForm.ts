@@ -6,7 +6,6 @@ import type { Calculation } from "../templates/translateKeys";
 import { removeKeyIndices } from "../text/strings";
 import { groupBy } from "../values/groupBy";
 import { needsNoEntry } from "../values/needsNoEntry";
-import { AppMath } from "./AppMath";
 import type { FormulaInput } from "./bindRows";
 import { Calculations } from "./Calculations";
 import type { DerivingForm } from "./Derived";
@@ -15,13 +14,14 @@ import { FormulaInputs } from "./FormulaInputs";
 import { HiddenRows } from "./HiddenRows";
 import { RowSet } from "./RowSet";
 import { outerRow } from "./rowsOfKeys";
-import { bindRule, type ConditionalStyle, type Medium, type RuledField, readRules } from "./rules";
+import { type ConditionalStyle, type Medium, type RuledField, readRules, settingsByRules } from "./rules";
 import { repeatersOfValues, Sources } from "./Sources";
 import { Total } from "./Total";
 
 /** What a template says of its documents' values. */
 export interface FormTemplate {
   readonly keyMap: readonly KeyMapRow[];
+  readonly pages?: readonly PageComponent[];
   readonly calculations?: readonly Calculation[];
   readonly conditionalStyles?: readonly ConditionalStyle[];
   readonly repeaters?: readonly Repeater[];
@@ -40,7 +40,7 @@ export class ClosedForm implements DerivingForm {
   readonly inputs = new FormulaInputs(this);
   readonly rules: readonly RuledField[];
   readonly #rulesOf: ReadonlyMap<string, readonly RuledField[]>;
-  readonly #calculations: Calculations;
+  readonly calculations: Calculations;
 
   constructor(
     content: DocumentContent,
@@ -48,19 +48,19 @@ export class ClosedForm implements DerivingForm {
     readonly medium: Medium = "screen",
     isRenewed: (target: string) => boolean = () => false,
   ) {
-    const { keyMap, calculations = [], conditionalStyles = [] } = template;
+    const { keyMap, pages, calculations = [], conditionalStyles = [] } = template;
     this.document = new DocumentData({ ...content, data: content.data.map((entry) => ({ ...entry })) });
-    this.template = { keyMap, calculations };
+    this.template = { keyMap, pages, calculations };
     this.repeaters = new Sources(repeatersOfValues(template));
     this.rules = readRules(conditionalStyles, medium);
     this.#rulesOf = groupBy(this.rules, ({ field }) => field);
     this.calculationEngine.init([...new Map(keyMap.map((row) => [row.key, row])).values()]);
-    this.#calculations = new Calculations(
+    this.calculations = new Calculations(
       this,
       (derived) => derived.isVariable || derived instanceof Total || isRenewed(derived.target),
     );
-    this.#calculations.touch();
-    this.#calculations.settle();
+    this.calculations.touch();
+    this.calculations.settle();
   }
 
   /** The document's values, with the totals of its tables as they are now. */
@@ -68,23 +68,15 @@ export class ClosedForm implements DerivingForm {
     return this.document.content.data;
   }
 
-  /** The keys, without row indices, whose values follow from those of the changed keys. */
-  keysFollowingFrom(changedKeys: readonly string[]): Set<string> {
-    return new Set([...this.#calculations.followingFrom(changedKeys)].map(({ target }) => target));
-  }
-
   /**
    * What the rules that hold make of a component: by its data key, that of a table's row with a dot at its end, or where
    * it has none by its item id in place of the key.
    */
   settingsOf(place: string): Readonly<Record<string, unknown>> {
+    const row = outerRow(place);
+    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
     const ruled = this.#rulesOf.get(removeKeyIndices(place)) ?? [];
-    const settings = ruled.map((each) => {
-      const result = this.#resultAt(each, place);
-      const given = result ? Object.entries(each.rule.config ?? {}) : [];
-      return Object.fromEntries(given.map(([name, value]) => [name, value ?? result]));
-    });
-    return Object.assign({}, ...settings);
+    return settingsByRules(ruled, this.inputs, [place], rows).get(place) ?? {};
   }
 
   /** A component with what the rules make of it at its place; nothing where its readers don't see it. */
@@ -116,19 +108,12 @@ export class ClosedForm implements DerivingForm {
     if (needsNoEntry(value)) entries.remove(dataKey);
     else if (entry) entry.v = value;
     else entries.add({ k: dataKey, v: value });
-    this.#calculations.touch(dataKey);
+    this.calculations.touch(dataKey);
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {
     if (value) this.tempValues.set(name, value);
     else this.tempValues.delete(name);
-    this.#calculations.touch(name);
-  }
-
-  #resultAt(ruled: RuledField, place: string): unknown {
-    const row = outerRow(place);
-    const rows = row === undefined ? RowSet.all() : new RowSet().add(row);
-    const expression = bindRule(ruled, this.inputs, [place], rows).get(place);
-    return expression && AppMath.eval(expression, ruled.rule.readsValue ? this.inputs.valueAt(place) : null);
+    this.calculations.touch(name);
   }
 }

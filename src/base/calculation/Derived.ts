@@ -1,4 +1,5 @@
 import type { KeyMapRow } from "../templates/KeyMapRow";
+import type { PageComponent } from "../templates/PageComponent";
 import type { FormulaInput } from "./bindRows";
 import type { FormulaInputs, FormulaSource } from "./FormulaInputs";
 import type { RowSet } from "./RowSet";
@@ -6,7 +7,10 @@ import type { RuledField } from "./rules";
 
 /** A document whose values follow from each other. */
 export interface DerivingForm extends FormulaSource {
-  readonly template: FormulaSource["template"] & { readonly keyMap: readonly KeyMapRow[] };
+  readonly template: FormulaSource["template"] & {
+    readonly keyMap: readonly KeyMapRow[];
+    readonly pages?: readonly PageComponent[];
+  };
   readonly inputs: FormulaInputs;
   readonly rules: readonly RuledField[];
   /** Takes over what a key's value follows to. */

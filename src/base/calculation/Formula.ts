@@ -1,15 +1,19 @@
 import type { Calculation } from "../templates/translateKeys";
 import { AppMath } from "./AppMath";
 import type { Derived, DerivingForm } from "./Derived";
+import { READS_TODAY } from "./functions/dates";
+import type { Hiding } from "./Hiding";
 import { namesIn } from "./namesIn";
 import type { RowSet } from "./RowSet";
 import { isRepeated } from "./rowsOfKeys";
+import { namesOf } from "./rules";
 
 /** A formula that a template's designer has written, with its target. */
 export class Formula implements Derived {
   readonly target: string;
   readonly isVariable: boolean;
-  readonly names: readonly string[];
+  /** Where it has no result, as its field is hidden. */
+  hiding: Hiding | undefined;
   readonly #formula: string;
 
   constructor(
@@ -19,13 +23,29 @@ export class Formula implements Derived {
     this.target = display.slice(1, -1);
     this.isVariable = type === "variable";
     this.#formula = formula ?? "";
-    this.names = namesIn(this.#formula);
+  }
+
+  get names(): readonly string[] {
+    const names = namesIn(this.#formula);
+    return this.hiding ? [...names, ...this.hiding.rules.flatMap(namesOf)] : names;
+  }
+
+  /** A constant names no rows, and a formula may be still to be written: neither must empty its target. */
+  get isIdle(): boolean {
+    return namesIn(this.#formula).length === 0 && (isRepeated(this.target) || !this.#formula.trim());
+  }
+
+  /** Whether the result can be another one tomorrow. */
+  get readsToday(): boolean {
+    const rules = this.hiding?.rules ?? [];
+    return [this.#formula, ...rules.map(({ rule }) => rule.formula)].some((text) => READS_TODAY.test(text));
   }
 
   results(rows: RowSet): ReadonlyMap<string, unknown> | undefined {
+    if (this.isIdle) return undefined;
     const inputs = this.form.inputs.getTplValues(this.#formula, [], rows);
-    // A constant names no rows, and a formula may be still to be written: neither must empty its target.
-    if (!inputs && (isRepeated(this.target) || !this.#formula.trim())) return undefined;
-    return AppMath.run(this.#formula, inputs ?? new Map(), this.target);
+    const results = AppMath.run(this.#formula, inputs ?? new Map(), this.target);
+    for (const key of this.hiding?.among([...results.keys()], rows) ?? []) results.delete(key);
+    return results;
   }
 }

@@ -60,7 +60,7 @@ function isOuterRow(key: string): boolean {
 }
 
 /** The name itself, the keys that it is a sub-key of, and the rows that it lies in. */
-function* keysThatTouch(name: string): Generator<string> {
+export function* keysThatTouch(name: string): Generator<string> {
   yield name;
   for (let end = 0; end < name.length; end += 1) {
     if (name[end] === "-") yield name.slice(0, end);

@@ -30,11 +30,6 @@ export class RowSet {
     return this;
   }
 
-  addAll(others: RowSet): this {
-    for (const row of others.#single) this.#single.add(row);
-    return this.addFrom(others.#from);
-  }
-
   has(row: number): boolean {
     return row >= this.#from || this.#single.has(row);
   }

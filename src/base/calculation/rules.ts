@@ -43,7 +43,7 @@ export function readRules(styles: readonly ConditionalStyle[], medium: Medium): 
 }
 
 /** Whether a rule decides about what is seen, and not only about its looks. */
-export function canHide({ config = {} }: ConditionalStyle): boolean {
+export function canHide({ config = {} }: Pick<Rule, "config">): boolean {
   return "hidden" in config || "skip" in config;
 }
 
@@ -63,6 +63,26 @@ export function bindRule(
   const data = new Map(inputs.getTplValues(rule.formula, ownData, rows));
   data.set(field, withBlanks(data.get(field), places, field));
   return AppMath.bind(rule.formula, data, field);
+}
+
+/** What the rules for one field make of its settings, at each place where any of them holds. */
+export function settingsByRules(
+  rules: readonly RuledField[],
+  inputs: FormulaInputs,
+  places: readonly string[],
+  rows: RowSet,
+): Map<string, Record<string, unknown>> {
+  const found = new Map<string, Record<string, unknown>>();
+  for (const ruled of rules) {
+    const { config = {}, readsValue } = ruled.rule;
+    for (const [place, expression] of bindRule(ruled, inputs, places, rows)) {
+      const result = AppMath.eval(expression, readsValue ? inputs.valueAt(place) : null);
+      if (!result) continue;
+      const given = Object.entries(config).map(([name, value]) => [name, value ?? result]);
+      found.set(place, Object.assign(found.get(place) ?? {}, Object.fromEntries(given)));
+    }
+  }
+  return found;
 }
 
 function withBlanks(input: FormulaInput | undefined, places: readonly string[], field: string): FormulaInput {

@@ -37,8 +37,8 @@ export class Form extends record(
   AbstractForm,
 ) {
   readonly #content = new DocumentData(this);
-  /** Set while several edits are made as one: the values that they have changed, as they were, or whether all may be. */
-  #edits: { before: Map<string, unknown>; isOther: boolean } | undefined;
+  /** Set while several edits are made as one. */
+  #edits: { count: number } | undefined;
 
   constructor(data: FormData = {}) {
     const id = autoId();
@@ -73,17 +73,16 @@ export class Form extends record(
     this.#noteEdit();
   }
 
-  /** Does work whose edits, however many, are reported once, at its end. Values that are back by then are none. */
+  /** Does work whose edits, however many, are reported once, at its end. */
   inOneEdit<T>(work: () => T): T {
     if (this.#edits) return work();
-    const edits = { before: new Map<string, unknown>(), isOther: false };
+    const edits = { count: 0 };
     this.#edits = edits;
     try {
       return work();
     } finally {
       this.#edits = undefined;
-      const isChanged = ([key, value]: [string, unknown]) => this.#entries.find(key)?.v !== value;
-      if (edits.isOther || [...edits.before].some(isChanged)) this.#noteEdit();
+      if (edits.count > 0) this.#noteEdit();
     }
   }
 
@@ -104,15 +103,15 @@ export class Form extends record(
     const next = typeof value === "string" ? value.trim() : value;
     const entry = this.#entries.find(key);
     if (entry && entry.v === next) return next;
-    this.#edit(key, () => {
-      if (entry) entry.v = next;
-      else this.#entries.add({ k: key, v: next });
-    });
+    if (entry) entry.v = next;
+    else this.#entries.add({ k: key, v: next });
+    this.#noteEdit();
     return next;
   }
 
   removeRecord(key: string): void {
-    this.#edit(key, () => this.#entries.remove(key));
+    this.#entries.remove(key);
+    this.#noteEdit();
   }
 
   /** Makes these the only values under a prefix like "tbl.", in one pass. Returns the keys whose values differ now. */
@@ -181,17 +180,9 @@ export class Form extends record(
     return this.#content.entries;
   }
 
-  #edit(key: string, change: () => void): void {
-    this.inOneEdit(() => {
-      const before = this.#edits?.before;
-      if (!before?.has(key)) before?.set(key, this.#entries.find(key)?.v);
-      change();
-    });
-  }
-
   #noteEdit(): void {
     if (this.#edits) {
-      this.#edits.isOther = true;
+      this.#edits.count += 1;
       return;
     }
     this.touch("data");

@@ -62,21 +62,14 @@ export class Changes {
   }
 
   #settle(): void {
-    const { captions, clearedResults, styles } = this.form;
-    this.#workOut();
+    this.form.calculations.settle();
     while (this.#keys.length > 0) {
       const keys = this.#keys;
       this.#keys = [];
-      styles.update(keys);
-      captions.update(keys);
-      this.#workOut();
+      this.form.styles.update(keys);
+      this.form.captions.update(keys);
+      this.form.calculations.settle();
     }
-    clearedResults.settled();
-    captions.markPages();
-  }
-
-  #workOut(): void {
-    this.form.clearedResults.renew();
-    this.form.calculations.settle();
+    this.form.captions.markPages();
   }
 }

@@ -84,20 +84,14 @@ export class ConditionalStyles {
     if (!target) return;
     const result = AppMath.eval(expression, rule.readsValue ? valueAt(target, key) : null);
     const parts = key.split(".");
-    const wasSeen = isSeen(target);
     if (result) target.setConditionalProperties(rule, result, parts, this.#linkedTo(target, key));
     else target.resetConditionalProperties(rule, parts);
-    if (isSeen(target) !== wasSeen) this.form.clearedResults.note(key);
   }
 
   #linkedTo(target: Component, key: string): Component | undefined {
     const linkKey = target.get("linkKey");
     return typeof linkKey === "string" ? this.form.fields.getField(transferKey(key, linkKey)) : undefined;
   }
-}
-
-function isSeen(component: Component): boolean {
-  return !component.hidden && !component.get("skip");
 }
 
 function valueAt(target: Component, key: string): unknown {

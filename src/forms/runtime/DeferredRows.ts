@@ -99,7 +99,6 @@ export class DeferredRows {
       row.set({ isOpening: true });
       form.styles.updateBelow(row.keyPath);
       row.set({ isOpening: undefined });
-      form.clearedResults.note(row.keyPath);
       if (row.owner?.wasDrawn) autoFillRows(form, [row]);
     });
   }

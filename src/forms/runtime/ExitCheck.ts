@@ -87,9 +87,10 @@ export class ExitCheck {
     return first;
   }
 
-  /** What a user has no right to see stays in the document. */
+  /** What a user has no right to see stays in the document. Results have come and gone with their fields already. */
   #isToClear(component: Component): boolean {
-    return Boolean(component.get("clearHiddenData")) && !this.form.isRestricted(component);
+    if (!component.get("clearHiddenData") || this.form.isRestricted(component)) return false;
+    return !this.form.calculations.givesResult(component.dataKey ?? "");
   }
 
   /** Returns whether there was anything. */

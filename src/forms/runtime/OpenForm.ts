@@ -14,7 +14,6 @@ import { UI } from "../../ui/UI";
 import type { FollowUpAction } from "../formEvents";
 import { Captions } from "./Captions";
 import { Changes } from "./Changes";
-import { ClearedResults } from "./ClearedResults";
 import { ConditionalStyles } from "./ConditionalStyles";
 import { DeferredRows } from "./DeferredRows";
 import { handleEvent } from "./events";
@@ -57,7 +56,6 @@ export class OpenForm implements Initializer, DerivingForm {
   readonly captions = new Captions(this);
   repeaters: Repeaters;
   rules: readonly RuledField[];
-  clearedResults: ClearedResults;
   calculations: Calculations;
   styles: ConditionalStyles;
   readonly #storing = new Set<Promise<unknown>>();
@@ -72,7 +70,6 @@ export class OpenForm implements Initializer, DerivingForm {
   ) {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.clearedResults = new ClearedResults(this);
     this.calculations = this.#calculate();
     this.styles = new ConditionalStyles(this);
   }
@@ -88,7 +85,6 @@ export class OpenForm implements Initializer, DerivingForm {
       this.styles.updateAll();
       this.pages?.set({ isOpening: undefined });
       this.captions.update([]);
-      this.clearedResults.start();
     });
   }
 
@@ -162,8 +158,7 @@ export class OpenForm implements Initializer, DerivingForm {
 
   /** What a formula gives is shown, too. */
   setDerivedValue(dataKey: string, value: unknown): void {
-    const state = this.clearedResults.stateOf(dataKey);
-    if (state !== "unknown") this.values.setValue(dataKey, state === "kept" ? value : null, true);
+    this.values.setValue(dataKey, value, true);
   }
 
   setVariable(name: string, value: FormulaInput | undefined): void {
@@ -188,7 +183,6 @@ export class OpenForm implements Initializer, DerivingForm {
   readTemplateAgain(): void {
     this.repeaters = new Repeaters(this);
     this.rules = this.#readRules();
-    this.clearedResults = new ClearedResults(this);
     this.calculations = this.#calculate();
     this.styles = new ConditionalStyles(this);
     this.readSchema();

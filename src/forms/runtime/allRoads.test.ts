@@ -327,7 +327,7 @@ test("results that are cleared when hidden are the same when the document is lef
     conditionalStyles: [
       hide("{kind} == 'gift'", "fee"),
       hide("{kind} == 'gift'", "hours"),
-      hide("{verdict} == 'OK'", "verdict"), // hides its own reason
+      hide("{verdict} == 'OK'", "verdict"), // stays, as it is the reason
       hide("{rooms.width} > 5", "rooms._more"),
     ],
   };
@@ -346,13 +346,20 @@ test("results that are cleared when hidden are the same when the document is lef
   };
 
   const first = await open({ data: Object.entries({ kind: "gift", price: 60 }).map(([k, v]) => ({ k, v })) });
-  expect(valuesOf(first.document)).toEqual({ kind: "gift", price: 60, total: 60 });
+  expect(valuesOf(first.document)).toEqual({ kind: "gift", price: 60, total: 60, verdict: "OK" });
   first.find<BaseField>("kind").setValue("order");
   first.find<Table>("lines").source.records[0].set({ qty: 2 });
   await clock.advance(1000);
-  const ordered = { kind: "order", price: 60, fee: 6, total: 66, "lines.0.qty": 2, "lines.0.cost": 120 };
-  expect(valuesOf(first.document)).toEqual({ ...ordered, "lines-cost-sum": 120 });
+  const ordered = { kind: "order", price: 60, fee: 6, total: 66, verdict: "OK" };
+  const lines = { "lines.0.qty": 2, "lines.0.cost": 120, "lines-cost-sum": 120 };
+  expect(valuesOf(first.document)).toEqual({ ...ordered, ...lines });
 
+  // What a user may not see or change has the same results for all.
+  const keyRestrictions = [
+    { key: "fee", type: 1 },
+    { key: "rooms", type: 2 },
+  ];
+  const accessRestriction = { isBlacklist: true, keyRestrictions };
   let stored: object = await leave(first);
   for (let seed = 1; seed <= 40; seed += 1) {
     const random = randomFrom(seed);
@@ -370,7 +377,7 @@ test("results that are cleared when hidden are the same when the document is lef
       await clock.advance(20);
     }
     stored = await leave(opened);
-    const again = await open(stored);
+    const again = await open(seed % 2 ? stored : { ...stored, accessRestriction });
     const { document } = again;
     expect([valuesOf(document), document.dirty], `seed ${seed}`).toEqual([valuesOf(opened.document), false]);
     again.controller.release();

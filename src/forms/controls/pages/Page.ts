@@ -1,6 +1,7 @@
 import { type Component, optional, registerType, settings } from "../../../ui/Component";
 import { Container, type ContainerEvents } from "../../../ui/components/Container";
 import { type CheckedControl, canValidate, showsFile } from "../kinds";
+import { Table } from "../tables/Table";
 import { watchMedia } from "./watchMedia";
 
 const pageSettings = {
@@ -28,10 +29,11 @@ interface PageEvents extends ContainerEvents {
 export class Page extends settings(pageSettings, Container) {
   declare readonly emits: PageEvents;
 
-  /** Its components with data: those to check, and those that nobody sees. */
+  /** Its components with data: those to check, and those that nobody sees, with the columns of tables. */
   getRelevantComponentsByState(): { validate: CheckedControl[]; hidden: Component[] } {
     const relevant = this.all((component) => Boolean(component.key) || component.type === "checkboxgroup");
-    const hidden = relevant.filter(isOutOfSight);
+    const columns = relevant.flatMap((part) => (part instanceof Table ? part.leafColumns : []));
+    const hidden = [...relevant, ...columns.filter(({ key }) => key)].filter(isOutOfSight);
     const unseen = new Set(hidden);
     return {
       hidden,
@@ -60,7 +62,7 @@ export class Page extends settings(pageSettings, Container) {
 }
 
 /** Whether nobody sees the component: it is hidden, or something that it lies in, or its page is skipped. */
-export function isOutOfSight(component: Component): boolean {
+function isOutOfSight(component: Component): boolean {
   for (let at: Component | undefined = component; at; at = at.owner)
     if (at.hidden || at.get("skip")) return true;
   return false;
