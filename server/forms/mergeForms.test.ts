@@ -82,6 +82,29 @@ test("measured values stay at their places, also beside equal ones and gaps", ()
   expect(Object.fromEntries(merge([measured], {}, keys))).toEqual(measured);
 });
 
+test("results of several reports stay with their samples, also where rows of one substance become one", () => {
+  const report = (samples: Record<string, number | undefined>) =>
+    Object.fromEntries([
+      ["t.0.cas", "50-00-0"],
+      ...Object.entries(samples).flatMap(([name, value], place) => [
+        [`t.0.samples.${place}.name`, name],
+        ...(value === undefined ? [] : [[`t.0.samples.${place}._`, value]]),
+      ]),
+    ]);
+  const rules = [{ operation: Const.MERGE_RULES_JOIN, primaryKeys: ["t.cas"] }];
+  const reports = [report({ Shell: 1, Lining: undefined }), report({ Print: 2, Lining: 3 })];
+  const merged = merge(reports, { rules }, ["t.cas", "t.samples.name", "t.samples._"]);
+  expect(Object.fromEntries(merged)).toEqual({
+    "t.0.cas": "50-00-0",
+    "t.0.samples.0.name": "Shell",
+    "t.0.samples.0._": 1,
+    "t.0.samples.1.name": "Lining",
+    "t.0.samples.1._": 3,
+    "t.0.samples.2.name": "Print",
+    "t.0.samples.2._": 2,
+  });
+});
+
 test("a size chart has rows of its own, beside the plan that gives it its sizes", () => {
   const source = { "plan.0.label": "Red", "chart.0.mp": "Chest", "chart.1.mp": "Waist" };
   const repeaters = [{ from: "plan", to: ["chart"] }];

@@ -26,6 +26,7 @@ import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
 import type { FileRef, FormContent } from "./Form.ts";
+import { blockPlacer } from "./placeBlocks.ts";
 
 type PartOf = (key: string) => string | undefined;
 
@@ -50,6 +51,7 @@ export function mergeForms({
   const endOf = endsInSource(mapKey, endInTarget);
   const noteKeys = drawingNotes(target.keyMap);
   const areNotes = (key: string) => noteKeys.has(removeKeyIndices(mapKey(key) ?? ""));
+  const withPlaces = blockPlacer(target);
   const values: FieldValue[] = [];
   const media: Media<FileRef>[] = [];
   for (const { data, files } of sources) {
@@ -59,10 +61,11 @@ export function mergeForms({
       return mapped && place(mapped);
     };
     const { notes, plain } = splitNotes(data, areNotes);
-    for (const value of joinDetails(plain, endOf)) {
+    const ownValues = joinDetails(plain, endOf).flatMap((value) => {
       const k = targetOf(value.k);
-      if (k) values.push({ ...value, k });
-    }
+      return k ? { ...value, k } : [];
+    });
+    for (const value of withPlaces(ownValues)) values.push(value);
     const ownFiles = files.flatMap((file) => {
       const key = targetOf(file.key);
       return key ? { ...file, key } : [];

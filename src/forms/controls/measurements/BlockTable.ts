@@ -328,12 +328,13 @@ export class BlockTable extends settings(blockSettings, Component) {
 
   /** In a regular table, every row has every block at its place. Rows that come from several documents may not. */
   #isIrregular(rows: readonly Row[]): boolean {
-    const count = entriesOf(rows[0], this.itemsName).length;
     return rows.some((row) => {
       const entries = entriesOf(row, this.itemsName);
       const isElsewhere = (name: unknown, place: number) =>
         name != null && String(name) !== this.blocks[place];
-      return entries.length < count || entries.some((entry, place) => isElsewhere(entry?.name, place));
+      return (
+        entries.length < this.blocks.length || entries.some((entry, place) => isElsewhere(entry?.name, place))
+      );
     });
   }
 
