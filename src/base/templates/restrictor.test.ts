@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { separators } from "../numbers/numberFormat";
 import { type Condition, Restrictor } from "./restrictor";
 
 const schema = [{ key: "k1", name: "Weight" }, { key: "k2" }];
@@ -48,6 +49,23 @@ test.each([
   const restrictor = Restrictor.serializer(text, schema);
   expect(restrictor.segments[0]?.data[0].k).toBe(key);
   expect(Restrictor.converter(restrictor, schema)).toBe(written);
+});
+
+test("a number may have the user's decimal comma where no text is meant, and is then written with a point", () => {
+  const fields = [
+    { key: "k1", name: "Weight", type: "number" },
+    { key: "k2", name: "Code", type: "string" },
+  ];
+  const written = (text: string, schema?: typeof fields) =>
+    Restrictor.converter(Restrictor.serializer(text, schema), schema);
+  const usual = { ...separators };
+  Object.assign(separators, { decimal: ",", thousands: "." });
+  expect(written('Weight:1,5 AND Weight<1.200,5 AND Code:1,5 AND Weight:"1,5"', fields)).toBe(
+    'Weight:1.5 AND Weight<1200.5 AND Code:"1,5" AND Weight:"1,5"',
+  );
+  expect(written("a>1,5 AND b:1,5")).toBe('a>1.5 AND b:"1,5"');
+  Object.assign(separators, usual);
+  expect(written("Weight>1,5", fields)).toBe('Weight>"1,5"');
 });
 
 test("a written text reads back as the same conditions", () => {

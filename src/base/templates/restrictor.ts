@@ -1,3 +1,4 @@
+import { parseNumber } from "../numbers/numberFormat";
 import { regex } from "../text/strings";
 
 type Comparison = ":" | "<" | ">" | "<=" | ">=";
@@ -21,7 +22,7 @@ export interface Segments {
 }
 
 /** What fields are called: administrators write names, the server gets keys. */
-type Schema = readonly { key: string; name?: string | null }[];
+type Schema = readonly { key: string; name?: string | null; type?: string }[];
 
 const SEPARATOR = /\s+(AND|OR)\s+/g;
 /** A value in double quotes that ends its condition. AND and OR inside separate nothing. */
@@ -81,18 +82,25 @@ function endOfQuotedValue(text: string): number {
 function readCondition(text: string, schema?: Schema): Condition | undefined {
   const [, not, name, symbol, value] = regex.dataCompareSyntax.exec(text) ?? [];
   if (!name || !value.trim() || (name === "$tag" && symbol !== ":")) return undefined;
-  const k = schema ? keyOf(name, schema) : name;
-  return k === undefined
-    ? undefined
-    : { k, v: readValue(value.trim()), symbol: symbol as Comparison, negate: Boolean(not) };
+  const field = schema ? fieldOf(name, schema) : { key: name };
+  if (!field) return undefined;
+  const isNumeric = field.type ? field.type === "number" : symbol !== ":";
+  return {
+    k: field.key,
+    v: readValue(value.trim(), isNumeric),
+    symbol: symbol as Comparison,
+    negate: Boolean(not),
+  };
 }
 
-function keyOf(name: string, schema: Schema): string | undefined {
-  return (schema.find((row) => row.name === name) ?? schema.find((row) => row.key === name))?.key;
+function fieldOf(name: string, schema: Schema): Schema[number] | undefined {
+  return schema.find((row) => row.name === name) ?? schema.find((row) => row.key === name);
 }
 
-function readValue(text: string): Value {
+/** Where a number is expected, it may have the marks of the user: "1,5" is no text there. */
+function readValue(text: string, isNumeric: boolean): Value {
   if (/^null$/i.test(text)) return null;
   if (/^(?:true|false)$/i.test(text)) return text.toLowerCase() === "true";
-  return Number.isFinite(Number(text)) ? Number(text) : text.replaceAll('"', "");
+  if (Number.isFinite(Number(text))) return Number(text);
+  return (isNumeric ? parseNumber(text) : undefined) ?? text.replaceAll('"', "");
 }
