@@ -119,6 +119,17 @@ test("a text that was not stored stays in the box, and goes again as the same me
   await expect.element(bubble("Stored")).toBeInViewport({ ratio: 0.9 });
 });
 
+test("a message whose answer got lost is taken for sent once it arrives", async () => {
+  const { replies, hub } = await openChat();
+  await expect.element(box).toHaveFocus();
+  replies["chat/channels/c/messages"] = { status: 503 };
+  await userEvent.keyboard("Text 40{Enter}");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("not sent");
+  hub.fire("ReceiveMessage", { message: message(41, { userId: "me", body: "Text 40" }), user: me });
+  await expect.element(box).toHaveValue("");
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+});
+
 test.each(["none", "read"] as const)(
   "a member with the permission %s can't write, and meets no mask",
   async (permission) => {

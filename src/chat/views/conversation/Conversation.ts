@@ -1,4 +1,4 @@
-import { computed, observable, runInAction } from "mobx";
+import { action, computed, observable, reaction } from "mobx";
 import { clock } from "../../../base/dates/clock";
 import { reportFailure } from "../../../base/events/reportFailure";
 import { canReadMessages, canSendMessages, MOST_MESSAGE_LENGTH } from "../../../base/transfer/chatProtocol";
@@ -39,10 +39,17 @@ export class Conversation extends ViewController<ConversationInputs> {
   readonly draft = Draft.of(this.membership);
   @observable accessor sendingMessage = false;
   @observable accessor sendFailed = false;
+  /** When the latest message was written that was there before the draft was sent. */
+  #sentAfter = Number.POSITIVE_INFINITY;
 
   constructor(inputs: ConversationInputs, parent: AnyController) {
     super(inputs, parent);
     this.chat.messageApi.showAtOnce(this.userChannel.channelId, this.ended);
+    reaction(
+      () => this.sendFailed && this.#hasArrived,
+      (hasArrived) => hasArrived && this.#endSending(true),
+      { signal: this.ended },
+    );
   }
 
   @computed get look(): ChannelLook {
@@ -101,16 +108,29 @@ export class Conversation extends ViewController<ConversationInputs> {
     const { draft, userChannel } = this;
     const body = draft.body.trim();
     if (!body || this.isTooLong || !this.mayWrite || this.sendingMessage) return;
+    if (!draft.createdAt) this.#sentAfter = Number(this.list.messages.at(-1)?.createdAt ?? 0);
     const createdAt = draft.createdAt ?? new Date(clock.now());
     draft.keep(body, createdAt).catch(reportFailure);
     this.sendingMessage = true;
     const message = new Message({ channelId: userChannel.channelId, body, createdAt });
     await this.chat.messageApi.sendChatMessage(message);
-    runInAction(() => {
-      this.sendingMessage = false;
-      this.sendFailed = !message.messageId;
-      if (!this.sendFailed) draft.forget().catch(reportFailure);
-    });
+    this.#endSending(Boolean(message.messageId));
+  }
+
+  @action
+  #endSending(isStored: boolean): void {
+    this.sendingMessage = false;
+    this.sendFailed = !isStored;
+    if (isStored) this.draft.forget().catch(reportFailure);
+  }
+
+  /** Whether the draft is among the messages by now: only the answer got lost. */
+  get #hasArrived(): boolean {
+    const { currentUserId } = this.chat;
+    return this.list.messages.some(
+      ({ createdAt, userId, body }) =>
+        Number(createdAt) > this.#sentAfter && userId === currentUserId && body === this.draft.body,
+    );
   }
 
   // Apart from the rest of the record, which changes with every message.
