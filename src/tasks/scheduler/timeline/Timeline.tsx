@@ -105,7 +105,9 @@ const ResourceRow = observer(function ResourceRow<R extends Resource>(
   const laneOfPreview = preview ? lanes.findIndex((bars) => bars.some(({ id }) => id === preview.id)) : 0;
   return (
     <>
-      <div className="timeline-name">{name}</div>
+      <div className="timeline-name">
+        <div>{name}</div>
+      </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for pointers; the page's button creates, too */}
       <div className="timeline-track" data-resource={resource.id} onDoubleClick={create}>
         {lanes.flatMap((bars, lane) =>
