@@ -62,15 +62,20 @@ export class FormWriter {
 
   /**
    * Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit, unless it
-   * brings something else.
+   * brings something else: it is no news to anybody, and leaves the tags that were set since.
    */
   update(form: Form, content: FormContent, beside: Beside, repeats?: LastWrite): Form {
     const { caller, store } = this.access;
+    if (repeats?.digest && repeats.digest === beside.lastWrite?.digest) {
+      const { locationMarkers } = content;
+      return store.forms.put({ ...form, content: { ...form.content, locationMarkers }, ...beside });
+    }
+
     const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
     const tags = this.#changeTags(form, taken, content.tags);
     const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     // Whoever uses a one-time edit uses it up for all who had one.
-    const isEdit = !repeats || (repeats.digest && repeats.digest !== beside.lastWrite?.digest);
+    const isEdit = !repeats || repeats.digest;
     const usesGrant =
       isEdit && form.grants.some(({ userId, endCount }) => userId === caller.userId && endCount);
     const grants = form.grants.map((grant) =>

@@ -311,8 +311,11 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
 
   const tag = (await admin.post("tag/", { name: "Done" })).json;
   await admin.put(`${path}/tag/${tag.tagId}`);
-  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: true });
-  expect((await inspector.put(path, { ...taken, ...saying("more") })).status, "as it was").toBe(200);
+  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: true, clearOnEdit: true });
+  const { json: history } = await admin.get(`${path}/history`);
+  const asItWas = await inspector.put(path, { ...taken, ...saying("more") });
+  expect([asItWas.status, asItWas.json.tags]).toEqual([200, [tag.tagId]]);
+  expect((await admin.get(`${path}/history`)).json).toHaveLength(history.length);
   expect((await inspector.put(path, { ...taken, ...saying("late") })).status, "locked since").toBe(423);
   await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: false });
 
