@@ -19,8 +19,18 @@ export interface ImportJob extends Owned {
   user: string;
   timestamp: string;
   created: number;
-  /** What was left out and why, in lines for people. */
+  /** What was left out first, and why, in lines for people. */
   notes: string[];
+  /** The lines that were left out besides. */
+  others?: LeftOutLines;
+  /** The last line that was read. */
+  readTo?: number;
   isCancelled?: boolean;
   isFinished?: boolean;
+}
+
+export interface LeftOutLines {
+  count: number;
+  /** The first and the last line of each row of them. Only so many are kept. */
+  ranges: [from: number, to: number][];
 }

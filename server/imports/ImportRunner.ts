@@ -9,11 +9,12 @@ import { FormWriter } from "../forms/FormWriter.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Store } from "../store/openStore.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Import, ImportJob } from "./Import.ts";
+import type { Import, ImportJob, LeftOutLines } from "./Import.ts";
 import { LineReader } from "./LineReader.ts";
 import { LINES_AT_ONCE, readLines } from "./readLines.ts";
 
 const MOST_NOTES = 20;
+const MOST_RANGES = 1000;
 
 interface Source {
   access: FormAccess;
@@ -64,15 +65,14 @@ export class ImportRunner {
   }
 
   /** A job as the log shows it. */
-  logOf({ sessionId, user, timestamp, created, notes, isCancelled, isFinished }: ImportJob) {
+  logOf(job: ImportJob) {
+    const { sessionId, user, timestamp, created, notes, others, isCancelled, isFinished } = job;
     if (!isFinished && this.running.has(sessionId)) return { sessionId, user, timestamp, isCancelled };
-    const ending = isFinished ? [] : [isCancelled ? "Cancelled." : "Interrupted before the end of the file."];
-    const more = notes.length > MOST_NOTES ? ["More lines were left out."] : [];
     const lines = [
-      ...ending,
+      ...(isFinished ? [] : [endingOf(job)]),
       `${counted(created, "document")} created.`,
-      ...notes.slice(0, MOST_NOTES),
-      ...more,
+      ...notes,
+      ...(others ? [describe(others)] : []),
     ];
     return { user, timestamp, isCancelled, msg: lines.join("\n") };
   }
@@ -122,7 +122,7 @@ function createAll(
   const { access, template } = reader;
   const writer = new FormWriter(access);
   const notes = [...job.notes];
-  let { created } = job;
+  let { created, others } = job;
   reader.checkPatterns(lines);
   for (const [index, cells] of lines.entries()) {
     try {
@@ -134,8 +134,30 @@ function createAll(
       created += 1;
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      notes.push(`Line ${firstNumber + index} was left out: ${error.message}`);
+      const line = firstNumber + index;
+      if (notes.length < MOST_NOTES) notes.push(`Line ${line} was left out: ${error.message}`);
+      else others = withLine(others, line);
     }
   }
-  return { created, notes: notes.slice(0, MOST_NOTES + 1) };
+  return { created, notes, others, readTo: firstNumber + lines.length - 1 };
+}
+
+function withLine({ count, ranges }: LeftOutLines = { count: 0, ranges: [] }, line: number): LeftOutLines {
+  const [from, to] = ranges.at(-1) ?? [];
+  if (from !== undefined && to === line - 1)
+    return { count: count + 1, ranges: ranges.with(-1, [from, line]) };
+  return { count: count + 1, ranges: ranges.length < MOST_RANGES ? [...ranges, [line, line]] : ranges };
+}
+
+/** Names every line, so that they can be corrected and sent alone: the others would come a second time. */
+function describe({ count, ranges }: LeftOutLines): string {
+  const named = ranges.map(([from, to]) => (from === to ? `${from}` : `${from}-${to}`));
+  const isWhole = count === ranges.reduce((sum, [from, to]) => sum + to - from + 1, 0);
+  const rest = isWhole ? "" : `, and more after line ${ranges.at(-1)?.[1]}`;
+  return `${counted(count, "more line")} ${count === 1 ? "was" : "were"} left out: ${named.join(", ")}${rest}.`;
+}
+
+/** Whoever goes on needs to know where. */
+function endingOf({ isCancelled, readTo }: ImportJob): string {
+  return `${isCancelled ? "Cancelled" : "Interrupted"}${readTo ? ` after line ${readTo}` : ""}.`;
 }

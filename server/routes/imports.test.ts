@@ -81,6 +81,18 @@ test("what a field refuses is named with the reason, and left out", async () => 
   ]);
 });
 
+test("however many lines are wrong, each is named: a whole file sent again would make the others twice", async () => {
+  const isWrong = (line: number) => line % 2 === 0 || line > 3000;
+  const lines = Array.from({ length: 3099 }, (_, index) => `IM-1010;${isWrong(index + 2) ? "1" : "2"}`);
+  const notes = await imported(["order;lot", ...lines].join("\n"));
+  expect([notes.length, notes[20]]).toEqual([22, expect.stringMatching(/^Line 40 /)]);
+  const even = Array.from({ length: 1000 }, (_, index) => 42 + 2 * index);
+  expect(notes[21]).toBe(`1580 more lines were left out: ${even.join(", ")}, and more after line 2040.`);
+  expect((await imported("order;lot\n" + "IM-1010;1\n".repeat(25))).at(-1)).toBe(
+    "5 more lines were left out: 22-26.",
+  );
+});
+
 const greek = [
   { id: "1", t: "Alpha", v: "A", tr: { en: "First" } },
   { id: "2", t: "Béta", v: "B" },
@@ -271,7 +283,8 @@ test("a cancel ends the held request, and the log keeps how far the job came", a
   expect((await admin.get("import/info/")).json[0].logs[0]).toMatchObject({ sessionId });
   expect((await admin.post(`import/${importId}/job/${sessionId}/cancel`)).json.isCancelled).toBe(true);
   const { msg } = (await held).json;
-  expect(msg).toBe(`Cancelled.\n${(await admin.get("form/?search=IM-1006")).json.total} documents created.`);
+  const { total } = (await admin.get("form/?search=IM-1006")).json;
+  expect(msg).toBe(`Cancelled${total ? ` after line ${1 + total}` : ""}.\n${total} documents created.`);
   expect((await admin.get("import/info/")).json[0].logs[0]).toEqual((await held).json);
 });
 
