@@ -88,7 +88,7 @@ test("however many lines are wrong, each is named: a whole file sent again would
   expect([notes.length, notes[20]]).toEqual([22, expect.stringMatching(/^Line 40 /)]);
   const even = Array.from({ length: 1000 }, (_, index) => 42 + 2 * index);
   expect(notes[21]).toBe(`1580 more lines were left out: ${even.join(", ")}, and more after line 2040.`);
-  expect((await imported("order;lot\n" + "IM-1010;1\n".repeat(25))).at(-1)).toBe(
+  expect((await imported(`order;lot\n${"IM-1010;1\n".repeat(25)}`)).at(-1)).toBe(
     "5 more lines were left out: 22-26.",
   );
 });

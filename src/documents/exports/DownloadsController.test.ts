@@ -70,6 +70,14 @@ test("a job has one poll, however soon its window is reopened, and isn't ordered
   expect(ghost).toHaveBeenCalledWith("Export is already in progress.");
 });
 
+test("a file that is ready gives way to a new one of the same order", async () => {
+  await order({ body: { ready: true, link: { url: "old" } } });
+  answerRequests({ "export/pdf/": { body: { ready: false, link: { url: "new" } } }, "export/": waiting });
+  downloads.reopen({ jobs: [pdf] });
+  await pass(0);
+  expect(Downloads.records.map(({ link }) => link?.url)).toEqual(["new"]);
+});
+
 test("jobs without links are two jobs; they wait for their user's next sign-in, and no other user finds them", async () => {
   signIn("one");
   const polls = await order({ status: 401 }, [pdf, { ...pdf, body: {} }]);

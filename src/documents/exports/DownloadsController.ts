@@ -52,7 +52,8 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
 
   async createJob({ kind, body, icon, description }: ExportJob): Promise<void> {
     const requestHash = hash(`${kind}|${JSON.stringify(body)}`);
-    if (Downloads.findBy("requestHash", requestHash)) return UI.ghostMsg("Export is already in progress.");
+    const earlier = Downloads.findBy("requestHash", requestHash);
+    if (earlier && !earlier.ready) return UI.ghostMsg("Export is already in progress.");
     if (!(await this.#isOwnerSignedIn())) return;
     const owner = this.#owner;
     const answer = await this.#order(kind, body);
@@ -66,6 +67,7 @@ export class DownloadsController extends ViewController<DownloadsInputs> {
       owner,
     });
     Downloads.add(job);
+    if (earlier) Downloads.remove(earlier); // the documents may have changed since that file was made
     void this.#poll(job);
   }
 

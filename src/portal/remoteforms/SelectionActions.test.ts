@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { FormsRemote } from "../../data/remoteForms/FormsRemote";
 import { Templates } from "../../data/templates/Templates";
+import { Progress } from "../../ui/boxes/Progress";
 import { isItem } from "../../ui/menus/MenuEntry";
 import type { Inputs } from "../../ui/screens/directory";
 import { UI } from "../../ui/UI";
@@ -47,6 +48,21 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
     "Delete 3 selected documents?",
   ]);
   expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
+});
+
+test("the user can stop a deletion: what isn't deleted yet stays", async () => {
+  const { open, last, clock } = setUpPortal();
+  const opened = vi.spyOn(Progress, "open");
+  const { browser } = open();
+  void browser.loader.loadForms();
+  await (await last()).answer(found(1, 2, 3));
+  const removed = browser.actions.removeForms([...FormsRemote.records]);
+  await clock.advance(100);
+  const deletion = await last(`DELETE form/${id(1)}`);
+  opened.mock.results[0].value.cancel();
+  await deletion.answer({});
+  await removed;
+  expect(FormsRemote.records.map(({ formId }) => formId)).toEqual([id(2), id(3)]);
 });
 
 test("exports take the ticked documents, else the search, else the linked documents", async () => {

@@ -105,23 +105,33 @@ export class SelectionActions {
     if (await UI.confirmWarning("Confirm Delete", question)) await this.removeForms(forms);
   }
 
-  /** Deletes one after the other. Those that the server refuses to delete stay listed. */
+  /** Deletes one after the other, until the user cancels. Those that the server refuses to delete stay listed. */
   async removeForms(forms: readonly FormIO[]): Promise<void> {
     const { browser } = this;
     const inTree = browser.tree.isShown;
     await browser.signedIn();
     await browser.underMask(async () => {
-      for (const form of forms) {
-        try {
-          await FormService.remove(form);
-          if (inTree) browser.tree.drop(form);
-          else dropFromList(form);
-        } catch (error) {
-          reportFailure(error);
+      if (forms.length === 1) return this.#remove(forms[0], inTree);
+      await withProgress(browser, async (report, isCancelled) => {
+        for (const _ of forms) report("+");
+        for (const form of forms) {
+          if (isCancelled()) return;
+          await this.#remove(form, inTree);
+          report("-");
         }
-      }
+      });
     });
     if (inTree) browser.tree.closeIfEmpty();
+  }
+
+  async #remove(form: FormIO, inTree: boolean): Promise<void> {
+    try {
+      await FormService.remove(form);
+      if (inTree) this.browser.tree.drop(form);
+      else dropFromList(form);
+    } catch (error) {
+      reportFailure(error);
+    }
   }
 
   async #edit(form: FormIO): Promise<void> {
