@@ -38,11 +38,12 @@ export function joinEdits(
   return { ...joined, parentIds };
 }
 
-/** Fields have the names that the document's history gives them. */
+/** Fields have the names that the document's history gives them; many of them, those of their tables. */
 function adviceFor(keys: readonly string[], { keyMap }: Template): string {
   const names = keys.map((key) => translateKey(keyMap, key, "key", "name", true));
   const advice = (named: string) =>
     `Others have changed ${named}, too. Enter what the Portal shows there, then submit again.`;
-  const whole = advice(names.join(", "));
-  return whole.length > LONGEST_SHOWN ? advice(`${names.length} fields of yours`) : whole;
+  const tables = new Set(names.map((name) => name.replace(/\.\d+\..*$/s, "")));
+  const choices = [names, [...tables]].map((each) => advice(each.join(", ")));
+  return choices.find(({ length }) => length <= LONGEST_SHOWN) ?? advice(`${names.length} fields of yours`);
 }
