@@ -1,5 +1,6 @@
 import { Roles } from "../data/roles/Roles";
 import { Tags } from "../data/tags/Tags";
+import { distinctName } from "../data/templates/distinctName";
 import { Templates } from "../data/templates/Templates";
 import { nameAndEmail } from "../data/users/describeUser";
 import { UserProfiles } from "../data/users/UserProfiles";
@@ -12,7 +13,7 @@ const name = (record: { name?: string }) => record.name;
 
 export const roleNames = Names.of(Roles, id, name);
 export const tagNames = Names.of(Tags, id, name);
-export const templateNames = Names.of(Templates, (template) => template.templateId, name);
+export const templateNames = Names.of(Templates, (template) => template.templateId, distinctName);
 export const userNames = Names.of(UserProfiles, id, name);
 export const userDescriptions = Names.of(UserProfiles, id, nameAndEmail);
 export const userEmails = Names.of(UserProfiles, id, (user) => user.email);

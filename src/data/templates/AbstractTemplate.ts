@@ -90,7 +90,7 @@ export class AbstractTemplate extends record({
   isMultiPartnerSharing: flag(),
   syncSettings: list<SyncSettings>(),
   /** The partner that shared the template; none for the company's own. */
-  syncFrom: value<{ clientId?: string; codeName: string; shortName: string } | null>(),
+  syncFrom: value<{ clientId?: string; name?: string; codeName: string; shortName: string } | null>(),
   chatSettings: value<{ isDisabled?: boolean }>(() => ({})),
   /** Not offered for new documents. */
   hidden: flag(false),

@@ -44,6 +44,25 @@ test("without documents, every template for new ones is offered, or those that a
   expect(idsOf({ outputTemplateIds: ["none", "r"] })).toBeUndefined();
 });
 
+test("templates of the same name say which partner they come from", () => {
+  const from = (shortName: string, name: string) => ({ clientId: name, name, shortName, codeName: "" });
+  const shared = (templateId: string, name: string, syncFrom: ReturnType<typeof from>) =>
+    new Template({ templateId, name, syncFrom });
+  Templates.add(
+    shared("b", "Audit", from("Nordlys", "Nordlys Retail")),
+    shared("c", "Audit", from("", "Alpina Sport")),
+    shared("d", "Packing List", from("", "Alpina Sport")),
+  );
+  const names = getMergeTemplates()?.map(({ name }) => name);
+  expect(names?.sort()).toEqual([
+    "Audit",
+    "Audit (Alpina Sport)",
+    "Audit (Nordlys)",
+    "Packing List",
+    "Source",
+  ]);
+});
+
 const one = [{ templateId: "s" }];
 const two = [...one, ...one];
 const toOthers = { action: copy, target: 2 };

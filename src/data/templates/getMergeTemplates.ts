@@ -1,4 +1,5 @@
 import { Const } from "../../base/reference/Const";
+import { distinctName } from "./distinctName";
 import type { MergeRelation, MergeTemplateData } from "./MergeRelation";
 import type { Template } from "./Template";
 import { Templates } from "./Templates";
@@ -112,7 +113,7 @@ function mergeTarget(source: Template, relation: MergeRelation, template: Templa
   const { action, sourceRestrictions, skipDefaultData, defaultDataSetKey } = relation;
   return {
     ...plainTarget(template),
-    name: `Create ${template.name}`,
+    name: `Create ${distinctName(template)}`,
     mergeAction: action,
     sourceRestrictions,
     fieldMappings: fieldMappings(source, relation),
@@ -121,8 +122,9 @@ function mergeTarget(source: Template, relation: MergeRelation, template: Templa
   };
 }
 
-function plainTarget({ templateId = "", name, groupDefault }: Template): MergeTarget {
-  return { templateId, name, groupName: groupDefault };
+function plainTarget(template: Template): MergeTarget {
+  const { templateId = "", groupDefault } = template;
+  return { templateId, name: distinctName(template), groupName: groupDefault };
 }
 
 function fieldMappings(

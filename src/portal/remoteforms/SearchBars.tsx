@@ -3,6 +3,8 @@ import { EmbeddedHost } from "../../core/embedding/EmbeddedHost";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
 import { Tags } from "../../data/tags/Tags";
+import { distinctName } from "../../data/templates/distinctName";
+import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import type { UserProfile } from "../../data/users/UserProfile";
 import { UserProfiles } from "../../data/users/UserProfiles";
@@ -112,6 +114,8 @@ interface Choice {
 
 const drawUser = (user: ListItem) => userText(user as UserProfile);
 
+const drawTemplate = (template: ListItem) => distinctName(template as Template);
+
 const choices: readonly Choice[] = [
   {
     list: "searchOwners",
@@ -144,6 +148,7 @@ const choices: readonly Choice[] = [
     glyph: "file-lines",
     store: Templates,
     valueField: "templateId",
+    drawItem: drawTemplate,
   },
 ];
 

@@ -5,6 +5,7 @@ import type { FieldValueEntry } from "../../data/filters/FieldValueEntry";
 import { FormGroups } from "../../data/formGroups/FormGroups";
 import { Partners } from "../../data/partners/Partners";
 import { Tags } from "../../data/tags/Tags";
+import { distinctName } from "../../data/templates/distinctName";
 import { findTemplate } from "../../data/templates/findTemplate";
 import { UserProfiles } from "../../data/users/UserProfiles";
 import type { SearchList, SearchValues } from "./SearchState";
@@ -19,7 +20,7 @@ export interface FilterPill {
 
 /** In the order of their pills. An id that has no name any more stands for itself. */
 const lists: readonly [list: SearchList, nameOf: (id: string) => string | undefined, prefix?: string][] = [
-  ["searchTemplates", (id) => findTemplate(id)?.name],
+  ["searchTemplates", templateName],
   ["searchTags", (id) => Tags.find(id)?.name],
   ["searchNTags", (id) => Tags.find(id)?.name, "Not: "],
   ["searchFormGroups", (id) => FormGroups.find(id)?.name],
@@ -49,6 +50,11 @@ export function filterPills(search: SearchValues, filterVisible: boolean): Filte
     ),
   ];
   return [...pillIf((filterVisible || others.length) && searchTerm, { searchTerm: null }), ...others];
+}
+
+function templateName(id: string): string | undefined {
+  const template = findTemplate(id);
+  return template && distinctName(template);
 }
 
 /** The name with the address behind it, as plain text. */

@@ -1,4 +1,5 @@
 import { reaction } from "mobx";
+import { distinctName } from "../../data/templates/distinctName";
 import type { Template } from "../../data/templates/Template";
 import { Templates } from "../../data/templates/Templates";
 import { dividerNames, dividersColumn } from "../../data/tenants/dividers";
@@ -93,10 +94,11 @@ function marksDirty(column: ColumnSettings<Template>): ColumnSettings<Template> 
   return { ...column, changes: (value, template) => ({ ...changes(value, template), dirty: true }) };
 }
 
-function nameOf({ name, published }: Template) {
+function nameOf(template: Template) {
+  const { published } = template;
   return (
     <>
-      {name || <i className="grid-blank">Enter Template Name...</i>}
+      {distinctName(template) || <i className="grid-blank">Enter Template Name...</i>}
       {!published && <Glyph code="eye-slash" className="not-published" data-tip="Hidden" />}
     </>
   );
