@@ -10,6 +10,7 @@ import { newId } from "../store/newId.ts";
 import type { Store } from "../store/openStore.ts";
 import { partnershipsOf } from "../store/partnerNotes.ts";
 import type { Role, Tenant, User } from "../store/records.ts";
+import { mustBeOpen } from "../templates/syncTargets.ts";
 import { visibleTemplates } from "../templates/visibleTemplates.ts";
 import { connect } from "./connect.ts";
 import { countryCode } from "./countries.ts";
@@ -68,6 +69,7 @@ export function invitePartner(server: Server, request: ApiRequest, sent: NewTena
   const partnerships = partnershipsOf(store, caller.tenantId);
   if (existingTenantId && !partnerships.has(existingTenantId))
     throw new Refusal(404, "This company is no partner of yours.");
+  mustBeOpen(store.tenants.get(existingTenantId ?? ""));
   const visible = visibleTemplates(store, caller).map(({ templateId }) => templateId);
   if (!originTemplateIds.every((templateId) => visible.includes(templateId)))
     throw new Refusal(403, "You can share only the templates that you have yourself.");

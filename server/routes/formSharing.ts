@@ -15,7 +15,7 @@ import { partnersOf } from "../session/profileOf.ts";
 import type { Item } from "../store/Collection.ts";
 import { doInPortions } from "../store/inPortions.ts";
 import { partnerNotes } from "../store/partnerNotes.ts";
-import { mustReceive } from "../templates/syncTargets.ts";
+import { mustBeOpen, mustReceive } from "../templates/syncTargets.ts";
 
 const sentGrant = some({ view: flag, edit: flag, endDate: moment, endCount: count });
 
@@ -65,8 +65,9 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (form.lockedBy) throw new Refusal(423);
     // It can go back to its owner, whatever has become of its template.
     if (partnerId !== own) mustReceive(store, partnerId, form);
-    const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
+    mustBeOpen(store.tenants.get(link.holderId));
+    const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
     const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
     return linkOf(request, catchUp(writer, sent));
@@ -133,8 +134,10 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
       .shown(form)
       .data.filter(({ k }) => keys.includes(removeKeyIndices(k)))
       .map(({ v }) => String(v));
-    const meant = partnersOf(own, store).filter(({ tenantId }) =>
-      partnerNotes(store, own, tenantId).defaultTemplateMatches?.some((match) => values.includes(match)),
+    const meant = partnersOf(own, store).filter(
+      ({ tenantId, disabled }) =>
+        !disabled &&
+        partnerNotes(store, own, tenantId).defaultTemplateMatches?.some((match) => values.includes(match)),
     );
     const shared = form.shares.map((share) => share.tenantId);
     const others = meant.map((partner) => partner.tenantId).filter((tenantId) => !shared.includes(tenantId));

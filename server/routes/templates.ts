@@ -134,7 +134,8 @@ export function templateRoutes(app: Api, { store }: Server): void {
       template.tenantId === ownId
         ? syncTargets(store, template)
         : partnersOf(ownId, store).filter(({ tenantId }) => tenantId === template.tenantId);
-    return targets.map(({ tenantId, name }) => ({
+    const open = targets.filter(({ disabled }) => !disabled);
+    return open.map(({ tenantId, name }) => ({
       tenantId,
       clientId: tenantId,
       name,

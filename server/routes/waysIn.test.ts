@@ -79,7 +79,7 @@ test("nobody changes the sign-in of, or hands out, more than they hold", async (
   expect((await inspector.post("users/", { email, userRoleIds: [ownRole] })).status).toBe(200);
 });
 
-test("an interrupted connection shares nothing, and a closed company signs in no more", async () => {
+test("an interrupted connection shares nothing, and a closed company signs in no more and gets nothing", async () => {
   const { admin, partner, server } = examples;
   const service = await TestClient.signedIn(server.address, "service@vexo.example");
   const { formId, files } = await documentWith(partner, "FO-10244");
@@ -94,6 +94,12 @@ test("an interrupted connection shares nothing, and a closed company signs in no
   await service.delete(`admin/client/${clientId}`);
   expect((await partner.get("form/")).status).toBe(401);
   expect((await partner.signIn("admin@partner.example")).json.message).toContain("closed");
+  await service.put(`partner/${clientId}`, { connectionDisabled: false });
+  const { templateId } = (await admin.get(`form/${formId}`)).json;
+  const own = (await admin.post("form/", { templateId })).json.formId;
+  expect((await admin.put(`form/${own}/sync/${clientId}`)).json.message).toContain("closed");
+  const targets: { tenantId: string }[] = (await admin.get(`template/${templateId}/sync/`)).json;
+  expect(targets.map(({ tenantId }) => tenantId)).not.toContain(clientId);
 });
 
 test("a tag's lock holds for whoever has the document already, and taking one needs the token", async () => {

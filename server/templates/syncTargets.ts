@@ -40,4 +40,10 @@ export function mustReceive(store: Store, partnerId: string, { tenantId, content
   const hasTemplate = template && (template.tenantId === partnerId || isIn(syncTargets(store, template)));
   if (!hasTemplate || !isIn(partnersOf(tenantId, store)))
     throw new Refusal(403, "Documents of this template aren't shared with this company.");
+  mustBeOpen(store.tenants.get(partnerId));
+}
+
+/** Nobody would ever see what is shared with a company whose account has been closed. */
+export function mustBeOpen(partner?: Tenant): void {
+  if (partner?.disabled) throw new Refusal(403, `The account of ${partner.name} has been closed.`);
 }
