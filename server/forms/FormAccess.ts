@@ -71,7 +71,8 @@ export class FormAccess {
 
   /** The same for a document that has been read, or is missing. */
   checked(form: Form | undefined, right: Right): Form {
-    if (!form || !this.may("view", form)) throw new Refusal(404, "This document doesn't exist any more.");
+    if (!form || !this.may("view", form))
+      throw new Refusal(404, "This document has been deleted, or is no longer shared with you.");
     if (!this.may(right, form)) throw noRight();
     if (right === "edit" && this.isLockedByTag(form)) throw new Refusal(423);
     return form;
