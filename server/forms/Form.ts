@@ -1,15 +1,17 @@
 import type { DataEntry } from "../../src/base/entries/DataEntry.ts";
 import type { Item } from "../store/Collection.ts";
 import type { Owned } from "../store/records.ts";
+import type { AccessRestriction } from "../templates/Template.ts";
 
 /** A document: what its editors send, and beside it what only the server decides. */
 export interface Form extends Owned {
   formId: string;
   content: FormContent;
   ownerId?: string;
-  /** Who has taken the document for editing, and the tags that it had then. */
+  /** Who has taken the document for editing, the tags that it had then, and what was restricted for that user. */
   lockedBy?: string;
   takenTags?: string[];
+  takenUnder?: AccessRestriction | null;
   /** The devices that it was taken on. An empty name stands for one that gave none. */
   takenOn?: string[];
   /** Gone as soon as somebody takes the document. */

@@ -90,6 +90,7 @@ export class FormWriter {
       lockedBy: undefined,
       takenOn: undefined,
       takenTags: undefined,
+      takenUnder: undefined,
       lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },
       ...beside,

@@ -70,6 +70,10 @@ export class RestrictedValues {
     return this.#levelOf(key) === HIDDEN;
   }
 
+  isOpen(key: string): boolean {
+    return this.#levelOf(key) === OPEN;
+  }
+
   /** Whether a field or a formula stores the key, or a field did when the restriction was made. */
   hasField(key: string): boolean {
     return this.levels.has(fieldOf(key, this.levels));

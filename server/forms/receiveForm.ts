@@ -15,6 +15,7 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
 import { joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
+import { tellOfClosed } from "./tellOfClosed.ts";
 
 /** To put together more values than that would keep others waiting. */
 const MOST_JOINED = 20_000;
@@ -132,6 +133,7 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm): FormCon
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
   const whole = access.restrictionOf(form).protect(content, form.content, form.withheld?.[userId]);
+  tellOfClosed(access, form, content, whole);
   return editedContent(access.store, form, whole, userId);
 }
 

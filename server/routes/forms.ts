@@ -20,6 +20,7 @@ import { knownUser, UNKNOWN_USER } from "../session/describeUser.ts";
 import { mustHaveToken } from "../session/requireSession.ts";
 import { inPortions } from "../store/inPortions.ts";
 import { newId } from "../store/newId.ts";
+import { restrictionFor } from "../templates/restrictionFor.ts";
 
 const USUAL_LIMIT = 100;
 const MOST_LISTED = 10_000;
@@ -127,11 +128,13 @@ export function formRoutes(app: Api, { store }: Server): void {
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
     noteTaken(store, form, userId);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
+    const template = store.templates.get(form.content.templateId);
     const withheld = { ...form.withheld, [userId]: access.restrictionOf(form).hiddenKeysOf(form.content) };
     return store.forms.change(form, {
       lockedBy: userId,
       takenOn: [...others, device].slice(-MOST_DEVICES),
       takenTags: form.content.tags,
+      takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
       lastWrite: undefined,
       withheld,
     });

@@ -77,6 +77,22 @@ test("where a hidden field lay is hidden with its value, and survives the upload
   expect(await markersFor(admin)).toEqual([hidden, open, onTheWay, added]);
 });
 
+test("whoever has a document open when a field is closed is told what of it wasn't taken over", async () => {
+  const { admin, inspector } = examples;
+  const templateId = await newTemplate({ tagIds: [confidential] });
+  const formId = await newDocument(templateId);
+  const taken = (await inspector.get(`form/${formId}?applyLock=true`)).json;
+  await admin.put(`form/${formId}/tag/${confidential}`);
+  const data = [
+    { k: "price", v: "4.90" },
+    { k: "note", v: "Late" },
+  ];
+  await inspector.put(`form/${formId}`, { ...taken, data });
+  expect((await admin.get(`form/${formId}`)).json.data).toContainEqual(data[1]);
+  const news = (await inspector.get("notification")).json.map(({ text }: { text: string }) => text);
+  expect(news).toContainEqual(expect.stringMatching(/no longer change it: [^;]*4\.90$/));
+});
+
 test("a tag that hides values is pushed out neither by another one of its group, nor by an edit", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
