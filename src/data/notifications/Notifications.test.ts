@@ -50,6 +50,12 @@ test("every five minutes the news since the last change are added, unless there 
   expect(asked[3]).toBeNull();
 });
 
+test("the latest notification comes first, however many digits its id begins with", () => {
+  const ids = ["6b31665420e5ddd08a2de4b1", "6b316634649abf54a1431fc0", "6b3166333e4694578d6c1971"];
+  Notifications.loadData([ids[1], ids[0], ids[2]].map((notificationId) => ({ notificationId })));
+  expect(Notifications.shown.map(({ notificationId }) => notificationId)).toEqual(ids);
+});
+
 test.each(["login", "logout"] as const)(
   "after a %s nothing is left, not even of a late answer",
   async (event) => {

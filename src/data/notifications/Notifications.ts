@@ -1,5 +1,6 @@
 import { clock } from "../../base/dates/clock";
 import { Collection, type LoadOptions } from "../../base/records/Collection";
+import { compareTexts } from "../../base/text/compareTexts";
 import { app } from "../../core/app";
 import { Account } from "../../core/session/Account";
 import { apiStorage } from "../apiStorage";
@@ -18,7 +19,8 @@ class NotificationsCollection extends Collection<Notification> {
     super(Notification, {
       id: "Notifications",
       storage: apiStorage("notification/"),
-      sort: [{ by: "notificationId", descending: true }],
+      // An id begins with the time when it was made, in letters and digits that are no number to be read.
+      sort: [{ by: "notificationId", compare: compareTexts, descending: true }],
       filter: ({ deleted }) => !deleted,
     });
   }
