@@ -13,9 +13,8 @@ export interface Descent extends Owned {
   originIds: string[];
   /** The relation between the templates; without one, the origin's general settings count. */
   targetId?: string;
-  /** What the document has of its origins now, and what it had when a user got it, by the user's id. */
+  /** What the document has of its origins now. */
   present: Standing;
-  taken: Record<string, Standing | undefined>;
 }
 
 /** A state of the origins. */
@@ -40,7 +39,7 @@ export function noteOrigins(
   if (store.descents.get(relationshipId)) return;
   const present = standingOf(store, originIds, pluck);
   const { tenantId } = caller;
-  store.descents.put({ relationshipId, tenantId, originIds, targetId, present, taken: {} });
+  store.descents.put({ relationshipId, tenantId, originIds, targetId, present });
 }
 
 /** Ties a new document to its origins. Neither a copy of it follows them, nor what comes from somebody who can't see them. */
@@ -53,11 +52,5 @@ export function tieToOrigins(access: FormAccess, { formId }: Form, relationshipI
     return origin !== undefined && access.may("view", origin);
   };
   if (!descent.originIds.every(isSeen)) return;
-  descents.change(descent, { formId, taken: { [access.caller.userId]: descent.present } });
-}
-
-/** Remembers what a user gets to edit: only this tells later which values are the user's own. */
-export function noteTaken({ descents }: Store, { formId }: Form, userId: string): void {
-  for (const descent of descents.by("form", formId))
-    descents.change(descent, { taken: { ...descent.taken, [userId]: descent.present } });
+  descents.change(descent, { formId });
 }

@@ -8,14 +8,15 @@ export interface Form extends Owned {
   formId: string;
   content: FormContent;
   ownerId?: string;
-  /** Who has taken the document for editing, the tags that it had then, and what was restricted for that user. */
+  /** Who has taken the document for editing, and what was restricted for that user then. */
   lockedBy?: string;
-  takenTags?: string[];
   takenUnder?: AccessRestriction | null;
   /** The devices that it was taken on. An empty name stands for one that gave none. */
   takenOn?: string[];
   /** Gone as soon as somebody takes the document. */
   lastWrite?: LastWrite;
+  /** The copies that have written it, the last one first. */
+  arrivals?: Arrival[];
   /** The data keys that were left out when a user took the document, by the user's id. */
   withheld?: Record<string, string[] | undefined>;
   watchers: string[];
@@ -38,6 +39,9 @@ export interface Copy {
   sentAt: number;
 }
 
+/** What a copy has brought, and the document's `lastChange` since then. */
+export type Arrival = Pick<LastWrite, "userId" | "copyId" | "digest"> & Pick<FormContent, "lastChange">;
+
 /** Who wrote a document last, from which copy. That copy may come again: its answer may have been lost. */
 export interface LastWrite extends Copy {
   userId: string;
@@ -47,6 +51,8 @@ export interface LastWrite extends Copy {
   isOrigin: boolean;
   /** Tells whether the copy comes again as it was. */
   digest?: string;
+  /** What it brought, where the document has got more than that: the copy lacks what others have changed. */
+  brought?: FormContent;
 }
 
 export interface FormContent extends Item {

@@ -12,7 +12,7 @@ import type { WatchlistRule } from "../store/records.ts";
 import { joinTask, leaveTasks } from "../tasks/taskLinks.ts";
 import { authorizedTags } from "../templates/authorizedTags.ts";
 import { mayHaveBegun } from "../templates/syncTargets.ts";
-import type { Form, FormContent, LastWrite } from "./Form.ts";
+import type { Arrival, Form, FormContent, LastWrite } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { meetsConditions } from "./meetsConditions.ts";
@@ -26,6 +26,18 @@ const MOST_RULES_AT_ONCE = 20;
 
 /** What comes along with a document's content. */
 export type Beside = Partial<Pick<Form, "attachments" | "lastWrite">>;
+
+/** Where an edit comes from, and what it was made from. */
+interface Origin {
+  /** The tags that the editor got. */
+  tags: string[];
+  /** The device that gives its copy back. */
+  device?: string;
+  repeats?: LastWrite;
+}
+
+/** So many copies are remembered that have written a document. */
+const MOST_ARRIVALS = 20;
 
 /** Stores documents with their history, in the name of one caller. */
 export class FormWriter {
@@ -55,23 +67,23 @@ export class FormWriter {
       shares: [],
       ...beside,
     };
+    form.arrivals = arrivalsOf(form);
     this.access.mustCreate(form);
     this.#tellWatchers(form, "Created");
-    return this.#store(form);
+    return this.#store(form, caller.userId, form.content.lastChange);
   }
 
   /**
    * Takes over what an editor has sent, and frees the document for others. A repeated write is no further edit, unless it
    * brings something else: it is no news to anybody, and leaves the tags that were set since.
    */
-  update(form: Form, content: FormContent, beside: Beside, repeats?: LastWrite): Form {
+  update(form: Form, content: FormContent, beside: Beside, { tags: taken, device, repeats }: Origin): Form {
     const { caller, store } = this.access;
     if (repeats?.digest && repeats.digest === beside.lastWrite?.digest) {
       const { locationMarkers } = content;
       return store.forms.put({ ...form, content: { ...form.content, locationMarkers }, ...beside });
     }
 
-    const taken = repeats?.tags ?? form.takenTags ?? form.content.tags;
     const tags = this.#changeTags(form, taken, content.tags);
     const kept = repeats?.isOrigin ? tags : tags.filter((tagId) => !store.tags.get(tagId)?.clearOnEdit);
     // Whoever uses a one-time edit uses it up for all who had one.
@@ -81,20 +93,18 @@ export class FormWriter {
     const grants = form.grants.map((grant) =>
       usesGrant && grant.endCount ? { ...grant, endCount: grant.endCount - 1 } : grant,
     );
-    const lastChange = this.#now(form.content.lastChange);
+    const lastChange = this.#now(store.formVersions.lastOrder("form", form.formId));
     this.#tellWatchers({ ...form, content: { ...content, tags: kept } }, "Changed");
-    return this.#store({
+    const changed: Form = {
       ...form,
+      ...givenBack(form, caller.userId, device),
       grants,
       taggedBy: this.#signTags(kept, form),
-      lockedBy: undefined,
-      takenOn: undefined,
-      takenTags: undefined,
-      takenUnder: undefined,
       lastWrite: undefined,
       content: { ...content, tags: kept, lastChange },
       ...beside,
-    });
+    };
+    return this.#store({ ...changed, arrivals: arrivalsOf(changed) }, caller.userId, lastChange);
   }
 
   /** What comes from other documents is no edit: whoever has this one open can still send it. */
@@ -156,10 +166,13 @@ export class FormWriter {
     return { ...before?.taggedBy, ...Object.fromEntries(added.map((tagId) => [tagId, userId])) };
   }
 
-  #store(form: Form, userId = this.access.caller.userId): Form {
+  #store(
+    form: Form,
+    userId = this.access.caller.userId,
+    timestamp = this.#now(this.access.store.formVersions.lastOrder("form", form.formId)),
+  ): Form {
     const { store, caller } = this.access;
     const { formId, tenantId, content } = form;
-    const timestamp = this.#now(store.formVersions.lastOrder("form", formId));
     store.formVersions.put({
       versionId: newId(),
       formId,
@@ -197,6 +210,28 @@ export class FormWriter {
   #now(after?: string): string {
     return laterThan(after, this.present());
   }
+}
+
+/**
+ * The lock of a document after a device has given its copy back: the user still has it on the others. Without a name, all
+ * are meant.
+ */
+export function givenBack(
+  form: Form,
+  userId: string,
+  device?: string,
+): Pick<Form, "lockedBy" | "takenOn" | "takenUnder"> {
+  const isOwn = form.lockedBy === userId && device;
+  const others = isOwn ? (form.takenOn ?? []).filter((other) => other !== device) : [];
+  if (others.length) return { lockedBy: userId, takenOn: others, takenUnder: form.takenUnder };
+  return { lockedBy: undefined, takenOn: undefined, takenUnder: undefined };
+}
+
+function arrivalsOf({ arrivals = [], lastWrite, content: { lastChange } }: Form): Arrival[] {
+  if (!lastWrite) return arrivals;
+  const { userId, copyId, digest } = lastWrite;
+  const others = arrivals.filter((each) => each.copyId !== copyId);
+  return [{ userId, copyId, digest, lastChange }, ...others].slice(0, MOST_ARRIVALS);
 }
 
 /** A user who watches a document, with the company where it can be seen; nothing when it can't be seen any more. */

@@ -2,6 +2,7 @@ import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withDefaults } from "../http/withDefaults.ts";
 import { Caller } from "../session/Caller.ts";
 import { tenantsOf } from "../session/profileOf.ts";
@@ -12,8 +13,8 @@ import { cutOffFrom } from "../store/partnerNotes.ts";
 import type { Owned } from "../store/records.ts";
 import { noRelation } from "../templates/noRelation.ts";
 import type { MergeRelation, Template } from "../templates/Template.ts";
-import { type Descent, type Standing, standingOf } from "./Descent.ts";
-import type { Form, FormContent } from "./Form.ts";
+import { type Descent, standingOf } from "./Descent.ts";
+import type { Attachment, Form, FormContent } from "./Form.ts";
 import { FormAccess } from "./FormAccess.ts";
 import { companiesOf } from "./FormTable.ts";
 import { FormWriter } from "./FormWriter.ts";
@@ -86,12 +87,12 @@ function noteChange({ access: { store, caller } }: FormWriter, formId: string): 
 
 /**
  * Takes over what has changed in a document's origins. One that a tag locks, or that a partner has to edit, waits until it
- * is free. Whoever else has it open loses nothing: `editedContent` tells their changes from what they got.
+ * is free. Whoever else has it open loses nothing: `withFollowed` tells their changes from what they got.
  */
 export function catchUp(writer: FormWriter, form: Form): Form {
   const { access } = writer;
   if (isAtPartner(form) || access.isLockedByTag(form)) return form;
-  const content = withOriginChanges(access.store, form, form.content, ({ present }) => present);
+  const content = withOriginChanges(access.store, form);
   return content === form.content ? form : writer.follow(form, content, lastEditorOf(access.store, form));
 }
 
@@ -107,42 +108,45 @@ function lastEditorOf(store: Store, { formId }: Form): string {
   return versions.reduce((one, other) => (one.timestamp > other.timestamp ? one : other)).userId;
 }
 
-/** The content that an editor has sent, with what has changed in the document's origins since the editor got it. */
-export function editedContent(store: Store, form: Form, content: FormContent, userId: string): FormContent {
-  if (isAtPartner(form)) return content;
-  return withOriginChanges(store, form, content, ({ taken, present }) => taken[userId] ?? present);
+/** The content that an editor has sent, with what has come from the document's origins since the editor got it. */
+export function withFollowed(
+  own: FormContent,
+  before: FormContent,
+  { content: present, attachments }: Form,
+  template: Template,
+): FormContent {
+  if (isSameData([before.data, before.files], [present.data, present.files])) return own;
+  return withChanges(own, before, present, template, attachments);
 }
 
-function withOriginChanges(
-  store: Store,
-  form: Form,
-  content: FormContent,
-  standing: (descent: Descent) => Standing,
-): FormContent {
+function withOriginChanges(store: Store, form: Form): FormContent {
   return store.descents.by("form", form.formId).reduce((result, descent) => {
-    const change = originChanges(store, form, descent, standing(descent));
+    const change = originChanges(store, form, descent);
     if (!change) return result;
     const { target, before, after, present } = change;
     store.descents.change(descent, { present });
-    const { taken, content: changed } = takeChanges(
-      result,
-      before,
-      after,
-      detailEnds(target.keyMap),
-      partsIn(target),
-      blockNames(target.keyMap),
-    );
-    return taken.length ? refreshDerived(changed, taken, target, form.attachments) : result;
-  }, content);
+    return withChanges(result, before, after, target, form.attachments);
+  }, form.content);
+}
+
+function withChanges(
+  content: FormContent,
+  before: Pick<FormContent, "data" | "files">,
+  after: Pick<FormContent, "data" | "files">,
+  template: Template,
+  attachments: readonly Attachment[],
+): FormContent {
+  const { keyMap } = template;
+  const endOf = detailEnds(keyMap);
+  const changes = takeChanges(content, before, after, endOf, partsIn(template), blockNames(keyMap));
+  return changes.taken.length
+    ? refreshDerived(changes.content, changes.taken, template, attachments)
+    : content;
 }
 
 /** What a document would get from its origins as they were, and as they are; nothing where that makes no difference. */
-function originChanges(
-  store: Store,
-  form: Form,
-  { originIds, targetId }: Descent,
-  { upTo, pluck }: Standing,
-) {
+function originChanges(store: Store, form: Form, { originIds, targetId, present }: Descent) {
+  const { upTo, pluck } = present;
   const origins = originIds.flatMap((formId) => store.forms.get(formId) ?? []);
   const earlier = originIds.flatMap((formId) => store.formVersions.last("form", formId, { upTo }) ?? []);
   if (origins.length < originIds.length || earlier.length < originIds.length) return undefined;

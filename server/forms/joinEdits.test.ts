@@ -29,9 +29,10 @@ test("a result doesn't join the edits of a colleague who has removed a sample, u
     joinEdits(
       own,
       report({ Shell: 1, Lining: 1, Print: null }),
-      report({ Lining: 1, Print: null }),
+      { content: report({ Lining: 1, Print: null }), attachments: [] },
       template,
-    );
+      { here: [], there: [] },
+    ).content;
   expect(() => join(report({ Shell: 1, Lining: 1, Print: 5 }))).toThrow("Others have changed Tests, too.");
   expect(join(report({ Lining: 5, Print: null })).data).toEqual(report({ Lining: 5, Print: null }).data);
 });

@@ -2,40 +2,191 @@ import { detailEnds } from "../../src/base/templates/fieldValues.ts";
 import { blockNames } from "../../src/base/templates/nameEntries.ts";
 import { translateKey } from "../../src/base/templates/translateKeys.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
+import { applyChanges, changesBetween } from "../../src/base/values/applyChange.ts";
+import { groupBy } from "../../src/base/values/groupBy.ts";
 import { Refusal } from "../http/Refusal.ts";
 import type { Template } from "../templates/Template.ts";
-import type { Attachment, FormContent } from "./Form.ts";
+import type { Form, FormContent } from "./Form.ts";
+import { markersOf } from "./locationOf.ts";
 import { partsIn } from "./mergeForms.ts";
+import { mix } from "./RestrictedValues.ts";
 import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
-import { differingFields, takeChanges } from "./takeChanges.ts";
+import { ownerOf, textsOf } from "./takeChanges.ts";
 
 /** So much of a text of the server is shown. */
 const LONGEST_SHOWN = 149;
 
+/** What each field holds: as the editor got it, as the editor has left it, and as others have. */
+type States = Record<"old" | "mine" | "theirs", ReadonlyMap<string, string>>;
+
+/** A repeated part's fields by their rows. A field outside of all is a part with one row. */
+type Rows = ReadonlyMap<string, string[]>;
+
+/** The data keys of attachments that were added since the editor got the document: by the editor, and by others. */
+interface Attached {
+  here: string[];
+  there: string[];
+}
+
+export interface Joined {
+  content: FormContent;
+  /** Whether a field, or the row that it lies in, is as the editor has changed it. */
+  isOwn: (key: string) => boolean;
+}
+
 /**
  * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed
- * the same field, or rows of the same table: then the editor has to decide, and is told where.
+ * the same field or row, and where rows have moved beside changed ones: the editor has to decide, and is told where.
  */
 export function joinEdits(
   own: FormContent,
   before: FormContent,
-  present: FormContent,
+  { content: present, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
-  attachments?: readonly Attachment[],
-): FormContent {
+  attached: Attached,
+): Joined {
   const endOf = detailEnds(template.keyMap);
+  const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));
   const isDerived = derivedKeys(template);
-  const names = blockNames(template.keyMap);
-  const { taken, content } = takeChanges(own, before, present, endOf, partsIn(template), names);
-  // What others have changed, and what isn't as they left it all the same.
-  const changed = new Set(differingFields(before, present, endOf));
-  const contested = differingFields(content, present, endOf).filter(
-    (key) => changed.has(key) && !isDerived(removeKeyIndices(key)),
+  const placeOf = placesIn(template);
+  const fields = [...new Set([...old.keys(), ...mine.keys(), ...theirs.keys()])];
+  const parts = groupBy(
+    fields.filter((key) => !isDerived(removeKeyIndices(key))),
+    (key) => placeOf(key)[0],
   );
+
+  const names = blockNames(template.keyMap);
+  const added = [attached.here, attached.there].map((each) => groupBy(each, (key) => placeOf(key)[0]));
+  const changes = [...parts].map(([part, keys]) => {
+    const rows = groupBy(keys, (key) => placeOf(key)[1]);
+    const [here = [], there = []] = added.map((each) => each.get(part));
+    const named = keys.filter((key) => names.has(removeKeyIndices(key)));
+    return changesIn(rows, { old, mine, theirs }, named, { here, there });
+  });
+  const contested = changes.flatMap((each) => each.contested);
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
-  const parentIds = [...new Set([...present.parentIds, ...own.parentIds])];
-  const joined = taken.length ? refreshDerived(content, taken, template, attachments) : content;
-  return { ...joined, parentIds };
+
+  const taken = changes.flatMap((each) => each.taken);
+  const isTaken = new Set(taken);
+  for (const key of fields)
+    if (isDerived(removeKeyIndices(key)) && mine.get(key) === old.get(key)) isTaken.add(key);
+  const mixed = mix(withMembers(own, before, present), present, (key) => isTaken.has(ownerOf(key, endOf)));
+  const rowOf = (key: string) => placeOf(key).join(".");
+  const kept = new Set(changes.flatMap((each) => each.kept.map(([key]) => rowOf(key))));
+  return {
+    content: taken.length ? refreshDerived(mixed, taken, template, attachments) : mixed,
+    isOwn: (key) => kept.has(rowOf(key)),
+  };
+}
+
+interface Changes {
+  /** The rows that the editor has changed. */
+  kept: string[][];
+  /** The fields that only others have changed. */
+  taken: string[];
+  /** Where the changes of both exclude each other. */
+  contested: string[];
+}
+
+/** @param names the fields of a measurement table that tell what the values beside them belong to */
+function changesIn(rows: Rows, { old, mine, theirs }: States, names: string[], attached: Attached): Changes {
+  const differ = (one: States["old"], other: States["old"]) => (key: string) =>
+    (one.get(key) ?? "") !== (other.get(key) ?? "");
+  const [isChangedHere, isChangedThere, isOther] = [
+    differ(old, mine),
+    differ(old, theirs),
+    differ(mine, theirs),
+  ];
+  const all = [...rows.values()];
+  const kept = all.filter((keys) => keys.some(isChangedHere));
+  const there = all.filter((keys) => keys.some(isChangedThere));
+  const here = new Set(kept);
+  const both = there.filter((keys) => here.has(keys));
+  const taken = there.flat().filter((key) => isChangedThere(key) && !isChangedHere(key));
+  const [before, left, present] = [old, mine, theirs].map((state) => textsOfRows(rows, state));
+
+  // Attachments don't follow rows that somebody else moves.
+  const lost = [
+    ...(hasMoved(before, present, left) ? attached.here : []),
+    ...(hasMoved(before, left, present) ? attached.there : []),
+  ];
+  const isRenamed = names.some((key) => old.get(key) && isOther(key));
+  const isCounted = before.size === left.size || before.size === present.size;
+  const areApart = !both.length && isCounted && !(isRenamed && kept.length && there.length);
+  if (areApart) return { kept, taken, contested: lost };
+
+  // The editor may have taken over what others have entered. Where rows have moved, this shows only when all are there.
+  if (isRenamed || hasMoved(before, present) || hasMoved(before, left, present)) {
+    const known = [...rows].flatMap(([place, keys]) => (before.has(place) || present.has(place) ? keys : []));
+    return { kept, taken: [], contested: [...known.filter(isOther), ...lost] };
+  }
+  const contestedIn = (keys: string[]) => {
+    const filled = keys.filter((key) => old.get(key));
+    const isSameRow = filled.length > 0 && !filled.some((key) => isChangedHere(key) || isChangedThere(key));
+    const missing = keys.filter(
+      (key) => isChangedThere(key) && isOther(key) && (isChangedHere(key) || !isSameRow),
+    );
+    if (missing.length || isSameRow) return missing;
+    // It may be another row that happens to hold the same.
+    const others = filled.filter((key) => !isChangedThere(key));
+    return others.every(isChangedHere) ? others : [];
+  };
+  return { kept, taken, contested: [...both.flatMap(contestedIn), ...lost] };
+}
+
+/** Each row's values as one text. */
+function textsOfRows(rows: Rows, state: States["old"]): ReadonlyMap<string, string> {
+  const texts = [...rows].map(([place, keys]) => {
+    const cells = keys.flatMap((key) => {
+      const text = state.get(key);
+      return text ? JSON.stringify([key.replace(`.${place}.`, "."), text]) : [];
+    });
+    return [place, cells.sort().join()] as const;
+  });
+  return new Map(texts.filter(([, text]) => text));
+}
+
+/** Whether rows are gone or stand where others stood, but for those that a third state has there, too. */
+function hasMoved(
+  before: ReadonlyMap<string, string>,
+  after: ReadonlyMap<string, string>,
+  other?: ReadonlyMap<string, string>,
+): boolean {
+  const known = new Set(before.values());
+  const isMoved = ([place, text]: [string, string]) =>
+    before.get(place) !== text && known.has(text) && other?.get(place) !== text;
+  const areFewer = after.size < before.size && after.size !== other?.size;
+  return areFewer || [...after].some(isMoved);
+}
+
+/** Tells the repeated part and the row that a field lies in. The choices of one field belong together. */
+function placesIn(template: Template): (key: string) => [part: string, row: string] {
+  const partOf = partsIn(template);
+  return (key) => {
+    const [field, row, column] = key.split(".", 3);
+    return row === undefined || column === "_" ? [field, ""] : [partOf(key) ?? field, row];
+  };
+}
+
+/** All but values and files, of which lists have what both have added. */
+function withMembers(own: FormContent, before: FormContent, present: FormContent): FormContent {
+  const [mine, old, theirs] = [own, before, present].map(
+    ({ data, files, tags, locationMarkers, ...members }) => members,
+  );
+  const known = new Set(
+    markersOf(before)
+      .concat(markersOf(own))
+      .map((marker) => JSON.stringify(marker)),
+  );
+  const { data, files, tags } = own;
+  return {
+    ...applyChanges(theirs, mine, changesBetween(old, mine)),
+    ...{ data, files, tags },
+    locationMarkers: [
+      ...markersOf(present).filter((marker) => !marker?.key && !known.has(JSON.stringify(marker))),
+      ...markersOf(own),
+    ],
+  };
 }
 
 /** Fields have the names that the document's history gives them; many of them, those of their tables. */

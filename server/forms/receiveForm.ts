@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import type { Static } from "typebox";
 import { isMongoObjectId } from "../../src/base/values/ids.ts";
+import { isSameData } from "../../src/base/values/isSameData.ts";
 import { withoutLostNames } from "../admin/references.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -9,16 +10,19 @@ import type { Store } from "../store/openStore.ts";
 import { taskOf } from "../tasks/taskLinks.ts";
 import { contentFrom, copyFrom, type SentForm, type sentAttachment } from "./contentFrom.ts";
 import { tieToOrigins } from "./Descent.ts";
-import type { Attachment, Form, FormContent, LastWrite } from "./Form.ts";
+import type { Arrival, Attachment, Form, FormContent, LastWrite } from "./Form.ts";
 import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
-import { catchUp, editedContent, updateFollowers } from "./followOrigins.ts";
-import { joinEdits } from "./joinEdits.ts";
+import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
+import { type Joined, joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 
 /** To put together more values than that would keep others waiting. */
 const MOST_JOINED = 20_000;
+
+const SENT_BEFORE =
+  "You have sent this copy before, and others have changed the document since. Enter what it lacks in the latest one.";
 
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
@@ -26,44 +30,108 @@ export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
   recallTemplate(access.store, sent.templateId);
   const known = knownAs(access, sent);
   if (known && !isRepeated(access, known, sent)) throw new Refusal(409);
-  if (known) return receiveAgain(writer, known, sent);
+  // When it was made on its device says nothing of the server's versions.
+  if (known) return receiveAgain(writer, known, { ...sent, lastChange: known.content.lastChange });
 
   const content = checkedContent(access, sent);
   const succession = new Succession(access, content.templateId, forerunnersOf(access, sent));
-  const beside = arrivingWith(access, sent, [], true);
+  const beside = arrivingWith(access, sent, [], { isOrigin: true });
   const created = succession.create(writer, content, idFor(access, sent), beside);
   succession.removeForerunners(writer);
   tieToOrigins(access, created, sent.relationshipId);
   return passedOn(writer, catchUp(writer, created));
 }
 
-/** Stores what an editor has made of a document. */
-export function receiveChangedForm(writer: FormWriter, formId: string, sent: SentForm): Form {
+/** Stores what an editor has made of a document. A device that names itself gives back only its own copy. */
+export function receiveChangedForm(
+  writer: FormWriter,
+  formId: string,
+  sent: SentForm,
+  device?: string,
+): Form {
   const { access } = writer;
-  const stored = access.store.forms.get(formId);
-  if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent);
+  const { store } = access;
+  const stored = store.forms.get(formId);
+  if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
+  const earlier = stored && arrivalOf(access, stored, sent);
+  if (stored && earlier?.digest === digestOf(sent))
+    return lackingOthers(access.checked(stored, "view"), sent);
 
   const form = access.checked(stored, "edit");
   if (form.lockedBy && form.lockedBy !== access.caller.userId) throw new Refusal(423);
-  const beside = arrivingWith(access, sent, form.attachments, false);
-  const content = changedContent(access, form, sent);
-  if (Date.parse(sent.lastChange ?? "") >= Date.parse(form.content.lastChange))
-    return passedOn(writer, writer.update(form, content, beside));
-
-  const before = contentSince(access.store, form, sent.lastChange);
-  const template = access.store.templates.get(form.content.templateId);
-  if (!before || !template || content.data.length > MOST_JOINED) throw new Refusal(409);
-  const joined = joinEdits(content, before, form.content, template, beside.attachments);
-  // The device's copy lacks what others have changed: it isn't to be taken for the latest, should it come again.
-  const outdated = { ...form, takenTags: before.tags };
-  const latest = passedOn(writer, writer.update(outdated, joined, { ...beside, lastWrite: undefined }));
-  return { ...latest, content: { ...latest.content, lastChange: before.lastChange } };
+  if (earlier && isBefore(sent, earlier)) throw new Refusal(409, SENT_BEFORE);
+  const before = contentOf(store, form, sent.lastChange);
+  const isOutdated = isBefore(sent, form.content);
+  if (isOutdated && !before) throw new Refusal(409);
+  return receiveEdit(writer, form, sent, { before: before ?? form.content, isOutdated, device });
 }
 
-/** A document as it was when somebody took it whom others have overtaken since. */
-function contentSince(store: Store, { formId }: Form, lastChange = ""): FormContent | undefined {
-  const version = store.formVersions.first("form", formId, { from: lastChange });
-  return version?.content.lastChange === lastChange ? version.content : undefined;
+interface Edit {
+  /** What the editor has made the changes in. */
+  before: FormContent;
+  /** Others have edited the document since. */
+  isOutdated: boolean;
+  device?: string;
+  repeats?: LastWrite;
+}
+
+/** Stores an editor's changes, beside those that the document has got meanwhile. */
+function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit): Form {
+  const { access } = writer;
+  const { before, device, repeats } = edit;
+  const own = changedContent(access, form, sent, before);
+  const { content, isOwn } = withOthers(access, own, form, sent, edit);
+  const { attachments, lastWrite } = arrivingWith(access, sent, form.attachments, {
+    isOrigin: repeats?.isOrigin === true,
+    isOwn,
+  });
+  if (lastWrite && content !== own) lastWrite.brought = own;
+  const tags = repeats?.tags ?? before.tags;
+  const stored = writer.update(form, content, { attachments, lastWrite }, { tags, device, repeats });
+  const latest = passedOn(writer, stored);
+  const isWhole = content === own && isSameData(stored.content.tags, own.tags);
+  return isWhole ? latest : lackingOthers(latest, sent);
+}
+
+function withOthers(
+  { store, caller }: FormAccess,
+  own: FormContent,
+  form: Form,
+  sent: SentForm,
+  { before, isOutdated }: Edit,
+): Joined {
+  const template = store.templates.get(own.templateId);
+  const isOwn = () => true;
+  if (!isOutdated) return { content: template ? withFollowed(own, before, form, template) : own, isOwn };
+  if (!template || own.data.length > MOST_JOINED) throw new Refusal(409);
+  const known = new Map(sent.attachments?.map(({ fileId, keys = [] }) => [fileId, keys]));
+  const added = form.attachments.filter(({ createdAt }) => createdAt > before.lastChange);
+  return joinEdits(own, before, form, template, {
+    here: added.flatMap(({ owner, fileId }) => (owner === caller.userId && known.get(fileId)) || []),
+    there: added.flatMap(({ fileId, keys }) => (known.has(fileId) ? [] : keys)),
+  });
+}
+
+/** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
+function lackingOthers(form: Form, { lastChange = "" }: SentForm): Form {
+  return { ...form, content: { ...form.content, lastChange } };
+}
+
+/** What a device got with this `lastChange`. */
+function contentOf({ formVersions }: Store, { formId }: Form, lastChange = ""): FormContent | undefined {
+  const exact = formVersions.last("form", formId, { upTo: lastChange });
+  if (exact?.timestamp === lastChange) return exact.content;
+  // Taken before devices were told the exact version.
+  const first = formVersions.first("form", formId, { from: lastChange });
+  return first?.content.lastChange === lastChange ? first.content : undefined;
+}
+
+function isBefore(one: { lastChange?: string }, other: { lastChange: string }): boolean {
+  return !(Date.parse(one.lastChange ?? "") >= Date.parse(other.lastChange));
+}
+
+function arrivalOf({ caller }: FormAccess, { arrivals }: Form, { id }: SentForm): Arrival | undefined {
+  return arrivals?.find(({ copyId, userId }) => copyId === id && userId === caller.userId);
 }
 
 /**
@@ -97,14 +165,15 @@ function isRepeated({ caller }: FormAccess, form: Form, sent: SentForm): form is
   return form.lastWrite?.userId === caller.userId && form.lastWrite.copyId === copyFrom(sent)?.copyId;
 }
 
-function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm): Form {
+function receiveAgain(writer: FormWriter, form: Repeated, sent: SentForm, device?: string): Form {
   const { access } = writer;
-  const { isOrigin, sentAt, digest } = form.lastWrite;
+  const { isOrigin, sentAt, digest, brought } = form.lastWrite;
   access.mustWriteAgain(form, isOrigin, isUnchanged(digest, sent));
   // An attempt that was held up on the line must not undo the one that overtook it.
   if (sent.sentAt !== undefined && sent.sentAt < sentAt) throw new Refusal(409);
-  const beside = arrivingWith(access, sent, form.attachments, isOrigin);
-  return passedOn(writer, writer.update(form, changedContent(access, form, sent), beside, form.lastWrite));
+  const before = brought ?? contentOf(access.store, form, form.content.lastChange) ?? form.content;
+  const isOutdated = brought !== undefined;
+  return receiveEdit(writer, form, sent, { before, isOutdated, device, repeats: form.lastWrite });
 }
 
 /** Documents that were stored by an earlier version have no digest. */
@@ -124,7 +193,8 @@ function knownAs({ store, caller }: FormAccess, { formId, creatorUUID }: SentFor
   return store.forms.get(formId ?? "") ?? namesakes.find((form) => form.tenantId === caller.tenantId);
 }
 
-function changedContent(access: FormAccess, form: Form, sent: SentForm): FormContent {
+/** What was sent, with all that its sender can't decide or was never given. */
+function changedContent(access: FormAccess, form: Form, sent: SentForm, before: FormContent): FormContent {
   const { templateId, creatorUUID, divs } = form.content;
   if (sent.templateId !== templateId) throw new Refusal(400, "A document keeps its template.");
   // The dividers say who may see the document. A partner's people edit it, too.
@@ -132,9 +202,11 @@ function changedContent(access: FormAccess, form: Form, sent: SentForm): FormCon
   const { userId, tenantId } = access.caller;
   const task = taskOf(access.store, form.content);
   if (task && task.tenantId !== tenantId) content.taskEventId = task.id; // this editor doesn't know it
-  const whole = access.restrictionOf(form).protect(content, form.content, form.withheld?.[userId]);
+  const hidden = access.restrictionUnder(templateId, before.tags).hiddenKeysOf(before);
+  const withheld = [...hidden, ...(form.withheld?.[userId] ?? [])];
+  const whole = access.restrictionOf(form).protect(content, form.content, withheld);
   tellOfClosed(access, form, content, whole);
-  return editedContent(access.store, form, whole, userId);
+  return whole;
 }
 
 /** A parent that a partner has taken back meanwhile is left out: refusing it would hold the document for ever. */
@@ -156,11 +228,11 @@ function arrivingWith(
   { store, caller: { userId } }: FormAccess,
   sent: SentForm,
   attachments: Attachment[],
-  isOrigin: boolean,
+  { isOrigin, isOwn }: Pick<LastWrite, "isOrigin"> & Partial<Pick<Joined, "isOwn">>,
 ): Beside {
   const copy = copyFrom(sent);
   return {
-    attachments: attachmentsWith(store, attachments, sent, userId),
+    attachments: attachmentsWith(store, attachments, sent, userId, isOwn),
     lastWrite: copy && { ...copy, userId, tags: sent.tags ?? [], isOrigin, digest: digestOf(sent) },
   };
 }
@@ -174,12 +246,15 @@ function attachmentsWith(
   before: Attachment[],
   { attachments: sent = [] }: SentForm,
   userId: string,
+  isOwn: (key: string) => boolean = () => true,
 ): Attachment[] {
   const kept = before.map((attachment) => {
     const change = sent.find((each) =>
       each.attachmentId ? each.attachmentId === attachment.attachmentId : each.fileId === attachment.fileId,
     );
-    return change ? { ...attachment, keys: change.keys ?? [] } : attachment;
+    if (!change) return attachment;
+    const { keys = [] } = change;
+    return { ...attachment, keys: [...attachment.keys.filter((key) => !isOwn(key)), ...keys.filter(isOwn)] };
   });
   const arrived = sent.flatMap((each) => {
     const waiting = each.attachmentId ? undefined : store.waitingAttachments.get(each.fileId ?? "");

@@ -59,11 +59,10 @@ export function takeChanges(
   };
 }
 
-/** The fields in which two states of a document differ. */
-export function differingFields(one: Values, other: Values, endOf: DetailEnds): string[] {
-  const [here, there] = [one, other].map((values) => fieldsOf(values, endOf));
-  const keys = new Set([...here.keys(), ...there.keys()]);
-  return [...keys].filter((key) => textOf(key, here) !== textOf(key, there));
+/** What each field of a document holds, as a text to compare: its details follow from it. */
+export function textsOf(values: Values, endOf: DetailEnds): ReadonlyMap<string, string> {
+  const fields = fieldsOf(values, endOf);
+  return new Map([...fields.keys()].map((key) => [key, textOf(key, fields)]));
 }
 
 /**
@@ -146,7 +145,7 @@ function fieldsOf({ data, files }: Values, endOf: DetailEnds): Fields {
   return fields;
 }
 
-function ownerOf(key: string, endOf: DetailEnds): string {
+export function ownerOf(key: string, endOf: DetailEnds): string {
   return key.slice(0, key.length - (endOf(key)?.length ?? 0));
 }
 

@@ -84,14 +84,14 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   for (const [contrary, field] of [
     [{ order: "FO-3" }, "Order"],
     [{ "findings.0.spot": "Collar" }, "Findings.0.Spot"],
-    [{ "findings.2.spot": "Zip" }, "Findings.0.Spot"],
+    [{ "findings.1.spot": "", "findings.0.spot": "Hem" }, "Findings.0.Spot"],
   ] as const) {
     const { status, json } = await send(contrary);
-    expect([status, json.message]).toEqual([409, expect.stringContaining(`changed ${field}, too`)]);
+    expect([status, json.message]).toEqual([409, expect.stringMatching(`changed ${field}.*, too`)]);
   }
-  const decided = { order: "FO-2", "findings.0.spot": "Cuff", "findings.2.spot": "Zip" };
+  const decided = { order: "FO-2", "findings.2.spot": "Zip" };
   expect((await send(decided)).status).toBe(200);
-  expect(await stored()).toMatchObject(both);
+  expect(await stored()).toEqual({ ...start, ...decided, "findings.0.spot": "Cuff" });
 });
 
 test("a document stays locked until its user has given it back on every device", async () => {
@@ -106,7 +106,9 @@ test("a document stays locked until its user has given it back on every device",
   await giveBack("phone");
   expect(await isLocked()).toBe(false);
 
-  for (const device of ["phone", "laptop"]) await take(device);
+  const [sent] = [await take("phone"), await take("laptop")];
+  await inspector.put(`${path}?device=phone`, sent.json);
+  expect(await isLocked()).toBe(true);
   await inspector.delete(`${path}/lock`);
   expect(await isLocked()).toBe(false);
 });

@@ -1,8 +1,8 @@
 import { memoize } from "../../src/base/values/memoize.ts";
 import { changedForm, newForm } from "../forms/contentFrom.ts";
-import { noteTaken } from "../forms/Descent.ts";
 import type { Form } from "../forms/Form.ts";
 import type { FormAccess } from "../forms/FormAccess.ts";
+import { givenBack } from "../forms/FormWriter.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { historyOf } from "../forms/historyOf.ts";
 import { readableValues } from "../forms/readableValues.ts";
@@ -27,6 +27,8 @@ const MOST_LISTED = 10_000;
 const MOST_DEVICES = 20;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
 const documentLimits = { bytes: 10 * MEGABYTE };
+const sending = takes(changedForm, documentLimits);
+const receiving = { ...sending, schema: { ...sending.schema, ...asks({ device: text }).schema } };
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {
@@ -48,7 +50,11 @@ export function formRoutes(app: Api, { store }: Server): void {
       const { applyLock, device, versionTimestamp } = request.query;
       if (applyLock) mustHaveToken(request);
       const form = access.get(request.params.formId, applyLock ? "edit" : "view");
-      if (applyLock) return views.whole(lock(form, access, device));
+      if (applyLock) {
+        const taken = lock(form, access, device);
+        // The exact version: tags, and what comes from other documents, change no `lastChange`.
+        return { ...views.whole(taken), lastChange: store.formVersions.lastOrder("form", form.formId) };
+      }
       if (!versionTimestamp) return views.whole(form);
       // Whoever took an old version for editing would get the latest one.
       return { ...views.whole(form, contentAt(form, versionTimestamp, access)), editable: false };
@@ -60,9 +66,10 @@ export function formRoutes(app: Api, { store }: Server): void {
     return views.whole(receiveNewForm(writer, request.body));
   });
 
-  app.put("/form/:formId", takes(changedForm, documentLimits), async (request) => {
+  app.put("/form/:formId", receiving, async (request) => {
     const { views, writer } = formServicesFor(store, request);
-    return views.whole(receiveChangedForm(writer, request.params.formId, request.body));
+    const { formId } = request.params;
+    return views.whole(receiveChangedForm(writer, formId, request.body, request.query.device));
   });
 
   app.delete("/form/:formId", async (request) => {
@@ -81,11 +88,10 @@ export function formRoutes(app: Api, { store }: Server): void {
     const form = access.get(request.params.formId);
     if (form.lockedBy !== request.caller.userId && !access.may("edit", form))
       throw new Refusal(403, "Somebody else has taken this document.");
-    const { device } = request.query;
-    const isOwn = form.lockedBy === request.caller.userId;
-    const others = isOwn && device ? (form.takenOn ?? []).filter((other) => other !== device) : [];
-    const lockedBy = others.length > 0 ? form.lockedBy : undefined;
-    store.forms.change(form, { lockedBy, takenOn: lockedBy ? others : undefined });
+    const { lockedBy } = store.forms.change(
+      form,
+      givenBack(form, request.caller.userId, request.query.device),
+    );
     return { lockedBy };
   });
 
@@ -126,14 +132,12 @@ export function formRoutes(app: Api, { store }: Server): void {
   function lock(form: Form, access: FormAccess, device = ""): Form {
     const { userId } = access.caller;
     if (form.lockedBy && form.lockedBy !== userId) throw new Refusal(423);
-    noteTaken(store, form, userId);
     const others = form.lockedBy ? (form.takenOn ?? [""]).filter((other) => other !== device) : [];
     const template = store.templates.get(form.content.templateId);
     const withheld = { ...form.withheld, [userId]: access.restrictionOf(form).hiddenKeysOf(form.content) };
     return store.forms.change(form, {
       lockedBy: userId,
       takenOn: [...others, device].slice(-MOST_DEVICES),
-      takenTags: form.content.tags,
       takenUnder: template && restrictionFor(template, access.caller, form.content.tags),
       lastWrite: undefined,
       withheld,

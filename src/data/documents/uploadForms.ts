@@ -11,6 +11,7 @@ import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
 import { FormIO } from "../remoteForms/FormIO";
 import { listedAs } from "../remoteForms/FormsRemoteChildren";
+import { knownDeviceId } from "./deviceId";
 import type { Form } from "./Form";
 import { formPath } from "./formPath";
 import { inProgress } from "./inProgress";
@@ -44,7 +45,11 @@ export async function sendForm(data: Data): Promise<FormIO> {
   const request = { jsonData: data, timeout: TIMEOUT, accepts: naming("formId") };
   const answer = data.phantom
     ? await Request.post<Data>({ url: "form/", ...request })
-    : await Request.put<Data>({ url: formPath(String(data.formId)), ...request });
+    : await Request.put<Data>({
+        url: formPath(String(data.formId)),
+        params: { device: knownDeviceId() },
+        ...request,
+      });
   return loaded(FormIO, answer);
 }
 
@@ -85,8 +90,8 @@ function tellRest(outcomes: readonly PromiseSettledResult<FormIO>[]): void {
 }
 
 /** Keeps the list of the server's documents true without another request. An edit can clear tags there. */
-function showAsSent(form: Form, { tags, tagInfo, thumbnail }: FormIO): void {
+function showAsSent(form: Form, { lockedBy, tags, tagInfo, thumbnail }: FormIO): void {
   const { id, ...content } = form.toStored();
   for (const listed of listedAs(form.formId))
-    listed.load({ ...content, lockedBy: null, tags, tagInfo, thumbnail: thumbnail ?? null });
+    listed.load({ ...content, lockedBy: lockedBy ?? null, tags, tagInfo, thumbnail: thumbnail ?? null });
 }
