@@ -10,7 +10,7 @@ import type { Form, FormContent } from "./Form.ts";
 import { markersOf } from "./locationOf.ts";
 import { partsIn } from "./mergeForms.ts";
 import { mix } from "./RestrictedValues.ts";
-import { derivedKeys, refreshDerived } from "./refreshDerived.ts";
+import { chartSettings, derivedKeys, refreshDerived } from "./refreshDerived.ts";
 import { ownerOf, textsOf } from "./takeChanges.ts";
 
 /** So much of a text of the server is shown. */
@@ -47,11 +47,12 @@ export function joinEdits(
 ): Joined {
   const endOf = detailEnds(template.keyMap);
   const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));
-  const isDerived = derivedKeys(template);
+  const [follows, isSetting] = [derivedKeys(template), chartSettings(template)];
+  const isDerived = (key: string) => follows(removeKeyIndices(key)) && !isSetting(removeKeyIndices(key));
   const placeOf = placesIn(template);
   const fields = [...new Set([...old.keys(), ...mine.keys(), ...theirs.keys()])];
   const parts = groupBy(
-    fields.filter((key) => !isDerived(removeKeyIndices(key))),
+    fields.filter((key) => !isDerived(key)),
     (key) => placeOf(key)[0],
   );
 
@@ -68,8 +69,7 @@ export function joinEdits(
 
   const taken = changes.flatMap((each) => each.taken);
   const isTaken = new Set(taken);
-  for (const key of fields)
-    if (isDerived(removeKeyIndices(key)) && mine.get(key) === old.get(key)) isTaken.add(key);
+  for (const key of fields) if (isDerived(key) && mine.get(key) === old.get(key)) isTaken.add(key);
   const mixed = mix(withMembers(own, before, present), present, (key) => isTaken.has(ownerOf(key, endOf)));
   const rowOf = (key: string) => placeOf(key).join(".");
   const kept = new Set(changes.flatMap((each) => each.kept.map(([key]) => rowOf(key))));

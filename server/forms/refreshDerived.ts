@@ -27,6 +27,13 @@ export function derivedKeys({ calculations = [], keyMap }: Template): (key: stri
   return (key) => results.has(key) || isIn(tables, key);
 }
 
+/** Tells the data keys of what users set for a size chart as a whole. They lie beside its rows, as totals do. */
+export function chartSettings(template: Template): (key: string) => boolean {
+  const charts = chartsOf(template);
+  return (key) =>
+    !key.endsWith(DEFECTS) && BESIDE_CHART.test(key) && charts.has(key.replace(BESIDE_CHART, ""));
+}
+
 /**
  * The values of a document that is made of others. What only the first of these has had outside of its rows follows from
  * other values now, as the totals of its tables do.
