@@ -111,7 +111,15 @@ const ResourceRow = observer(function ResourceRow<R extends Resource>(
       {/* biome-ignore lint/a11y/noStaticElementInteractions: a shortcut for pointers; the page's button creates, too */}
       <div className="timeline-track" data-resource={resource.id} onDoubleClick={create}>
         {lanes.flatMap((bars, lane) =>
-          bars.map((bar) => <BarButton key={bar.id} timeline={timeline} bar={bar} lane={lane} />),
+          bars.map((bar) => (
+            <BarButton
+              key={bar.id}
+              timeline={timeline}
+              bar={bar}
+              lane={lane}
+              isAtEdge={timeline.isAtEdge(bar)}
+            />
+          )),
         )}
         {preview && (
           <div
@@ -127,9 +135,9 @@ const ResourceRow = observer(function ResourceRow<R extends Resource>(
 });
 
 const BarButton = observer(function BarButton<R extends Resource>(
-  props: TimelineProps<R> & { bar: Bar; lane: number },
+  props: TimelineProps<R> & { bar: Bar; lane: number; isAtEdge: boolean },
 ) {
-  const { timeline, bar, lane } = props;
+  const { timeline, bar, lane, isAtEdge } = props;
   const take = (press: PointerEvent) => {
     if (press.button !== 0 || bar.readOnly) return;
     const grip = ((press.target as HTMLElement).dataset.grip ?? "whole") as Grip;
@@ -141,7 +149,7 @@ const BarButton = observer(function BarButton<R extends Resource>(
       type="button"
       className={classNames(
         "timeline-bar",
-        bar.end - bar.start > 4 && "long",
+        isAtEdge && "at-edge",
         bar.id === timeline.source.selectedId() && "selected",
       )}
       style={placeOf(timeline, bar, lane)}

@@ -111,6 +111,11 @@ export class TimelineModel<R extends Resource = Resource> {
     return Math.round(this.leftDay);
   }
 
+  /** Whether the left edge of the view can cut off the start of a bar before other days are drawn. */
+  isAtEdge({ start, end }: Bar): boolean {
+    return start < this.from + DRAWING_STEP + 1 && end > this.from + 1;
+  }
+
   /** How far from the start of the axis a day lies, in pixels. */
   offsetOf(day: number): number {
     return (day - this.firstDay) * DAY_WIDTH;
