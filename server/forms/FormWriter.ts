@@ -116,8 +116,11 @@ export class FormWriter {
   /** A tag is no change of the content: whoever has the document open can still send it. */
   setTags(form: Form, tags: string[]): Form {
     if (!this.access.fixedTags(form).every((tagId) => tags.includes(tagId))) throw new Refusal(423);
-    const tagged = { ...form, taggedBy: this.#signTags(tags, form), content: { ...form.content, tags } };
-    return this.#store(this.access.isLockedByTag(tagged) ? { ...tagged, lastWrite: undefined } : tagged);
+    return this.#store({
+      ...form,
+      taggedBy: this.#signTags(tags, form),
+      content: { ...form.content, tags },
+    });
   }
 
   /** The files stay: documents on devices that were made from this one may still name them. */

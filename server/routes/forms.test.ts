@@ -311,9 +311,8 @@ test("a copy whose answer was lost comes again with what was typed since; any ot
   expect((await inspector.put(path, { ...taken, ...saying("more") })).json).toMatchObject(saying("more"));
   expect((await admin.get(`${path}/history`)).json).toHaveLength(5);
 
-  const tag = (await admin.post("tag/", { name: "Done" })).json;
+  const tag = (await admin.post("tag/", { name: "Done", lockForm: true, clearOnEdit: true })).json;
   await admin.put(`${path}/tag/${tag.tagId}`);
-  await admin.put(`tag/${tag.tagId}`, { ...tag, lockForm: true, clearOnEdit: true });
   const { json: history } = await admin.get(`${path}/history`);
   const asItWas = await inspector.put(path, { ...taken, ...saying("more") });
   expect([asItWas.status, asItWas.json.tags]).toEqual([200, [tag.tagId]]);
