@@ -110,8 +110,8 @@ export class SelectionActions {
     const { browser } = this;
     const inTree = browser.tree.isShown;
     await browser.signedIn();
-    await browser.underMask(async () => {
-      if (forms.length === 1) return this.#remove(forms[0], inTree);
+    if (forms.length === 1) await browser.underMask(() => this.#remove(forms[0], inTree));
+    else
       await withProgress(browser, async (report, isCancelled) => {
         for (const _ of forms) report("+");
         for (const form of forms) {
@@ -120,7 +120,6 @@ export class SelectionActions {
           report("-");
         }
       });
-    });
     if (inTree) browser.tree.closeIfEmpty();
   }
 
