@@ -33,7 +33,7 @@ export default view(
       onClose={() => downloads.close()}
     >
       <ul aria-label="Exports">
-        {Downloads.records.map((job) => (
+        {Downloads.records.toReversed().map((job) => (
           <Job key={job.key} job={job} downloads={downloads} />
         ))}
       </ul>
