@@ -219,6 +219,13 @@ test("the tip with a field's error doesn't cover the list that a press has opene
   setClock();
 });
 
+test("who points at a value that can't be edited, and is too long for its field, reads the whole", async () => {
+  const inspector = "Ingrid Solberg <ingrid@vexo.example>";
+  draw(<Field type="combo" label="Inspector" value={inspector} readOnly width={160} />);
+  await page.getByLabelText("Inspector").hover();
+  await expect.element(page.getByRole("tooltip")).toHaveTextContent(inspector);
+});
+
 test("by keyboard alone, one gets a field's help, hears its error, and the day that one goes to in a calendar", async () => {
   draw(
     <>
