@@ -268,9 +268,10 @@ test("what is removed with hidden fields changes results, rules and title, which
     hidden("tax"),
     { xtype: "attachmentbutton", key: "proof", clearHiddenData: true },
     { xtype: "numberfield", key: "proofs" },
+    table("parts", [number("qty", { clearHiddenData: true }), text("name")]),
   ];
   const rules = [
-    { rule: "{kind} != 'paid'", fields: ["hours", "proof"], config: { hidden: true } },
+    { rule: "{kind} != 'paid'", fields: ["hours", "proof", "parts"], config: { hidden: true } },
     { rule: "!{cost}", fields: ["tax"], config: { hidden: true } },
   ];
   const settings = {
@@ -281,7 +282,7 @@ test("what is removed with hidden fields changes results, rules and title, which
     ],
     conditionalStyles: rules,
   };
-  const data = { kind: "free", hours: 8, cost: 400, tax: 80 };
+  const data = { kind: "free", hours: 8, cost: 400, tax: 80, "parts.0.qty": 3, "parts.0.name": "Hinge" };
   const stored = {
     data: Object.entries(data).map(([k, v]) => ({ k, v })),
     attachments: [{ keys: ["proof"] }],
@@ -291,7 +292,8 @@ test("what is removed with hidden fields changes results, rules and title, which
   const left = controller.reset();
   await clock.advance(1000);
   await left;
-  expect([valuesOf(document), document.title, document.valid]).toEqual([{ kind: "free" }, "free ", true]);
+  const stays = { kind: "free", "parts.0.name": "Hinge" };
+  expect([valuesOf(document), document.title, document.valid]).toEqual([stays, "free ", true]);
 });
 
 test("results that are cleared when hidden are the same when the document is left and opened again", async () => {
