@@ -17,3 +17,14 @@ export function tagsOn(
   // A deleted tag takes a while to leave all of its documents.
   return tagIds.flatMap((tagId) => tags.get(tagId) ?? []).filter(isSeen);
 }
+
+/**
+ * The ids of the tags that a document keeps when a company sends it to another one. Some are cleared when it comes from
+ * elsewhere: for the sender's own that is when it comes back, but for those that would lock it for the receiver.
+ */
+export function tagsSentOn({ tags }: Pick<Store, "tags">, { content }: Form, senderId: string): string[] {
+  return content.tags.filter((tagId) => {
+    const tag = tags.get(tagId);
+    return !tag?.clearOnSync || (tag.tenantId === senderId && !tag.syncInject && !tag.lockForm);
+  });
+}

@@ -121,6 +121,20 @@ test("a company's dividers are its own: a partner neither changes them, nor gets
   expect([sent.status, sent.json.divs]).toEqual([200, ["Line 1"]]);
 });
 
+test("a tag that is cleared when a document comes from elsewhere stays until it comes back", async () => {
+  const { admin, partner } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const { tagId } = (await admin.post("tag/", { name: "At the factory", clearOnSync: true })).json;
+  const { formId } = (await admin.post("form/", { templateId, tags: [tagId] })).json;
+  const tags = async () => (await admin.get(`form/${formId}`)).json.tags;
+  await admin.put(`form/${formId}/sync/${clientId}`);
+  expect(await tags()).toEqual([tagId]);
+  await partner.put(`form/${formId}/sync/`);
+  expect(await tags()).toEqual([]);
+});
+
 test("partners of one document don't learn of each other, and find it by the company that it comes from", async () => {
   const { admin, partner, server } = examples;
   const service = await TestClient.signedIn(server.address, "service@vexo.example");

@@ -5,6 +5,7 @@ import { catchUp } from "../forms/followOrigins.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { notify, tellOfSharing } from "../forms/notify.ts";
 import { mustNotTakeFromPartner, shareForm, withdrawForm } from "../forms/shareForm.ts";
+import { tagsSentOn } from "../forms/tagsOn.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -67,7 +68,7 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     if (partnerId !== own) mustReceive(store, partnerId, form);
     const link = { partnerId, holderId: own === form.tenantId ? partnerId : form.tenantId };
     mustBeOpen(store.tenants.get(link.holderId));
-    const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
+    const tags = tagsSentOn(store, form, own);
     const sent = shareForm(access, form, partnerId, { content: { ...form.content, tags }, link });
     if (link.holderId !== form.link?.holderId) tellOfSharing(store, request.caller, link.holderId, sent);
     return linkOf(request, catchUp(writer, sent));

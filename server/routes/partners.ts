@@ -7,6 +7,7 @@ import { companiesOf } from "../forms/FormTable.ts";
 import { formServicesFor } from "../forms/formServicesFor.ts";
 import { tellOfSharing } from "../forms/notify.ts";
 import { mustNotTakeFromPartner, shareForm } from "../forms/shareForm.ts";
+import { tagsSentOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -168,7 +169,7 @@ export function partnerRoutes(app: Api, server: Server): void {
       });
     mustNotTakeFromPartner(store, form, partnerId);
     if (form.lockedBy) throw new Refusal(423);
-    const tags = form.content.tags.filter((tagId) => !store.tags.get(tagId)?.clearOnSync);
+    const tags = tagsSentOn(store, form, access.caller.tenantId);
     return shareForm(access, form, partnerId, {
       content: { ...form.content, tags },
       link: { partnerId, holderId: partnerId },
