@@ -23,10 +23,10 @@ test("devices get the lists that they name, and only when those are newer", asyn
   expect(named("Colleagues").items).toHaveLength((await admin.get("users/")).json.length);
   const refused = await admin.delete(`list/${listId}`);
   expect(refused).toMatchObject({ status: 409, json: { message: expect.stringContaining("Inspection") } });
-  // A partner needs the lists of the templates that it was given.
+  // A partner needs the lists of the templates that it was given, but has none of them to manage.
   expect(
     (await partner.post("list/sync/", { timestamps: { [listId]: NEVER }, limit: true })).json,
-  ).toHaveLength(1);
+  ).toMatchObject([{ listId, hidden: true }]);
 });
 
 test("a changed list keeps what the device doesn't know, and remembers what was changed", async () => {

@@ -68,7 +68,8 @@ export function listRoutes(app: Api, { store }: Server): void {
     async ({ caller, body: { timestamps = {}, limit = true } }, reply) => {
       const wanted = visibleLists(store, caller).filter(({ listId }) => !limit || listId in timestamps);
       return sendEach(reply, wanted, (list) => {
-        const hidden = !reaches(store, caller, list);
+        // A partner's list serves the partner's templates. Nobody here could change it.
+        const hidden = list.tenantId !== caller.tenantId || !reaches(store, caller, list);
         const populated = populate(store, list);
         const { listId, lastChange } = populated;
         return lastChange <= (timestamps[listId] ?? "")
