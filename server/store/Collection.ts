@@ -142,7 +142,7 @@ export class Collection<T extends Item> extends Items<T> {
   }
 
   #store(id: string, item: T, before?: T): T {
-    const { json, held } = this.longMembers.store(this.name, id, item, before);
+    const { json, held } = this.longMembers.store(this, item, before);
     this.write(id, json);
     return held;
   }

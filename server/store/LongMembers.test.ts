@@ -34,18 +34,24 @@ test("a long list isn't held in memory, and whoever has read it keeps what it wa
   await store.close();
   store = await openStore(folder);
   const again = store.lists.get("1");
-  expect([isHeld(again), again?.items.length]).toEqual([false, 30_000]);
+  expect(isHeld(again)).toBe(false);
+  const refused = store.transaction(() => {
+    store.lists.put(list("2", "white"));
+    throw new Error("The disk is full.");
+  });
+  await expect(refused).rejects.toThrow();
   // Of an unchanged member, nothing is read or written.
-  await store.transaction(() => store.lists.change(again!, { name: "Shades" }));
+  await store.transaction(() => store.lists.change(store.lists.get("1")!, { name: "Shades" }));
   expect([isHeld(store.lists.get("1")), store.lists.get("1")?.items.length]).toEqual([false, 30_000]);
   await store.transaction(() => store.lists.remove("1"));
   expect([again?.items[7].t, store.lists.get("1")]).toEqual(["blue", undefined]);
   await store.close();
 });
 
-test("however long its members are, an item holds little", async () => {
-  const store = await openStore(folder);
+test("however long its members and their names are, an item holds little", async () => {
+  let store = await openStore(folder);
   const members = Array.from({ length: 40 }, (_, at) => [`m${at}`, at % 2 ? "x".repeat(5000) : [at]]);
+  members.push(["n".repeat(30_000), 1]);
   await store.transaction(() =>
     store.lists.put({ ...list("1", ""), ...Object.fromEntries(members), items: [] }),
   );
@@ -53,6 +59,9 @@ test("however long its members are, an item holds little", async () => {
   const held = Object.values(Object.getOwnPropertyDescriptors(item)).map(({ value }) => value);
   expect(JSON.stringify(held).length).toBeLessThan(20_000);
   expect(item).toMatchObject(Object.fromEntries(members));
+  await store.close();
+  store = await openStore(folder);
+  expect(store.lists.get("1")).toMatchObject(Object.fromEntries(members));
   await store.close();
 });
 

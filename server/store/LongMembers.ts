@@ -1,4 +1,4 @@
-import type { Item } from "./Collection.ts";
+import type { Collection, Item } from "./Collection.ts";
 import type { Database } from "./Database.ts";
 import { sql } from "./sql.ts";
 
@@ -12,6 +12,8 @@ const MOST_RECENT = 20_000_000;
  * read when somebody asks for it: to look through all items costs no more than what is looked at.
  */
 export class LongMembers {
+  /** By their rows. A failed transaction has all items read anew: whoever has an earlier copy shares its members. */
+  readonly #members = new Map<string, LongMember>();
   /** The latest last. */
   readonly #recent = new Map<LongMember, { value: unknown; length: number }>();
   #length = 0;
@@ -23,7 +25,7 @@ export class LongMembers {
   }
 
   /** Stores the longest members of an item, if it is too long. Returns the rest as JSON, and what is to be held. */
-  store<T extends Item>(collection: string, id: string, item: T, before?: T): { json: string; held: T } {
+  store<T extends Item>(collection: Collection<T>, item: T, before?: T): { json: string; held: T } {
     const former = longMembersOf(before);
     const unchanged = new Map([...longMembersOf(item)].filter(([name, each]) => former.get(name) === each));
     const texts = new Map<string, string>();
@@ -31,13 +33,14 @@ export class LongMembers {
       const text = unchanged.has(name) ? undefined : JSON.stringify(item[name]);
       if (text !== undefined) texts.set(name, text);
     }
-    const long = longestOf(texts);
+    const long = longestOf(texts, collection.idName);
+    const place = [collection.name, collection.idOf(item)];
     for (const [name, member] of former) if (!unchanged.has(name)) this.#remove(member);
 
     const held: Item = {};
     for (const name of Object.keys(item)) {
       const text = long.get(name);
-      const member = unchanged.get(name) ?? (text && this.#add([collection, id, name], item[name], text));
+      const member = unchanged.get(name) ?? (text && this.#add([...place, name], item[name], text));
       if (member) member.define(held, name);
       else held[name] = item[name];
     }
@@ -56,19 +59,27 @@ export class LongMembers {
     for (const row of rows) {
       const [, id, name] = JSON.parse(row);
       const item = items.get(id);
-      if (item) new LongMember(row, this.#read).define(item, name);
+      if (item) this.#memberAt(row).define(item, name);
     }
   }
 
   #add(place: string[], value: unknown, text: string): LongMember {
-    const member = new LongMember(JSON.stringify(place), this.#read);
+    const member = this.#memberAt(JSON.stringify(place));
+    this.database.afterRollback(() => this.#members.delete(member.row));
     this.database.write(sql`INSERT OR REPLACE INTO longMembers (id, item) VALUES (${member.row}, ${text})`);
     this.#remember(member, { value, length: text.length });
     return member;
   }
 
+  #memberAt(row: string): LongMember {
+    const member = this.#members.get(row) ?? new LongMember(row, this.#read);
+    this.#members.set(row, member);
+    return member;
+  }
+
   #remove(member: LongMember): void {
     member.settle();
+    this.#members.delete(member.row);
     this.#forget(member);
     this.database.write(sql`DELETE FROM longMembers WHERE id = ${member.row}`);
   }
@@ -137,15 +148,17 @@ function longMembersOf(item: Item | undefined): Map<string, LongMember> {
   return found;
 }
 
-/** Those of the texts without which the others are short enough. */
-function longestOf(texts: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
-  let length = [...texts].reduce((sum, [name, text]) => sum + name.length + text.length, 0);
+/** Those of the texts without which the others are short enough. An item is found by its id, which stays. */
+function longestOf(texts: ReadonlyMap<string, string>, idName: string): ReadonlyMap<string, string> {
+  const lengthOf = ([name, text]: [string, string]) => name.length + text.length;
+  let length = [...texts].reduce((sum, member) => sum + lengthOf(member), 0);
   const longest = new Map<string, string>();
   if (length <= MOST_HELD) return longest;
-  for (const [name, text] of [...texts].sort(([, one], [, other]) => other.length - one.length)) {
+  const members = [...texts].filter(([name]) => name !== idName);
+  for (const member of members.sort((one, other) => lengthOf(other) - lengthOf(one))) {
     if (length <= MOST_HELD) break;
-    longest.set(name, text);
-    length -= text.length;
+    longest.set(...member);
+    length -= lengthOf(member);
   }
   return longest;
 }
