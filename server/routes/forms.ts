@@ -11,6 +11,7 @@ import { relativesOf } from "../forms/relativesOf.ts";
 import { formQuery, selectForms } from "../forms/selectForms.ts";
 import { tagsOn } from "../forms/tagsOn.ts";
 import type { Api } from "../http/Api.ts";
+import { asLongAsStored } from "../http/asLongAsStored.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { Refusal } from "../http/Refusal.ts";
 import { asks, count, flag, MEGABYTE, takes, text } from "../http/schemas.ts";
@@ -26,9 +27,7 @@ const USUAL_LIMIT = 100;
 const MOST_LISTED = 10_000;
 const MOST_DEVICES = 20;
 const listing = { ...asks({ ...formQuery.properties, limit: count }), config: { slow: true } };
-const documentLimits = { bytes: 10 * MEGABYTE };
-const sending = takes(changedForm, documentLimits);
-const receiving = { ...sending, schema: { ...sending.schema, ...asks({ device: text }).schema } };
+const MOST_BYTES = 10 * MEGABYTE;
 
 /** Documents: finding, reading, taking them for editing and sending them back. */
 export function formRoutes(app: Api, { store }: Server): void {
@@ -61,12 +60,16 @@ export function formRoutes(app: Api, { store }: Server): void {
     },
   );
 
-  app.post("/form", takes(newForm, documentLimits), async (request) => {
+  app.post("/form", takes(newForm, { bytes: MOST_BYTES }), async (request) => {
     const { views, writer } = formServicesFor(store, request);
     return views.whole(receiveNewForm(writer, request.body));
   });
 
-  app.put("/form/:formId", receiving, async (request) => {
+  const edit = {
+    schema: { ...takes(changedForm).schema, ...asks({ device: text }).schema },
+    ...asLongAsStored(MOST_BYTES, (formId) => store.forms.lengthOf([formId])),
+  };
+  app.put("/form/:formId", edit, async (request) => {
     const { views, writer } = formServicesFor(store, request);
     const { formId } = request.params;
     return views.whole(receiveChangedForm(writer, formId, request.body, request.query.device));

@@ -1,6 +1,7 @@
 import { type Static, Type } from "typebox";
 import { mustBeDispensable } from "../admin/references.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { asLongAsStored } from "../http/asLongAsStored.ts";
 import { isOutdated } from "../http/isOutdated.ts";
 import { datedIdForNew, idForNew } from "../http/ownItems.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -89,7 +90,11 @@ export function listRoutes(app: Api, { store }: Server): void {
     return save(request, changed(earlier ?? created, body), earlier);
   });
 
-  app.put("/list/:listId", takes(sentList, listLimits), async (request) => {
+  const edit = {
+    ...takes(sentList, listLimits),
+    ...asLongAsStored(listLimits.bytes, (listId) => store.lists.lengthOf(listId)),
+  };
+  app.put("/list/:listId", edit, async (request) => {
     const old = edited(request);
     const list = changed(old, request.body);
     if (isOutdated(request.body.lastChange, old)) mustGoOn(old, request);

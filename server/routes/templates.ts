@@ -3,6 +3,7 @@ import { schemaFault } from "../../src/base/templates/schemaFault.ts";
 import { mustSeeFiles } from "../files/VisibleFiles.ts";
 import { FormAccess } from "../forms/FormAccess.ts";
 import type { Api, ApiRequest } from "../http/Api.ts";
+import { asLongAsStored } from "../http/asLongAsStored.ts";
 import { jsonText } from "../http/jsonText.ts";
 import { onTopOf } from "../http/onTopOf.ts";
 import { Refusal } from "../http/Refusal.ts";
@@ -65,7 +66,11 @@ export function templateRoutes(app: Api, { store }: Server): void {
     return {};
   });
 
-  app.put("/template/:templateId", takes(sentTemplate, templateLimits), async (request) => {
+  const edit = {
+    ...takes(sentTemplate, templateLimits),
+    ...asLongAsStored(templateLimits.bytes, (templateId) => store.templates.lengthOf(templateId)),
+  };
+  app.put("/template/:templateId", edit, async (request) => {
     const { caller, body } = request;
     const template = designed(request);
     mustBeFree(template, caller);

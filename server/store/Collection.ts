@@ -93,6 +93,11 @@ export class Collection<T extends Item> extends Items<T> {
     return this.#items.get(id);
   }
 
+  /** How many bytes an item has in all. */
+  lengthOf(id: string): number {
+    return Buffer.byteLength(JSON.stringify(this.get(id) ?? {}));
+  }
+
   override put(item: T): T {
     const id = this.idOf(item);
     const items = this.#changing();
