@@ -10,8 +10,7 @@ interface Place {
 
 /** What happened to the items of a list from one upload to the next. */
 export function changesBetween(before: ListItem[], after: ListItem[]): ListChange["items"] {
-  const old = placesOf(before);
-  const now = placesOf(after);
+  const [old, now] = differing(before, after).map((items) => placesOf(items));
   const unmoved = unmovedIds(old, now);
   const changed = [...now.values()].flatMap(({ item }) => {
     const oldItem = old.get(item.id)?.item;
@@ -25,6 +24,21 @@ export function changesBetween(before: ListItem[], after: ListItem[]): ListChang
   });
   const removed = [...old.values()].filter(({ item }) => !now.has(item.id));
   return [...changed, ...removed.map(({ item }) => ({ action: "Removed", oldItem: item }))];
+}
+
+/** Both without what is the same to the letter at the start and at the end: of a long list, that is mostly all but one. */
+function differing(...lists: [ListItem[], ListItem[]]): ListItem[][] {
+  const isSame = (places: [number, number]) => {
+    const [one, other] = lists.map((items, at) => items[places[at]]);
+    return one?.id === other?.id && JSON.stringify(one) === JSON.stringify(other);
+  };
+  const [before, after] = lists.map(({ length }) => length);
+  const shorter = Math.min(before, after);
+  let start = 0;
+  while (start < shorter && isSame([start, start])) start++;
+  let end = 0;
+  while (end < shorter - start && isSame([before - 1 - end, after - 1 - end])) end++;
+  return lists.map((items) => items.slice(start, items.length - end));
 }
 
 function placesOf(items: ListItem[], parentId = "", places = new Map<string, Place>()): Map<string, Place> {
