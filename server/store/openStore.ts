@@ -44,15 +44,15 @@ export async function openStore(folder: string): Promise<Store> {
   const release = claimFolder(folder);
   try {
     const store = declareStore(new Database(join(folder, "vexo.db")), release);
-    await store.transaction(() => {
-      for (const part of Object.values(store)) {
+    // One by one: a start that is broken off goes on where it was.
+    for (const part of Object.values(store))
+      await store.transaction(() => {
         if (part instanceof Table) part.updateIndex();
-        if (!(part instanceof Collection)) continue;
+        if (!(part instanceof Collection)) return;
         // Items once kept the key of the request that had created them.
         part.forget("creationKey");
         part.splitLong();
-      }
-    });
+      });
     return store;
   } catch (error) {
     release();
