@@ -5,6 +5,9 @@ import { Value } from "typebox/value";
 import { Refusal } from "./Refusal.ts";
 import { isSmall } from "./schemas.ts";
 
+/** Ten times as many as anything has. Each can take a row of its own. */
+const MOST_OTHERS = 1000;
+
 /** Holds bodies and queries against their routes' schemas: what doesn't fit is a 400 that names the member. */
 export function checkRequests(app: FastifyInstance): void {
   app.setValidatorCompiler<TSchema>(({ schema, httpPart }) => {
@@ -87,7 +90,9 @@ function tidy(shape: Shape, value: unknown, around: Around = {}): string | undef
 
 function faultOf(others: Record<string, unknown>, most = 0): string | undefined {
   const names = Object.keys(others);
-  if (!names.length || isSmall(others, most + 2)) return undefined;
+  if (!names.length || most === Number.POSITIVE_INFINITY) return undefined;
+  if (names.length > MOST_OTHERS) return `The request has more than ${MOST_OTHERS} unknown members.`;
+  if (isSmall(others, most + 2)) return undefined;
   return `What else the request holds (${names.slice(0, 3).join(", ")}) must not have more than ${most} characters.`;
 }
 

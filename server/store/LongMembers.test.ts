@@ -50,7 +50,10 @@ test("a long list isn't held in memory, and whoever has read it keeps what it wa
 
 test("however long its members and their names are, an item holds little", async () => {
   let store = await openStore(folder);
-  const members = Array.from({ length: 40 }, (_, at) => [`m${at}`, at % 2 ? "x".repeat(5000) : [at]]);
+  const members: [string, unknown][] = Array.from({ length: 40 }, (_, at) => [
+    `m${at}`,
+    at % 2 ? "x".repeat(5000) : [at],
+  ]);
   members.push(["n".repeat(30_000), 1]);
   await store.transaction(() =>
     store.lists.put({ ...list("1", ""), ...Object.fromEntries(members), items: [] }),

@@ -44,14 +44,16 @@ export async function openStore(folder: string): Promise<Store> {
   const release = claimFolder(folder);
   try {
     const store = declareStore(new Database(join(folder, "vexo.db")), release);
+    const parts = Object.values(store);
+    await store.transaction(() => {
+      for (const part of parts) if (part instanceof Table) part.updateIndex();
+    });
     // One by one: a start that is broken off goes on where it was.
-    for (const part of Object.values(store))
+    for (const collection of parts.filter((part) => part instanceof Collection))
       await store.transaction(() => {
-        if (part instanceof Table) part.updateIndex();
-        if (!(part instanceof Collection)) return;
         // Items once kept the key of the request that had created them.
-        part.forget("creationKey");
-        part.splitLong();
+        collection.forget("creationKey");
+        collection.splitLong();
       });
     return store;
   } catch (error) {
