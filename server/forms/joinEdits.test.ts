@@ -36,3 +36,27 @@ test("a result doesn't join the edits of a colleague who has removed a sample, u
   expect(() => join(report({ Shell: 1, Lining: 1, Print: 5 }))).toThrow("Others have changed Tests, too.");
   expect(join(report({ Lining: 5, Print: null })).data).toEqual(report({ Lining: 5, Print: null }).data);
 });
+
+test("a colleague's photo of a new row comes by itself once the editor has entered that row, and never to another row", () => {
+  const visit = (names: string[], photoOf?: string) => {
+    const data = names.map((name, row) => ({ k: `parts.${row}.name`, v: name }));
+    const files = names.flatMap((name, row) =>
+      name === photoOf ? [{ key: `parts.${row}.photo`, fileId: `${name}.jpg` }] : [],
+    );
+    return { data, files, tags: [], parentIds: [] } as unknown as FormContent;
+  };
+  const types = { "parts.name": "string", "parts.photo": "file" };
+  const keyMap = Object.entries(types).map(([key, type]) => ({ key, type, name: key }));
+  const join = (...own: string[]) =>
+    joinEdits(
+      visit(own),
+      visit(["Cutting"]),
+      { content: visit(["Cutting", "Canteen"], "Canteen"), attachments: [] },
+      { keyMap } as unknown as Template,
+      { here: [], there: [] },
+    ).content;
+  expect(() => join("Cutting", "Store")).toThrow("Others have changed");
+  expect(() => join("Cutting", "Store", "Canteen")).toThrow("Others have changed");
+  const { data, files } = visit(["Cutting", "Canteen", "Store"], "Canteen");
+  expect(join("Cutting", "Canteen", "Store")).toMatchObject({ data, files });
+});

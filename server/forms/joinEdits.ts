@@ -57,12 +57,14 @@ export function joinEdits(
   );
 
   const names = blockNames(template.keyMap);
+  const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
   const added = [attached.here, attached.there].map((each) => groupBy(each, (key) => placeOf(key)[0]));
   const changes = [...parts].map(([part, keys]) => {
     const rows = groupBy(keys, (key) => placeOf(key)[1]);
     const [here = [], there = []] = added.map((each) => each.get(part));
     const named = keys.filter((key) => names.has(removeKeyIndices(key)));
-    return changesIn(rows, { old, mine, theirs }, named, { here, there });
+    const pictures = new Set(keys.filter((key) => media.has(removeKeyIndices(key))));
+    return changesIn(rows, { old, mine, theirs }, { named, pictures }, { here, there });
   });
   const contested = changes.flatMap((each) => each.contested);
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
@@ -88,8 +90,20 @@ interface Changes {
   contested: string[];
 }
 
-/** @param names the fields of a measurement table that tell what the values beside them belong to */
-function changesIn(rows: Rows, { old, mine, theirs }: States, names: string[], attached: Attached): Changes {
+/** Fields of a repeated part that aren't plain values. */
+interface Special {
+  /** The fields of a measurement table that tell what the values beside them belong to. */
+  named: string[];
+  /** Photos and drawings. */
+  pictures: ReadonlySet<string>;
+}
+
+function changesIn(
+  rows: Rows,
+  { old, mine, theirs }: States,
+  { named, pictures }: Special,
+  attached: Attached,
+): Changes {
   const differ = (one: States["old"], other: States["old"]) => (key: string) =>
     (one.get(key) ?? "") !== (other.get(key) ?? "");
   const [isChangedHere, isChangedThere, isOther] = [
@@ -110,22 +124,29 @@ function changesIn(rows: Rows, { old, mine, theirs }: States, names: string[], a
     ...(hasMoved(before, present, left) ? attached.here : []),
     ...(hasMoved(before, left, present) ? attached.there : []),
   ];
-  const isRenamed = names.some((key) => old.get(key) && isOther(key));
+  const isRenamed = named.some((key) => old.get(key) && isOther(key));
   const isCounted = before.size === left.size || before.size === present.size;
   const areApart = !both.length && isCounted && !(isRenamed && kept.length && there.length);
   if (areApart) return { kept, taken, contested: lost };
 
+  // Nobody can enter somebody else's picture: it comes by itself to an editor who has taken over all that stands beside it.
+  const withoutNewPictures = (keys: string[]) =>
+    keys.every((key) => pictures.has(key) && !old.get(key) && !mine.get(key)) ? [] : keys;
+
   // The editor may have taken over what others have entered. Where rows have moved, this shows only when all are there.
   if (isRenamed || hasMoved(before, present) || hasMoved(before, left, present)) {
     const known = [...rows].flatMap(([place, keys]) => (before.has(place) || present.has(place) ? keys : []));
-    return { kept, taken: [], contested: [...known.filter(isOther), ...lost] };
+    const differing = known.filter(isOther);
+    const contested = withoutNewPictures(differing);
+    return { kept, taken: contested.length ? [] : differing, contested: [...contested, ...lost] };
   }
   const contestedIn = (keys: string[]) => {
     const filled = keys.filter((key) => old.get(key));
     const isSameRow = filled.length > 0 && !filled.some((key) => isChangedHere(key) || isChangedThere(key));
-    const missing = keys.filter(
-      (key) => isChangedThere(key) && isOther(key) && (isChangedHere(key) || !isSameRow),
-    );
+    const changed = keys.filter(isChangedThere);
+    const differing = changed.filter((key) => isOther(key) && (isChangedHere(key) || !isSameRow));
+    const isTakenOver = differing.length < changed.length;
+    const missing = isTakenOver ? withoutNewPictures(differing) : differing;
     if (missing.length || isSameRow) return missing;
     // It may be another row that happens to hold the same.
     const others = filled.filter((key) => !isChangedThere(key));
