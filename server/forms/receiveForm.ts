@@ -22,7 +22,7 @@ import { tellOfClosed } from "./tellOfClosed.ts";
 const MOST_JOINED = 20_000;
 
 const SENT_BEFORE =
-  "You have sent this copy before, and others have changed the document since. Enter what it lacks in the latest one.";
+  "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
 
 /** Stores a document that was made on a device. */
 export function receiveNewForm(writer: FormWriter, sent: SentForm): Form {
@@ -54,7 +54,7 @@ export function receiveChangedForm(
   const stored = store.forms.get(formId);
   if (stored && isRepeated(access, stored, sent)) return receiveAgain(writer, stored, sent, device);
   const earlier = stored && arrivalOf(access, stored, sent);
-  if (stored && earlier?.digest === digestOf(sent))
+  if (stored && earlier?.digest && earlier.digest === digestOf(sent))
     return lackingOthers(access.checked(stored, "view"), sent);
 
   const form = access.checked(stored, "edit");

@@ -101,6 +101,7 @@ test("whoever has the document open can still send it, with the new values besid
   const taken = await take(formId);
   await edit(origin, { lot: 2, price: 2 });
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 2 });
+  await take(formId); // on another device, which gets the new values
   expect((await send(taken, { price: 7 })).status).toBe(200);
   expect(await valuesOf(formId)).toEqual({ lot: 2, price: 7 });
 });

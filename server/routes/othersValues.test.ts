@@ -77,6 +77,19 @@ test("where a hidden field lay is hidden with its value, and survives the upload
   expect(await markersFor(admin)).toEqual([hidden, open, onTheWay, added]);
 });
 
+test("a value that was hidden when a device got the document survives, also when another device has got it since", async () => {
+  const { admin, inspector } = examples;
+  const formId = await newDocument(await newTemplate({ tagIds: [confidential] }), { tags: [confidential] });
+  const take = async (device: string) =>
+    (await inspector.get(`form/${formId}?applyLock=true&device=${device}`)).json;
+  const phone = await take("phone");
+  expect(phone.data).toEqual([]);
+  await admin.delete(`form/${formId}/tag/${confidential}`);
+  expect((await take("laptop")).data).toEqual([price]);
+  await inspector.put(`form/${formId}?device=phone`, phone);
+  expect((await admin.get(`form/${formId}`)).json).toMatchObject({ data: [price], tags: [] });
+});
+
 test("whoever has a document open when a field is closed is told what of it wasn't taken over", async () => {
   const { admin, inspector } = examples;
   const templateId = await newTemplate({ tagIds: [confidential] });
