@@ -147,6 +147,18 @@ test("the keyboard starts at the first cell, reaches what cells hold, and comes 
   expect(click).toHaveBeenCalledExactlyOnceWith(2);
 });
 
+test("the key for menus means the focused row, as a right click does", async () => {
+  const grid = itemGrid(5);
+  const asked: unknown[] = [];
+  grid.events.on("contextmenu", ({ record, column, event }) => {
+    asked.push([record?.name, column?.id]);
+    event.preventDefault();
+  });
+  show(grid);
+  await userEvent.keyboard("{Tab}{ArrowDown}{Shift>}{F10}{/Shift}");
+  await expect.poll(() => asked).toEqual([["Item 1", "name"]]);
+});
+
 test("Escape closes an open picker before it ends the edit", async () => {
   const grid = itemGrid(2);
   grid.setColumns([listColumn<Item>({ dataIndex: "name", items: [{ t: "New" }], editor: {} })]);

@@ -28,9 +28,13 @@ export function Participant({ name, imageUrl }: { name: string; imageUrl?: strin
   );
 }
 
+/** The circle has room for three: of a longer name, the first and the last stand for all. */
 function initialsOf(name: string): string {
-  const words = name.trim().split(/\s+/);
-  return words.map(([first = ""]) => first.toUpperCase()).join("");
+  const initials = name
+    .trim()
+    .split(/\s+/)
+    .map(([first = ""]) => first.toUpperCase());
+  return (initials.length > 3 ? [initials[0], initials.at(-1)] : initials).join("");
 }
 
 function smallPicture(address: string): string {

@@ -109,12 +109,12 @@ function enterCell(grid: Element): boolean {
   const control = cell.querySelector<HTMLElement>(CONTROLS);
   if (opener) opener.click();
   else if (control) control.focus();
-  else click(cell);
+  else pressCell(cell, "click");
   return true;
 }
 
-/** With a place, so that a menu opens there. */
-function click(cell: Element): void {
+/** Does by key what the mouse does there, with a place, so that a menu opens there. Returns whether nothing acted on it. */
+export function pressCell(cell: Element, type: "click" | "contextmenu"): boolean {
   const { left: clientX, bottom: clientY } = cell.getBoundingClientRect();
-  cell.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, clientX, clientY }));
+  return cell.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, clientX, clientY }));
 }

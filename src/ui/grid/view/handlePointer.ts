@@ -5,6 +5,7 @@ import { followPointer } from "../../gestures/followPointer";
 import { watchPress } from "../../gestures/watchPress";
 import type { Hit } from "../GridEvents";
 import type { GridModel } from "../GridModel";
+import { pressCell } from "./handleKey";
 
 type PointerEventName = "press" | "click" | "doubleclick" | "contextmenu";
 
@@ -33,6 +34,7 @@ export function handlePointer<R extends Entity>(grid: GridModel<R>) {
       // Some phones send this for a long press, too, which `useLongPress` has reported by then.
       if ("pointerType" in event.nativeEvent && event.nativeEvent.pointerType === "touch")
         event.preventDefault();
+      else if (isByKey(event)) openFocusedMenu(event);
       else on("contextmenu")(event);
     },
   };
@@ -54,6 +56,16 @@ export function useLongPress<R extends Entity>(
       },
     });
   }, [grid, root]);
+}
+
+/** The key for menus means what has the focus: the grid as a whole. (On a Mac, Control makes a right click.) */
+function isByKey({ target, currentTarget, button, ctrlKey }: MouseEvent): boolean {
+  return target === currentTarget && button !== 2 && !ctrlKey;
+}
+
+function openFocusedMenu(event: MouseEvent): void {
+  const cell = event.currentTarget.querySelector(".grid-cell.focused");
+  if (cell && !pressCell(cell, "contextmenu")) event.preventDefault();
 }
 
 /** In an open editor, pointers place the cursor and select text. */
