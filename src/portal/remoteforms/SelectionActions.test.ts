@@ -50,20 +50,24 @@ test("deleting leaves locked documents out, goes on after a refusal, and drops w
   expect([FormsRemote.records.map(({ formId }) => formId), browser.total]).toEqual([[id(1), id(3)], 498]);
 });
 
-test("the user can stop a deletion: what isn't deleted yet stays", async () => {
-  const { open, last, clock } = setUpPortal();
-  const opened = vi.spyOn(Progress, "open");
-  const { browser } = open();
-  void browser.loader.loadForms();
-  await (await last()).answer(found(1, 2, 3));
-  const removed = browser.actions.removeForms([...FormsRemote.records]);
-  await clock.advance(100);
-  const deletion = await last(`DELETE form/${id(1)}`);
-  opened.mock.results[0].value.cancel();
-  await deletion.answer({});
-  await removed;
-  expect(FormsRemote.records.map(({ formId }) => formId)).toEqual([id(2), id(3)]);
-});
+test.each(["Cancel", "a change of user"])(
+  "%s stops a deletion: what isn't deleted yet stays",
+  async (stop) => {
+    const { open, last, clock, asked } = setUpPortal();
+    const opened = vi.spyOn(Progress, "open");
+    const portal = open();
+    void portal.browser.loader.loadForms();
+    await (await last()).answer(found(1, 2, 3));
+    const removed = portal.browser.actions.removeForms([...FormsRemote.records]);
+    await clock.advance(100);
+    const deletion = await last(`DELETE form/${id(1)}`);
+    if (stop === "Cancel") opened.mock.results.at(-1)?.value.cancel();
+    else portal.end();
+    await deletion.answer({});
+    await removed;
+    expect(asked.at(-1)).toBe(deletion);
+  },
+);
 
 test("exports take the ticked documents, else the search, else the linked documents", async () => {
   const { open, last, notices } = setUpPortal();

@@ -115,7 +115,7 @@ export class SelectionActions {
       await withProgress(browser, async (report, isCancelled) => {
         for (const _ of forms) report("+");
         for (const form of forms) {
-          if (isCancelled()) return;
+          if (isCancelled() || browser.ended.aborted) return; // nothing goes on for the next user
           await this.#remove(form, inTree);
           report("-");
         }
