@@ -103,6 +103,13 @@ export class PortalController extends ViewController<PortalInputs> {
     if (this.model.editMode) void this.switchTab("vexo-portal-templates");
   }
 
+  /** The list gets the imported documents when the window closes. */
+  async importData(): Promise<void> {
+    await this.open("vexo-imports");
+    this.setInherited("refreshRemoteForms", true);
+    await this.browser.refreshMainGrid();
+  }
+
   @action
   openManageSettings(item: SettingsMenuKey = "TASK_TYPES_SETTINGS"): void {
     this.model.activeMenuItem = item;

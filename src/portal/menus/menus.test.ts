@@ -20,6 +20,7 @@ function portalOf(user: ConstructorParameters<typeof CurrentUser>[0], state = {}
       enableTemplates: true,
       ...state,
     };
+    importData() {}
     toggleEditMode() {}
     openManageSettings() {}
   })(undefined);

@@ -7,6 +7,7 @@ import type { AnyController } from "../../ui/screens";
 import { windowEntries } from "./windowEntries";
 
 export interface ToolsHost extends AnyController {
+  importData(): unknown;
   toggleEditMode(): void;
   openManageSettings(item: SettingsMenuKey): unknown;
 }
@@ -27,7 +28,12 @@ export function toolsMenu(portal: ToolsHost, isDesktop = !isMobile): MenuEntry[]
   });
 
   return [
-    opens("Import Data", "upload", "vexo-imports", has("ImportAdmin") && isDesktop),
+    {
+      text: "Import Data",
+      glyph: "upload",
+      hidden: !has("ImportAdmin") || !isDesktop,
+      run: () => portal.importData(),
+    },
     "-",
     opens("Account Settings", "building", "vexo-account-settings", isAdmin),
     opens("Manage Users", "users", "vexo-manage-users", has("UserAdmin")),
