@@ -34,5 +34,8 @@ async function workOffline(viewport: ViewportController): Promise<void> {
   if (import.meta.env.DEV || phoneShell() || !navigator.serviceWorker) return;
   // The worker fetches the whole application, which must not hold up the start on a slow line.
   await viewport.firstPaint;
-  await navigator.serviceWorker.register("/offlineWorker.js");
+  const register = () => navigator.serviceWorker.register("/offlineWorker.js");
+  // A connection that breaks off meanwhile ends this attempt. Browsers make another one only at the next start.
+  addEventListener("online", () => void register().catch(() => undefined));
+  await register();
 }
