@@ -31,7 +31,6 @@ test("a result doesn't join the edits of a colleague who has removed a sample, u
       report({ Shell: 1, Lining: 1, Print: null }),
       { content: report({ Lining: 1, Print: null }), attachments: [] },
       template,
-      { here: [], there: [] },
     ).content;
   expect(() => join(report({ Shell: 1, Lining: 1, Print: 5 }))).toThrow("Others have changed Tests, too.");
   expect(join(report({ Lining: 5, Print: null })).data).toEqual(report({ Lining: 5, Print: null }).data);
@@ -53,7 +52,6 @@ test("a colleague's photo of a new row comes by itself once the editor has enter
       visit(["Cutting"]),
       { content: visit(["Cutting", "Canteen"], "Canteen"), attachments: [] },
       { keyMap } as unknown as Template,
-      { here: [], there: [] },
     ).content;
   expect(() => join("Cutting", "Store")).toThrow("Others have changed");
   expect(() => join("Cutting", "Store", "Canteen")).toThrow("Others have changed");

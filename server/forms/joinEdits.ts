@@ -22,12 +22,6 @@ type States = Record<"old" | "mine" | "theirs", ReadonlyMap<string, string>>;
 /** A repeated part's fields by their rows. A field outside of all is a part with one row. */
 type Rows = ReadonlyMap<string, string[]>;
 
-/** The data keys of attachments that were added since the editor got the document: by the editor, and by others. */
-interface Attached {
-  here: string[];
-  there: string[];
-}
-
 export interface Joined {
   content: FormContent;
   /** Whether a field, or the row that it lies in, is as the editor has changed it. */
@@ -37,13 +31,14 @@ export interface Joined {
 /**
  * What an editor has made of a document, with what others have changed in it meanwhile. Refused where both have changed
  * the same field or row, and where rows have moved beside changed ones: the editor has to decide, and is told where.
+ * @param attached the data keys of attachments that the editor has added
  */
 export function joinEdits(
   own: FormContent,
   before: FormContent,
   { content: present, attachments }: Pick<Form, "content" | "attachments">,
   template: Template,
-  attached: Attached,
+  attached: readonly string[] = [],
 ): Joined {
   const endOf = detailEnds(template.keyMap);
   const [old, mine, theirs] = [before, own, present].map((content) => textsOf(content, endOf));
@@ -58,13 +53,12 @@ export function joinEdits(
 
   const names = blockNames(template.keyMap);
   const media = new Set(template.keyMap.flatMap(({ key, type }) => (type === "file" ? key : [])));
-  const added = [attached.here, attached.there].map((each) => groupBy(each, (key) => placeOf(key)[0]));
+  const added = groupBy(attached, (key) => placeOf(key)[0]);
   const changes = [...parts].map(([part, keys]) => {
     const rows = groupBy(keys, (key) => placeOf(key)[1]);
-    const [here = [], there = []] = added.map((each) => each.get(part));
     const named = keys.filter((key) => names.has(removeKeyIndices(key)));
     const pictures = new Set(keys.filter((key) => media.has(removeKeyIndices(key))));
-    return changesIn(rows, { old, mine, theirs }, { named, pictures }, { here, there });
+    return changesIn(rows, { old, mine, theirs }, { named, pictures }, added.get(part));
   });
   const contested = changes.flatMap((each) => each.contested);
   if (contested.length) throw new Refusal(409, adviceFor(contested, template));
@@ -102,7 +96,7 @@ function changesIn(
   rows: Rows,
   { old, mine, theirs }: States,
   { named, pictures }: Special,
-  attached: Attached,
+  attached: readonly string[] = [],
 ): Changes {
   const differ = (one: States["old"], other: States["old"]) => (key: string) =>
     (one.get(key) ?? "") !== (other.get(key) ?? "");
@@ -119,15 +113,12 @@ function changesIn(
   const taken = there.flat().filter((key) => isChangedThere(key) && !isChangedHere(key));
   const [before, left, present] = [old, mine, theirs].map((state) => textsOfRows(rows, state));
 
-  // Attachments don't follow rows that somebody else moves.
-  const lost = [
-    ...(hasMoved(before, present, left) ? attached.here : []),
-    ...(hasMoved(before, left, present) ? attached.there : []),
-  ];
+  // Attachments were added where the rows stood on the device.
+  const lost = hasMoved(before, present, left) ? attached : [];
   const isRenamed = named.some((key) => old.get(key) && isOther(key));
   const isCounted = before.size === left.size || before.size === present.size;
   const areApart = !both.length && isCounted && !(isRenamed && kept.length && there.length);
-  if (areApart) return { kept, taken, contested: lost };
+  if (areApart) return { kept, taken, contested: [...lost] };
 
   // Nobody can enter somebody else's picture: it comes by itself to an editor who has taken over all that stands beside it.
   const withoutNewPictures = (keys: string[]) =>

@@ -16,10 +16,14 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
 import { type Joined, joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
+import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 
 /** To put together more values than that would keep others waiting. */
 const MOST_JOINED = 20_000;
+
+/** The path of the row that a data key lies in: "rooms.1.parts.2.". */
+const ROW = /^.*\.\d+\./;
 
 const SENT_BEFORE =
   "You have sent this copy before, and the document has changed since. Enter what is still missing in its latest version.";
@@ -81,7 +85,8 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit)
   const { before, device, repeats } = edit;
   const own = changedContent(access, form, sent, before);
   const { content, isOwn } = withOthers(access, own, form, sent, edit);
-  const { attachments, lastWrite } = arrivingWith(access, sent, form.attachments, {
+  const attached = movedWithRows(form, content, sent);
+  const { attachments, lastWrite } = arrivingWith(access, sent, attached, {
     isOrigin: repeats?.isOrigin === true,
     isOwn,
   });
@@ -91,6 +96,20 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit)
   const latest = passedOn(writer, stored);
   const isWhole = content === own && isSameData(stored.content.tags, own.tags);
   return isWhole ? latest : lackingOthers(latest, sent);
+}
+
+/** The attachments that the sender's device doesn't know: they follow the rows that were moved there. */
+function movedWithRows(
+  { attachments, content: before }: Form,
+  after: FormContent,
+  sent: SentForm,
+): Attachment[] {
+  const known = new Set(sent.attachments?.map(({ fileId }) => fileId));
+  const isMoving = ({ fileId, keys }: Attachment) => !known.has(fileId) && keys.some((key) => ROW.test(key));
+  if (!attachments.some(isMoving)) return attachments;
+  const move = rowMover(before, after);
+  const moved = (key: string) => key.replace(ROW, (row) => move(row) ?? row);
+  return attachments.map((each) => (isMoving(each) ? { ...each, keys: each.keys.map(moved) } : each));
 }
 
 function withOthers(
@@ -105,11 +124,16 @@ function withOthers(
   if (!isOutdated) return { content: template ? withFollowed(own, before, form, template) : own, isOwn };
   if (!template || own.data.length > MOST_JOINED) throw new Refusal(409);
   const known = new Map(sent.attachments?.map(({ fileId, keys = [] }) => [fileId, keys]));
-  const added = form.attachments.filter(({ createdAt }) => createdAt > before.lastChange);
-  return joinEdits(own, before, form, template, {
-    here: added.flatMap(({ owner, fileId }) => (owner === caller.userId && known.get(fileId)) || []),
-    there: added.flatMap(({ fileId, keys }) => (known.has(fileId) ? [] : keys)),
-  });
+  const added = form.attachments.filter(
+    ({ createdAt, owner }) => owner === caller.userId && createdAt > before.lastChange,
+  );
+  return joinEdits(
+    own,
+    before,
+    form,
+    template,
+    added.flatMap(({ fileId }) => known.get(fileId) ?? []),
+  );
 }
 
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */

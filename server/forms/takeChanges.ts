@@ -3,6 +3,7 @@ import type { DetailEnds } from "../../src/base/templates/fieldValues.ts";
 import { removeKeyIndices } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
+import { memoize } from "../../src/base/values/memoize.ts";
 import type { FileRef, FormContent } from "./Form.ts";
 import { mix } from "./RestrictedValues.ts";
 
@@ -12,6 +13,8 @@ type Values = Pick<FormContent, "data" | "files">;
 type Fields = ReadonlyMap<string, { entries: DataEntry[]; files: FileRef[] }>;
 
 type Rows = ReadonlyMap<string, string>;
+
+const MOST_TABLES = 1000;
 
 /**
  * Brings what changed between two states of a source into a document that was made from it. A field that has been changed in
@@ -70,15 +73,27 @@ export function textsOf(values: Values, endOf: DetailEnds): ReadonlyMap<string, 
  * told from others.
  */
 export function movedRow(path: string, before: Values, after: Values): string | undefined {
-  const [old, next] = [before, after].map((values) => fieldsOf(values, () => undefined));
-  let [from, to] = ["", ""];
-  for (const [, table, row] of path.matchAll(/(.*?)\.(\d+)\./gy)) {
-    const place = placeAfter(row, rowsOf(old, from + table), rowsOf(next, to + table));
-    if (place === undefined) return undefined;
-    from += `${table}.${row}.`;
-    to += `${table}.${place}.`;
-  }
-  return to;
+  return rowMover(before, after)(path);
+}
+
+/** The same for any number of rows. */
+export function rowMover(before: Values, after: Values): (path: string) => string | undefined {
+  const [old, next] = [before, after].map((values) => memoize(rowsBy(values), MOST_TABLES));
+  return (path) => {
+    let [from, to] = ["", ""];
+    for (const [, table, row] of path.matchAll(/(.*?)\.(\d+)\./gy)) {
+      const place = placeAfter(row, old(from + table), next(to + table));
+      if (place === undefined) return undefined;
+      from += `${table}.${row}.`;
+      to += `${table}.${place}.`;
+    }
+    return to;
+  };
+}
+
+function rowsBy(values: Values): (table: string) => Rows {
+  const fields = fieldsOf(values, () => undefined);
+  return (table) => rowsOf(fields, table);
 }
 
 function placeAfter(row: string, before: Rows, after: Rows): string | undefined {

@@ -97,6 +97,16 @@ test("attachments are added, typed, linked, fetched and softly deleted", async (
   expect((await partner.get(`file/${fileId}/`)).status).toBe(404);
 });
 
+test("an attachment stays in its row when a device that doesn't know it moves the rows", async () => {
+  const { admin } = examples;
+  const rowsOf = (...spots: string[]) => spots.map((v, row) => ({ k: `findings.${row}.spot`, v }));
+  const { formId } = (await admin.post("form/", { templateId, data: rowsOf("Hem", "Cuff") })).json;
+  const taken = (await admin.get(`form/${formId}/?applyLock=true`)).json;
+  await attach(admin, `form/${formId}/attach/?key=findings.1.photo`, "cuff.svg");
+  await admin.put(`form/${formId}`, { ...taken, data: rowsOf("Zip", "Hem", "Cuff") });
+  expect((await admin.get(`form/${formId}/attach/`)).json).toMatchObject([{ keys: ["findings.2.photo"] }]);
+});
+
 test("attachments of a document on a device wait for it, and only for their owner", async () => {
   const { admin, inspector } = examples;
   const path = "form/m1x2-local/attach";
