@@ -17,7 +17,7 @@ import {
 import type { ChatAccess } from "./ChatAccess.ts";
 import type { ChatHub } from "./ChatHub.ts";
 import { chatRole, chatUser } from "./ChatViews.ts";
-import { contributorsOf, mustAllowChat } from "./topics.ts";
+import { contributorsOf, maySeeTopic, mustAllowChat } from "./topics.ts";
 
 type Draft = Pick<Channel, "type" | "title" | "summary" | "imageUrl">;
 
@@ -73,13 +73,15 @@ export class ChannelWriter {
   addMember(channel: Channel, { tenantId, userId }: UserIdentity): Channel {
     const member = { tenantId, userId };
     if (isNamedMember(channel, member)) return channel;
+    const members = [...channel.members, member];
     if (!this.#isCaller(member)) {
       this.#mustExtend(channel);
       const invited = this.#mustInvite(member);
-      if (channel.type === "topic" && !mayRead(invited, channel))
+      const isAllowed = seesTopics(invited, channel) && mayRead(invited, { ...channel, members });
+      if (channel.type === "topic" && !isAllowed)
         throw new Refusal(403, "This user may not see what the channel is about.");
     }
-    const changed = this.#change(channel, { members: [...channel.members, member] });
+    const changed = this.#change(channel, { members });
     const user = chatUser(this.access.store, member);
     if (user) this.hub.tellMembers(changed, "ReceiveMemberAdded", { ...user, channelId: channel.channelId });
     return changed;
@@ -189,6 +191,10 @@ export class ChannelWriter {
     this.access.mustInitiateWith(tenantId);
     return { tenantId, roleId };
   }
+}
+
+function seesTopics({ store, caller }: ChatAccess, { topics }: Channel): boolean {
+  return topics.every((topic) => maySeeTopic(store, caller, topic));
 }
 
 function mayRead(access: ChatAccess | undefined, channel: Channel): boolean {
