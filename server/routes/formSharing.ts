@@ -81,7 +81,11 @@ export function formSharingRoutes(app: Api, { store }: Server): void {
     const { writer } = formServicesFor(store, request);
     const form = owned(request);
     if (request.query.tenantId) mustNotTakeFromPartner(store, form, request.query.tenantId);
-    return linkOf(request, catchUp(writer, withdrawForm(store, form, { link: undefined })));
+    const { link, tenantId } = form;
+    const isAway = link && link.holderId !== tenantId;
+    const tags = isAway ? tagsSentOn(store, form, link.partnerId) : form.content.tags;
+    const changes = { link: undefined, content: { ...form.content, tags } };
+    return linkOf(request, catchUp(writer, withdrawForm(store, form, changes)));
   });
 
   app.post("/forms/:formId/share", takes(object({ tenantId: text }, { locked: flag })), async (request) => {
