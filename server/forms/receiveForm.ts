@@ -16,6 +16,7 @@ import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
 import { type Joined, joinEdits } from "./joinEdits.ts";
 import { Succession } from "./Succession.ts";
+import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
 import { tellOfClosed } from "./tellOfClosed.ts";
 
@@ -94,7 +95,8 @@ function receiveEdit(writer: FormWriter, form: Form, sent: SentForm, edit: Edit)
   const tags = repeats?.tags ?? before.tags;
   const stored = writer.update(form, content, { attachments, lastWrite }, { tags, device, repeats });
   const latest = passedOn(writer, stored);
-  const isWhole = content === own && isSameData(stored.content.tags, own.tags);
+  const seen = tagsOn(access.store, stored, access.caller.tenantId).map(({ tagId }) => tagId);
+  const isWhole = content === own && isSameData(seen, own.tags);
   return isWhole ? latest : lackingOthers(latest, sent);
 }
 

@@ -3,17 +3,20 @@ import type { Tag } from "../store/records.ts";
 import type { Form } from "./Form.ts";
 
 /**
- * A document's tags, or those of one of its versions, as a company sees them. The owner's go with the document. What a
- * partner has put on it is its own note, which the owner sees only when the tag is shared, and other partners never.
+ * A document's tags, or those of one of its versions, as a company sees them. The owner's go with the document, and the
+ * shared ones of whoever made the template with that. What else a partner has put on it is its own note, which the owner
+ * sees only when the tag is shared, and other partners never.
  */
 export function tagsOn(
-  { tags }: Pick<Store, "tags">,
+  { tags, templates }: Pick<Store, "tags" | "templates">,
   { tenantId, content }: Pick<Form, "tenantId" | "content">,
   readerId: string,
   tagIds = content.tags,
 ): Tag[] {
-  const isSeen = (tag: Tag) =>
-    [tenantId, readerId].includes(tag.tenantId) || (tag.syncInject === true && readerId === tenantId);
+  const designerId = templates.get(content.templateId)?.tenantId;
+  const isSeen = ({ tenantId: from, syncInject }: Tag) =>
+    [tenantId, readerId].includes(from) ||
+    (syncInject === true && (readerId === tenantId || from === designerId));
   // A deleted tag takes a while to leave all of its documents.
   return tagIds.flatMap((tagId) => tags.get(tagId) ?? []).filter(isSeen);
 }

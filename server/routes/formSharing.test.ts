@@ -133,12 +133,33 @@ test("a tag that is cleared when a document comes from elsewhere stays until it 
   expect(await tags()).toEqual([tagId]);
   await partner.put(`form/${formId}/sync/`);
   expect(await tags()).toEqual([]);
+
+  await admin.put(`form/${formId}/sync/${clientId}`);
+  await admin.put(`form/${formId}/tag/${tagId}`);
+  await admin.delete(`form/${formId}/sync/`);
+  expect(await tags()).toEqual([]);
+});
+
+test("a partner's own tag doesn't make the owner's saved copy an outdated one, and outlasts it", async () => {
+  const { admin, partner } = examples;
+  const [{ clientId }] = (await admin.get("account/link/")).json;
+  const syncSettings = [{ categories: [], shared: true }];
+  const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
+  const { formId } = (await admin.post("form/", { templateId })).json;
+  const shared = `form/${formId}`;
+  await admin.post(`forms/${formId}/share`, { tenantId: clientId });
+  const { tagId } = (await partner.post("tag/", { name: "To Be Billed" })).json;
+  await partner.put(`${shared}/tag/${tagId}`);
+  const taken = (await admin.get(`${shared}?applyLock=true`)).json;
+  const saved = (await admin.put(shared, { ...taken, title: "Changed" })).json;
+  expect(saved.lastChange).toBe((await admin.get(shared)).json.lastChange);
+  expect((await partner.get(shared)).json.tags).toEqual([tagId]);
 });
 
 test("partners of one document don't learn of each other, and find it by the company that it comes from", async () => {
   const { admin, partner, server } = examples;
   const service = await TestClient.signedIn(server.address, "service@vexo.example");
-  const syncSettings = [{ categories: [], shared: true }];
+  const syncSettings = [{ categories: [], shared: true, published: true }];
   const { templateId } = (await admin.post("template/", { published: true, syncSettings })).json;
   const invitation = { name: "Mill", originTemplateIds: [templateId] };
   const { clientId: millId } = (await admin.post("partner/", invitation)).json;
@@ -162,6 +183,10 @@ test("partners of one document don't learn of each other, and find it by the com
   const hears = async (client: TestClient) =>
     (await client.get(`chat/channels/${channel.channelId}/messages`)).status === 200;
   expect([await hears(partner), await hears(service)]).toEqual([true, false]);
+  const ofMill = { email: "mill@vexo.example", view: "All" };
+  const { userId } = (await service.post("users/", ofMill)).json;
+  const members = `chat/channels/${channel.channelId}/members`;
+  expect((await admin.post(members, { tenantId: millId, userId })).status).toBe(200);
   const foundBy = async (client: TestClient, companyId: string) => {
     const { forms } = (await client.get(`form/?template=${templateId}&sync=${companyId}`)).json;
     return forms.length;
@@ -169,6 +194,12 @@ test("partners of one document don't learn of each other, and find it by the com
   const [{ clientId: ownerId }] = (await partner.get("account/link/")).json;
   expect([await foundBy(admin, millId), await foundBy(partner, ownerId)]).toEqual([1, 1]);
   expect(await foundBy(partner, millId)).toBe(0);
+
+  // A tag that comes with the template is for all who have that.
+  await service.post("admin/client/", { name: "Mill", existingTenantId: millId, originTenantId: clientId });
+  const made = (await service.post("form/", { templateId })).json.formId;
+  await service.post(`forms/${made}/share`, { tenantId: clientId });
+  expect((await partner.put(`form/${made}/tag/${tagId}`)).json.tagIds).toEqual([tagId]);
 
   await service.post("account/switch", { tenantId: ownerId });
   const interrupt = async (connectionDisabled: boolean) =>
