@@ -139,9 +139,11 @@ function changesIn(
     const isTakenOver = differing.length < changed.length;
     const missing = isTakenOver ? withoutNewPictures(differing) : differing;
     if (missing.length || isSameRow) return missing;
-    // It may be another row that happens to hold the same.
+    // It may be another row that happens to hold the same. Where samples have the same names, this is less likely.
     const others = filled.filter((key) => !isChangedThere(key));
-    return others.every(isChangedHere) ? others : [];
+    const replaced = others.filter(isChangedHere);
+    const isOtherRow = replaced.length >= (named.length ? others.length : others.length / 2);
+    return isOtherRow ? replaced : [];
   };
   return { kept, taken, contested: [...both.flatMap(contestedIn), ...lost] };
 }
