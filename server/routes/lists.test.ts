@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { clock, ManualClock, setClock } from "../../src/base/dates/clock.ts";
 import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+import type { TestClient } from "../testing/TestClient.ts";
 
 let examples: Examples;
 beforeAll(async () => {
@@ -27,6 +28,17 @@ test("devices get the lists that they name, and only when those are newer", asyn
   expect(
     (await partner.post("list/sync/", { timestamps: { [listId]: NEVER }, limit: true })).json,
   ).toMatchObject([{ listId, hidden: true }]);
+});
+
+test("readers are shown a partner's list, those who manage their own company's are not", async () => {
+  const { admin, inspector, partner } = examples;
+  const { listId } = (await partner.post("list/", { name: "Fabrics", visibleToAll: true })).json;
+  const syncSettings = [{ categories: [], shared: true, published: true }];
+  await partner.post("template/", { published: true, lists: [{ listId }], syncSettings });
+  const timestamps = { [listId]: NEVER };
+  const shownTo = async (client: TestClient) => (await client.post("list/sync/", { timestamps })).json;
+  expect(await shownTo(inspector)).toMatchObject([{ listId, hidden: false }]);
+  expect(await shownTo(admin)).toMatchObject([{ listId, hidden: true }]);
 });
 
 test("a changed list keeps what the device doesn't know, and remembers what was changed", async () => {

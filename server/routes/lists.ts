@@ -68,9 +68,11 @@ export function listRoutes(app: Api, { store }: Server): void {
     takes(some({ timestamps: Type.Record(text, text), limit: flag }), manyIds),
     async ({ caller, body: { timestamps = {}, limit = true } }, reply) => {
       const wanted = visibleLists(store, caller).filter(({ listId }) => !limit || listId in timestamps);
+      const isEditor = caller.has(...editors);
       return sendEach(reply, wanted, (list) => {
-        // A partner's list serves the partner's templates. Nobody here could change it.
-        const hidden = list.tenantId !== caller.tenantId || !reaches(store, caller, list);
+        // A partner's list serves the partner's templates, and readers. Nobody here could change it.
+        const isInVain = isEditor && list.tenantId !== caller.tenantId;
+        const hidden = isInVain || !reaches(store, caller, list);
         const populated = populate(store, list);
         const { listId, lastChange } = populated;
         return lastChange <= (timestamps[listId] ?? "")

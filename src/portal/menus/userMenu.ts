@@ -36,7 +36,7 @@ export function userMenu(portal: AnyController, isDesktop = !isMobile): MenuEntr
   const readsLists =
     isDesktop &&
     !portal.inherited("userCanEditLists") &&
-    Lists.records.some(({ visibleToAll }) => visibleToAll);
+    Lists.shown.some(({ visibleToAll }) => visibleToAll);
   const opens = windowEntries(portal);
   return [
     {
