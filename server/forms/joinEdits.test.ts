@@ -36,25 +36,41 @@ test("a result doesn't join the edits of a colleague who has removed a sample, u
   expect(join(report({ Lining: 5, Print: null })).data).toEqual(report({ Lining: 5, Print: null }).data);
 });
 
-test("a colleague's photo of a new row comes by itself once the editor has entered that row, and never to another row", () => {
-  const visit = (names: string[], photoOf?: string) => {
-    const data = names.map((name, row) => ({ k: `parts.${row}.name`, v: name }));
-    const files = names.flatMap((name, row) =>
-      name === photoOf ? [{ key: `parts.${row}.photo`, fileId: `${name}.jpg` }] : [],
-    );
-    return { data, files, tags: [], parentIds: [] } as unknown as FormContent;
-  };
+/** A visit to some parts of a factory, one of them with a photo. */
+function visit(names: string[], photoOf?: string): FormContent {
+  const data = names.map((name, row) => ({ k: `parts.${row}.name`, v: name }));
+  const files = names.flatMap((name, row) =>
+    name === photoOf ? [{ key: `parts.${row}.photo`, fileId: `${name}.jpg` }] : [],
+  );
+  return { data, files, tags: [], parentIds: [] } as unknown as FormContent;
+}
+
+/** What others have made of a visit meets what an editor has made of it. */
+function joinVisits(own: FormContent, before: FormContent, content: FormContent): FormContent {
   const types = { "parts.name": "string", "parts.photo": "file" };
   const keyMap = Object.entries(types).map(([key, type]) => ({ key, type, name: key }));
+  const present = { content, attachments: [] };
+  return joinEdits(own, before, present, { keyMap } as unknown as Template).content;
+}
+
+test("a colleague's photo of a new row comes by itself once the editor has entered that row, and never to another row", () => {
   const join = (...own: string[]) =>
-    joinEdits(
-      visit(own),
-      visit(["Cutting"]),
-      { content: visit(["Cutting", "Canteen"], "Canteen"), attachments: [] },
-      { keyMap } as unknown as Template,
-    ).content;
+    joinVisits(visit(own), visit(["Cutting"]), visit(["Cutting", "Canteen"], "Canteen"));
   expect(() => join("Cutting", "Store")).toThrow("Others have changed");
   expect(() => join("Cutting", "Store", "Canteen")).toThrow("Others have changed");
   const { data, files } = visit(["Cutting", "Canteen", "Store"], "Canteen");
   expect(join("Cutting", "Canteen", "Store")).toMatchObject({ data, files });
+});
+
+test("who has removed a row with a photo needn't bring it back to submit, only enter what a colleague has changed in others", () => {
+  const join = (...own: string[]) =>
+    joinVisits(
+      visit(own),
+      visit(["Cutting", "Sewing", "Packing"], "Cutting"),
+      visit(["Cutting", "Sewing 2", "Packing"], "Cutting"),
+    );
+  expect(() => join("Sewing", "Packing")).toThrow("Others have changed");
+  expect(() => join("Sewing", "Sewing 2", "Packing")).toThrow("Others have changed");
+  const { data, files } = visit(["Sewing 2", "Packing"]);
+  expect(join("Sewing 2", "Packing")).toMatchObject({ data, files });
 });

@@ -124,7 +124,8 @@ function changesIn(
   const withoutNewPictures = (keys: string[]) =>
     keys.every((key) => pictures.has(key) && !old.get(key) && !mine.get(key)) ? [] : keys;
 
-  // The editor may have taken over what others have entered. Where rows have moved, this shows only when all are there.
+  // The editor may have taken over what others have entered. Where rows have moved, only whole rows tell.
+  if (!isRenamed && holdsChangedRows(left, before, present)) return { kept, taken: [], contested: [...lost] };
   if (isRenamed || hasMoved(before, present) || hasMoved(before, left, present)) {
     const known = [...rows].flatMap(([place, keys]) => (before.has(place) || present.has(place) ? keys : []));
     const differing = known.filter(isOther);
@@ -148,8 +149,10 @@ function changesIn(
   return { kept, taken, contested: [...both.flatMap(contestedIn), ...lost] };
 }
 
-/** Each row's values as one text. */
-function textsOfRows(rows: Rows, state: States["old"]): ReadonlyMap<string, string> {
+/** Each row's values as one text, by the row's place. */
+type RowTexts = ReadonlyMap<string, string>;
+
+function textsOfRows(rows: Rows, state: States["old"]): RowTexts {
   const texts = [...rows].map(([place, keys]) => {
     const cells = keys.flatMap((key) => {
       const text = state.get(key);
@@ -171,6 +174,29 @@ function hasMoved(
     before.get(place) !== text && known.has(text) && other?.get(place) !== text;
   const areFewer = after.size < before.size && after.size !== other?.size;
   return areFewer || [...after].some(isMoved);
+}
+
+/**
+ * Whether an editor, who may have removed rows, has all that others have entered in theirs. Where others have removed or
+ * moved rows, one of them could be a row that the editor has changed.
+ */
+function holdsChangedRows(own: RowTexts, before: RowTexts, present: RowTexts): boolean {
+  const [mine, old, theirs] = [own, before, present].map(textsInOrder);
+  const [isMine, isOld, isTheirs] = [mine, old, theirs].map((texts) => new Set(texts));
+  const [shared, sharedThere] = [
+    mine.filter((text) => isTheirs.has(text)),
+    theirs.filter((text) => isMine.has(text)),
+  ];
+  return (
+    !hasMoved(before, present) &&
+    theirs.every((text) => isOld.has(text) || isMine.has(text)) &&
+    old.every((text) => isTheirs.has(text) || !isMine.has(text)) &&
+    JSON.stringify(shared) === JSON.stringify(sharedThere)
+  );
+}
+
+function textsInOrder(rows: RowTexts): string[] {
+  return [...rows].sort(([one], [other]) => Number(one) - Number(other)).map(([, text]) => text);
 }
 
 /** Tells the repeated part and the row that a field lies in. The choices of one field belong together. */
