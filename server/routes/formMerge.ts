@@ -71,7 +71,10 @@ export function formMergeRoutes(app: Api, { store }: Server): void {
     if (sourceIds.length === 0 || sourceIds.length > MOST_SOURCES)
       throw new Refusal(400, `Select 1-${MOST_SOURCES} documents.`);
     if (store.forms.lengthOf(sourceIds) * Math.max(1, partnerIds.length) > MOST_AT_ONCE)
-      throw new Refusal(400, "These documents are too long to be used together. Select fewer of them.");
+      throw new Refusal(
+        400,
+        "These documents are too long to be used at once. Select fewer or shorter ones, or fewer partners.",
+      );
     const sources = sourceIds.map((formId) => access.get(formId));
 
     const { relation, targetId, target, action } = chooseRelation(access, sources, request.body);
