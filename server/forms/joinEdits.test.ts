@@ -46,11 +46,11 @@ function visit(names: string[], photoOf?: string): FormContent {
 }
 
 /** What others have made of a visit meets what an editor has made of it. */
-function joinVisits(own: FormContent, before: FormContent, content: FormContent): FormContent {
-  const types = { "parts.name": "string", "parts.photo": "file" };
+function joinVisits(own: FormContent, before: FormContent, content: FormContent) {
+  const types = { overview: "file", "parts.name": "string", "parts.photo": "file" };
   const keyMap = Object.entries(types).map(([key, type]) => ({ key, type, name: key }));
   const present = { content, attachments: [] };
-  return joinEdits(own, before, present, { keyMap } as unknown as Template).content;
+  return joinEdits(own, before, present, { keyMap } as unknown as Template);
 }
 
 test("a colleague's photo of a new row comes by itself once the editor has entered that row, and never to another row", () => {
@@ -59,7 +59,7 @@ test("a colleague's photo of a new row comes by itself once the editor has enter
   expect(() => join("Cutting", "Store")).toThrow("Others have changed");
   expect(() => join("Cutting", "Store", "Canteen")).toThrow("Others have changed");
   const { data, files } = visit(["Cutting", "Canteen", "Store"], "Canteen");
-  expect(join("Cutting", "Canteen", "Store")).toMatchObject({ data, files });
+  expect(join("Cutting", "Canteen", "Store")).toMatchObject({ content: { data, files } });
 });
 
 test("who has removed a row with a photo needn't bring it back to submit, only enter what a colleague has changed in others", () => {
@@ -72,5 +72,24 @@ test("who has removed a row with a photo needn't bring it back to submit, only e
   expect(() => join("Sewing", "Packing")).toThrow("Others have changed");
   expect(() => join("Sewing", "Sewing 2", "Packing")).toThrow("Others have changed");
   const { data, files } = visit(["Sewing 2", "Packing"]);
-  expect(join("Sewing 2", "Packing")).toMatchObject({ data, files });
+  expect(join("Sewing 2", "Packing")).toMatchObject({ content: { data, files } });
+});
+
+test("where both have taken a photo, the editor's stands, in a field and in a row that is the same", () => {
+  const taken = (fileId: string, photo = "parts.1.photo") => ({
+    ...visit(["Cutting", "Sewing"]),
+    files: [{ key: photo, fileId }],
+  });
+  for (const key of ["overview", "parts.1.photo"]) {
+    const join = (before: FormContent) =>
+      joinVisits(taken("mine.jpg", key), before, taken("theirs.jpg", key));
+    for (const before of [visit(["Cutting", "Sewing"]), taken("old.jpg", key)])
+      expect(join(before)).toMatchObject({
+        content: { files: [{ key, fileId: "mine.jpg" }] },
+        replaced: [key],
+      });
+    expect(joinVisits(taken("mine.jpg", key), taken("old.jpg", key), taken("old.jpg", key)).replaced).toEqual(
+      [],
+    );
+  }
 });

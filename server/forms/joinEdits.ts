@@ -26,6 +26,8 @@ export interface Joined {
   content: FormContent;
   /** Whether a field, or the row that it lies in, is as the editor has changed it. */
   isOwn: (key: string) => boolean;
+  /** The names of the fields in which the editor's picture has taken the place of one that others have taken. */
+  replaced: readonly string[];
 }
 
 /**
@@ -72,6 +74,10 @@ export function joinEdits(
   return {
     content: taken.length ? refreshDerived(mixed, taken, template, attachments) : mixed,
     isOwn: (key) => kept.has(rowOf(key)),
+    replaced: namesOf(
+      changes.flatMap(({ replaced = [] }) => replaced),
+      template,
+    ),
   };
 }
 
@@ -82,6 +88,8 @@ interface Changes {
   taken: string[];
   /** Where the changes of both exclude each other. */
   contested: string[];
+  /** Where the editor's picture takes the place of one that others have taken. */
+  replaced?: string[];
 }
 
 /** Fields of a repeated part that aren't plain values. */
@@ -124,6 +132,10 @@ function changesIn(
   const withoutNewPictures = (keys: string[]) =>
     keys.every((key) => pictures.has(key) && !old.get(key) && !mine.get(key)) ? [] : keys;
 
+  /** Where both have taken a picture, the editor's stands, and that of the others is kept in the history. */
+  const isReplaced = (key: string) =>
+    pictures.has(key) && Boolean(mine.get(key)) && isChangedHere(key) && isChangedThere(key) && isOther(key);
+
   // The editor may have taken over what others have entered. Where rows have moved, only whole rows tell.
   if (!isRenamed && holdsChangedRows(left, before, present)) return { kept, taken: [], contested: [...lost] };
   if (isRenamed || hasMoved(before, present) || hasMoved(before, left, present)) {
@@ -134,19 +146,22 @@ function changesIn(
   }
   const contestedIn = (keys: string[]) => {
     const filled = keys.filter((key) => old.get(key));
-    const isSameRow = filled.length > 0 && !filled.some((key) => isChangedHere(key) || isChangedThere(key));
+    const texts = filled.filter((key) => !pictures.has(key));
+    const isSameRow = texts.length > 0 && !texts.some((key) => isChangedHere(key) || isChangedThere(key));
     const changed = keys.filter(isChangedThere);
     const differing = changed.filter((key) => isOther(key) && (isChangedHere(key) || !isSameRow));
     const isTakenOver = differing.length < changed.length;
     const missing = isTakenOver ? withoutNewPictures(differing) : differing;
-    if (missing.length || isSameRow) return missing;
+    if (isSameRow || rows.has("")) return missing.filter((key) => !isReplaced(key));
+    if (missing.length) return missing;
     // It may be another row that happens to hold the same. Where samples have the same names, this is less likely.
     const others = filled.filter((key) => !isChangedThere(key));
     const replaced = others.filter(isChangedHere);
     const isOtherRow = replaced.length >= (named.length ? others.length : others.length / 2);
     return isOtherRow ? replaced : [];
   };
-  return { kept, taken, contested: [...both.flatMap(contestedIn), ...lost] };
+  const contested = [...both.flatMap(contestedIn), ...lost];
+  return { kept, taken, contested, replaced: both.flat().filter(isReplaced) };
 }
 
 /** Each row's values as one text, by the row's place. */
@@ -229,9 +244,14 @@ function withMembers(own: FormContent, before: FormContent, present: FormContent
   };
 }
 
-/** Fields have the names that the document's history gives them; many of them, those of their tables. */
-function adviceFor(keys: readonly string[], { keyMap }: Template): string {
-  const names = keys.map((key) => translateKey(keyMap, key, "key", "name", true));
+/** The names that the document's history gives its fields. */
+function namesOf(keys: readonly string[], { keyMap }: Template): string[] {
+  return keys.map((key) => translateKey(keyMap, key, "key", "name", true));
+}
+
+/** Many fields have the names of their tables. */
+function adviceFor(keys: readonly string[], template: Template): string {
+  const names = namesOf(keys, template);
   const advice = (named: string) =>
     `Others have changed ${named}, too. Enter what the Portal shows there, then submit again.`;
   const tables = new Set(names.map((name) => name.replace(/\.\d+\..*$/s, "")));

@@ -15,6 +15,7 @@ import type { FormAccess } from "./FormAccess.ts";
 import type { Beside, FormWriter } from "./FormWriter.ts";
 import { catchUp, updateFollowers, withFollowed } from "./followOrigins.ts";
 import { type Joined, joinEdits } from "./joinEdits.ts";
+import { notify } from "./notify.ts";
 import { Succession } from "./Succession.ts";
 import { tagsOn } from "./tagsOn.ts";
 import { rowMover } from "./takeChanges.ts";
@@ -120,7 +121,7 @@ function withOthers(
   form: Form,
   sent: SentForm,
   { before, isOutdated }: Edit,
-): Joined {
+): Pick<Joined, "content" | "isOwn"> {
   const template = store.templates.get(own.templateId);
   const isOwn = () => true;
   if (!isOutdated) return { content: template ? withFollowed(own, before, form, template) : own, isOwn };
@@ -129,13 +130,11 @@ function withOthers(
   const added = form.attachments.filter(
     ({ createdAt, owner }) => owner === caller.userId && createdAt > before.lastChange,
   );
-  return joinEdits(
-    own,
-    before,
-    form,
-    template,
-    added.flatMap(({ fileId }) => known.get(fileId) ?? []),
-  );
+  const attached = added.flatMap(({ fileId }) => known.get(fileId) ?? []);
+  const joined = joinEdits(own, before, form, template, attached);
+  if (joined.replaced.length)
+    notify(store, caller, form, `Replaced a picture of others: ${joined.replaced.join(", ")}`);
+  return joined;
 }
 
 /** The document as a device may take it that lacks what others have changed: not for the latest, should it send again. */
