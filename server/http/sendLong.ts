@@ -1,5 +1,7 @@
 import { Readable } from "node:stream";
 import type { FastifyReply } from "fastify";
+import { inPortions } from "../store/inPortions.ts";
+import type { Store } from "../store/openStore.ts";
 
 /** Sends the texts of a list's members between two others. All at once would take long to write, and to clean up after. */
 export async function sendLong(
@@ -15,20 +17,20 @@ export async function sendLong(
   return reply.type("application/json; charset=utf-8").send(Readable.from(answer, { objectMode: false }));
 }
 
-/** Sends a list whose members are made one after another, so that the memory never holds all of them. */
+/** Sends a list whose members are made in portions: the memory never holds all of them, and others are served meanwhile. */
 export function sendEach<T>(
   reply: FastifyReply,
+  store: Store,
   items: Iterable<T>,
   answerFor: (item: T) => unknown,
 ): FastifyReply {
-  function* pieces() {
+  async function* pieces() {
     let before = "[";
-    for (const item of items) {
-      yield before + JSON.stringify(answerFor(item));
-      before = ",";
+    for await (const portion of inPortions(store, items, (item) => [JSON.stringify(answerFor(item))])) {
+      if (portion.length) yield before + portion.join();
+      if (portion.length) before = ",";
     }
-    if (before === "[") yield before;
-    yield "]";
+    yield before === "[" ? "[]" : "]";
   }
   const answer = Readable.from(pieces(), { objectMode: false });
   return reply.type("application/json; charset=utf-8").send(answer);

@@ -69,7 +69,7 @@ export function listRoutes(app: Api, { store }: Server): void {
     async ({ caller, body: { timestamps = {}, limit = true } }, reply) => {
       const wanted = visibleLists(store, caller).filter(({ listId }) => !limit || listId in timestamps);
       const isEditor = caller.has(...editors);
-      return sendEach(reply, wanted, (list) => {
+      return sendEach(reply, store, wanted, (list) => {
         // A partner's list serves the partner's templates, and readers. Nobody here could change it.
         const isInVain = isEditor && list.tenantId !== caller.tenantId;
         const hidden = isInVain || !reaches(store, caller, list);
@@ -112,7 +112,7 @@ export function listRoutes(app: Api, { store }: Server): void {
 
   app.get("/lists/:listId/logs/history", async (request, reply) => {
     const changes = store.listChanges.each("list", edited(request).listId, { descending: true });
-    return sendEach(reply, changes, ({ timestamp, userId, items }) => ({
+    return sendEach(reply, store, changes, ({ timestamp, userId, items }) => ({
       timestamp,
       user: store.users.get(userId)?.name,
       items,
