@@ -27,8 +27,9 @@ export function sendEach<T>(
   async function* pieces() {
     let before = "[";
     for await (const portion of inPortions(store, items, (item) => [JSON.stringify(answerFor(item))])) {
-      if (portion.length) yield before + portion.join();
-      if (portion.length) before = ",";
+      if (!portion.length) continue;
+      yield before + portion.join();
+      before = ",";
     }
     yield before === "[" ? "[]" : "]";
   }

@@ -94,6 +94,30 @@ test("who has lost the lock still brings what nobody else has changed", async ()
   expect(await stored()).toEqual({ ...start, ...decided, "findings.0.spot": "Cuff" });
 });
 
+test("where two people have taken a photo, the later one stands, its author is told, and the history has the other", async () => {
+  const { admin, inspector } = examples;
+  const upload = async (user: typeof admin): Promise<string> =>
+    (await user.send("POST", "file", Buffer.from("photo"), { "content-type": "image/png" })).json;
+  const pages = [{ xtype: "page", items: [{ xtype: "photofield", key: "photo" }] }];
+  const keyMap = [{ key: "photo", name: "Overview", type: "file" }];
+  const template = { name: "Overviews", published: true, pages, keyMap };
+  const { templateId } = (await admin.post("template/", template)).json;
+  const { formId } = (await inspector.post("form/", { templateId, title: "Seen by two", data: [] })).json;
+  const path = `form/${formId}`;
+  const taken = (await inspector.get(`${path}?applyLock=true`)).json;
+  await admin.delete(`${path}/lock`);
+  const [theirs, own] = [await upload(admin), await upload(inspector)];
+  const latest = (await admin.get(`${path}?applyLock=true`)).json;
+  await admin.put(path, { ...latest, files: [{ key: "photo", fileId: theirs }] });
+
+  const sent = await inspector.put(path, { ...taken, id: "phone", files: [{ key: "photo", fileId: own }] });
+  expect([sent.status, sent.json.files]).toEqual([200, [expect.objectContaining({ fileId: own })]]);
+  const news = (await inspector.get("notification")).json.map(({ text }: { text: string }) => text);
+  expect(news).toContain("Seen by two<br>Replaced a picture of others: Overview");
+  const former = (await admin.get(`${path}/history`)).json.flatMap(({ files }: { files: object[] }) => files);
+  expect(former).toContainEqual(expect.objectContaining({ key: "photo", fileId: theirs }));
+});
+
 test("a document stays locked until its user has given it back on every device", async () => {
   const { admin, inspector } = examples;
   const path = `form/${(await create(inspector)).json.formId}`;
