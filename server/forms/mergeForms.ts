@@ -21,7 +21,7 @@ import {
   withDetails,
   withEachChoiceOnce,
 } from "../../src/base/templates/fieldValues.ts";
-import { removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
+import { mappedKey, removeKeyIndices, transferKey } from "../../src/base/text/strings.ts";
 import { groupBy } from "../../src/base/values/groupBy.ts";
 import { isEmpty } from "../../src/base/values/isEmpty.ts";
 import type { MergeRelation, MergeRule, Template } from "../templates/Template.ts";
@@ -78,10 +78,11 @@ export function mergeForms({
   }
   // A rule for an item's text is one for the item.
   const fieldOf = (key: string) => key.slice(0, key.length - (endInTarget(key)?.length ?? 0));
+  const patternFor = (key: string) => removeKeyIndices(mapKey(key) ?? key);
   const rules = relation.rules.map((rule) => ({
     ...rule,
-    operationKey: rule.operationKey && fieldOf(mapKey(rule.operationKey) ?? rule.operationKey),
-    primaryKeys: rule.primaryKeys?.map((key) => mapKey(key) ?? key),
+    operationKey: rule.operationKey && fieldOf(patternFor(rule.operationKey)),
+    primaryKeys: rule.primaryKeys?.map(patternFor),
   }));
   const joined = joinRows(values, media, rules, partOf);
   const pictures = withMedia(chosenMedia(joined.media, rules));
@@ -122,7 +123,7 @@ export function keyMapper({ map, mapAllKeys }: MergeRelation, target: Template, 
     const mapped = targets.get(pattern) ?? (base && base + pattern.slice(end));
     const wanted = mapped ?? (mapAllKeys ? removeKeyIndices(rest) : undefined);
     if (wanted === undefined || !known.has(wanted)) return undefined;
-    return depth(wanted) < depth(removeKeyIndices(rest)) ? wanted : transferKey(rest, wanted);
+    return depth(wanted) < depth(removeKeyIndices(rest)) ? wanted : mappedKey(rest, wanted);
   };
 }
 

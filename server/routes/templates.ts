@@ -193,9 +193,9 @@ export function templateRoutes(app: Api, { store }: Server): void {
 
   /** The answer is what the designer's device takes over. */
   function save(caller: Caller, body: SentTemplate, templateId: string, old?: Template): Item {
-    // A copy that never got its answer doesn't know how the restrictions have followed its fields.
-    const followed = old && isRepeated(old, caller, body) ? restrictionsOf(old) : undefined;
-    const sent = { ...old, ...withoutLocalFlags(body), ...followed };
+    // A copy that never got its answer doesn't know how the settings have followed its fields.
+    const followed = old && isRepeated(old, caller, body) ? settingsOf(old) : undefined;
+    const sent = { ...old, ...withoutLocalFlags(body), ...followed, ...(old && relationsOf(old)) };
     const { accessRestriction, ...content } = templateContent(sent);
     mustOwnParts(caller, content, old);
     const fault = schemaFault(content.keyMap);
@@ -218,7 +218,7 @@ export function templateRoutes(app: Api, { store }: Server): void {
       lastUpload: copy ? { copy, lastChange } : undefined,
       lockedBy: undefined,
     };
-    const template = store.templates.put(old ? followFields(changed, old) : changed);
+    const template = store.templates.put(old ? followFields(store, changed, old) : changed);
     return viewTemplate(store, caller, template);
   }
 }
@@ -236,8 +236,16 @@ function isRepeated(
   return lastUpload?.lastChange === lastChange && lastUpload.copy === copyOf(caller, sent);
 }
 
-function restrictionsOf({ accessRestriction, syncSettings }: Template) {
-  return { accessRestriction, syncSettings };
+/** What is written past the designer. */
+function settingsOf(template: Template) {
+  const { accessRestriction, syncSettings, primaryKeyStringTemplates, eventMaps, locationSettings } =
+    template;
+  return { accessRestriction, syncSettings, primaryKeyStringTemplates, eventMaps, locationSettings };
+}
+
+/** They can have followed the fields of other templates since the designer got the template. */
+function relationsOf({ mergeSettings, mergeTemplates }: Template) {
+  return { mergeSettings, mergeTemplates };
 }
 
 function copyOf({ tenantId, userId }: Caller, { id }: SentTemplate): string | undefined {

@@ -149,8 +149,8 @@ function declareStore(database: Database, release: () => void) {
     }),
     readMarkers: table<ReadMarker>("readMarkers", "markerId", { keys: {} }),
     dataViews: open<StoredDataView>("dataViews", "dataViewId"),
-    savedFilters: table<SavedFilter, "user">("savedFilters", "queryId", {
-      keys: { user: ({ userId }) => userId },
+    savedFilters: table<SavedFilter, "user" | "template">("savedFilters", "queryId", {
+      keys: { user: ({ userId }) => userId, template: ({ template }) => template },
     }),
     workflows: open<Workflow>("workflows", "taskId"),
     exportMappings: open<Owned>("exportMappings", "exportMappingId"),

@@ -1,64 +1,146 @@
-import { restrictionLevel, restrictionType } from "../../src/base/templates/AccessRestriction.ts";
-import { walkPages } from "../../src/base/templates/walkPages.ts";
-import { groupBy } from "../../src/base/values/groupBy.ts";
-import type { AccessRestriction, SyncSetting, Template } from "./Template.ts";
+import { followKey, movedKeys, withOtherKeys } from "../../src/base/templates/movedKeys.ts";
+import { replaceReferences } from "../../src/base/templates/translateKeys.ts";
+import { updateCopies } from "../admin/handedOn.ts";
+import { laterThan } from "../store/laterThan.ts";
+import type { Store } from "../store/openStore.ts";
+import type { Condition, Restrictor, Role } from "../store/records.ts";
+import { stayRestricted } from "./stayRestricted.ts";
+import type { MergeRelation, Template } from "./Template.ts";
 
-type Restricted = Pick<SyncSetting, "accessRestriction">;
-type Move = [from: string, to: string];
+type Follow = (key: string) => string;
+
+/** Where settings hold data keys: of the template that documents come from, and of the one that they go to. */
+const ofOrigin = ["sourceKey", "operationKey", "primaryKeys", "pluckKey", "filterKey", "defaultDataSetKey"];
+const ofTarget = ["targetKey"];
+const ofTemplate = ["sortDatesKey", "syncMatchKeys", "dateKey", "saveFromKeys"];
+const ofWorkflow = ["userKeys", "toKeys", "ccKeys", "replyToKeys", "startAtKey", "endAtKey"];
 
 /**
- * Restrictions name fields by their data keys. A field that a designer has moved into another part, or given another key,
- * stays at least as restricted as it was.
+ * The template as its designer has sent it, and all that names its fields, wherever that is stored: it goes on meaning the
+ * fields that were moved, or got another data key. Its formulas and pages have followed in the designer.
  */
-export function followFields(template: Template, before: Template): Template {
-  const moves = movesBetween(before, template);
-  if (!moves.length) return template;
-  const follow = <T extends Restricted>(setting: T): T => {
-    const { accessRestriction } = setting;
-    return accessRestriction
-      ? { ...setting, accessRestriction: followed(accessRestriction, moves) }
-      : setting;
-  };
+export function followFields(store: Store, template: Template, before: Template): Template {
+  const restricted = stayRestricted(template, before);
+  const moved = movedKeys(before.pages ?? [], template.pages ?? []);
+  if (!moved) return restricted;
+  const follow: Follow = (key) => followKey(moved, key);
+  followInTemplates(store, template, follow);
+  followInFilters(store, template, follow);
+  followInTables(store, template, follow);
+  return withOwnSettings(restricted, follow);
+}
+
+function withOwnSettings(template: Template, follow: Follow): Template {
+  const { templateId, mergeSettings, mergeTemplates, primaryKeyStringTemplates, sortByTpl } = template;
+  const { sortDatesKey, syncSettings, eventMaps, locationSettings } = template;
+  const within = (text: string) => replaceReferences(text, follow);
+  const isTarget = mergeSettings.target === 1;
   return {
-    ...follow(template),
-    syncSettings: template.syncSettings.map(follow),
-    formerSyncSettings: template.formerSyncSettings?.map(follow),
+    ...template,
+    ...withOtherKeys({ sortDatesKey, syncSettings, eventMaps, locationSettings }, ofTemplate, follow),
+    sortByTpl: sortByTpl && within(sortByTpl),
+    primaryKeyStringTemplates: primaryKeyStringTemplates.map(within),
+    mergeSettings: withOtherKeys(mergeSettings, isTarget ? [...ofOrigin, ...ofTarget] : ofOrigin, follow),
+    mergeTemplates: mergeTemplates.map((relation) =>
+      withTarget(withOtherKeys(relation, ofOrigin, follow), templateId, follow),
+    ),
   };
 }
 
-/** Components keep their item ids, which several can share. */
-function movesBetween(before: Template, after: Template): Move[] {
-  const earlier = groupBy(fieldsOf(before), ({ itemId }) => itemId);
-  return fieldsOf(after).flatMap(({ itemId, key }) => {
-    const keys = (earlier.get(itemId) ?? []).map((field) => field.key);
-    return keys.includes(key) ? [] : keys.map((from): Move => [from, key]);
-  });
-}
-
-function fieldsOf({ pages = [] }: Template): { itemId: string; key: string }[] {
-  return walkPages(pages, ({ itemId }, _keyPath, _namePath, key) => (itemId && key ? { itemId, key } : null));
-}
-
-function followed(restriction: AccessRestriction, moves: Move[]): AccessRestriction {
-  const levelOf = (key: string) => restrictionLevel(restriction, key);
-  if (moves.every(([from, to]) => levelOf(to) >= levelOf(from))) return restriction;
-  const { keys = [], keyRestrictions = [] } = restriction;
-  const named = new Set(keys);
-  /** Where several fields come to one key, the strictest counts. */
-  const origins = new Map(
-    moves
-      .filter(([from, to]) => levelOf(to) <= levelOf(from))
-      .sort(([one], [other]) => levelOf(one) - levelOf(other))
-      .map(([from, to]) => [to, from]),
+/** Documents of other templates can become some of this one. */
+function followInTemplates({ templates }: Store, { templateId }: Template, follow: Follow): void {
+  const origins = templates.where(
+    (other) =>
+      other.templateId !== templateId && other.mergeTemplates.some((each) => each.templateId === templateId),
   );
-  const types = Array.from(origins, ([key, from]) => ({ key, type: restrictionType(restriction, from) }));
-  return {
-    ...restriction,
-    keys: [
-      ...keys.filter((key) => !origins.has(key)),
-      ...Array.from(origins).flatMap(([to, from]) => (named.has(from) ? to : [])),
-    ],
-    // The first that fits a key or what lies above it counts.
-    keyRestrictions: [...types.sort((one, other) => other.key.length - one.key.length), ...keyRestrictions],
-  };
+  for (const origin of origins) {
+    const { lockedBy, lastChange } = origin;
+    const mergeTemplates = origin.mergeTemplates.map((each) => withTarget(each, templateId, follow));
+    if (mergeTemplates.every((each, index) => each === origin.mergeTemplates[index])) continue;
+    // With a new time, the changes of whoever designs it would be refused.
+    templates.change(origin, { mergeTemplates, lastChange: lockedBy ? lastChange : laterThan(lastChange) });
+  }
+}
+
+function withTarget<T extends MergeRelation>(relation: T, templateId: string, follow: Follow): T {
+  return relation.templateId === templateId ? withOtherKeys(relation, ofTarget, follow) : relation;
+}
+
+function followInFilters(store: Store, { templateId }: Template, follow: Follow): void {
+  const { watchlistRules, workflows, savedFilters, roles } = store;
+  const moved = (condition: Condition) => movedCondition(condition, follow);
+  const movedGroups = (group: Condition[]) => [group.map(moved)];
+
+  for (const rule of watchlistRules.by("template", templateId))
+    watchlistRules.change(rule, { restrictor: withGroups(rule.restrictor, movedGroups) });
+  for (const workflow of workflows.where(({ targetId }) => targetId === templateId)) {
+    const restrictor = withGroups(workflow.restrictor, movedGroups);
+    workflows.put({ ...withOtherKeys(workflow, ofWorkflow, follow), restrictor });
+  }
+  for (const filter of savedFilters.by("template", templateId)) {
+    const fieldValues = filter.fieldValues?.map((text) => text.replace(/^[^:]+/, follow));
+    if (isOnly(filter.template, templateId)) savedFilters.change(filter, { fieldValues });
+  }
+  const namesMoved = ({ restrictor }: Role) =>
+    restrictor?.segments?.some(({ data }) => data.some((condition) => moved(condition) !== condition));
+  for (const role of roles.where((each) => isOnly(each.templateIds, templateId) && !each.syncInjectOriginId))
+    if (namesMoved(role)) {
+      const restrictor = withGroups(role.restrictor, (group) => inBothPlaces(group, group.map(moved)));
+      updateCopies(store, roles.change(role, { restrictor }));
+    }
+}
+
+/** What concerns several templates may mean the same key in another one. */
+function isOnly(templateIds: string[] = [], templateId: string): boolean {
+  return templateIds.length === 1 && templateIds[0] === templateId;
+}
+
+/**
+ * Older documents have their values where the field was. A role goes on covering them by these, and what it excludes, it
+ * excludes in both places.
+ */
+function inBothPlaces(before: Condition[], after: Condition[]): Condition[][] {
+  return [before, after].map((group) =>
+    group.flatMap((condition, at) =>
+      condition.negate ? [...new Set([before[at], after[at]])] : [condition],
+    ),
+  );
+}
+
+function withGroups(
+  restrictor: Restrictor | undefined,
+  change: (group: Condition[]) => Condition[][],
+): Restrictor | undefined {
+  const groups = restrictor?.segments?.flatMap(({ data }) => change(data));
+  const different = new Map(groups?.map((data) => [JSON.stringify(data), { data }]));
+  return groups ? { ...restrictor, segments: [...different.values()] } : restrictor;
+}
+
+function movedCondition(condition: Condition, follow: Follow): Condition {
+  const { k, v } = condition;
+  // "{key}" is the value of another field.
+  const value = typeof v === "string" && /^\{.+\}$/.test(v) ? replaceReferences(v, follow) : v;
+  return follow(k) === k && value === v ? condition : { ...condition, k: follow(k), v: value };
+}
+
+/** Columns that documents are read into, or that they are made from. */
+function followInTables(store: Store, { templateId }: Template, follow: Follow): void {
+  const { imports, exportMappings, excelTemplates, dataViews } = store;
+  for (const each of imports.where(({ defaultTemplateId }) => defaultTemplateId === templateId))
+    imports.put(withOtherKeys(each, ["targetKey", "syncMatchKeys"], follow));
+  for (const each of exportMappings.where((mapping) => mapping.templateId === templateId))
+    exportMappings.put(withOtherKeys(each, ["sourceKey"], follow));
+  for (const each of excelTemplates.where((layout) => layout.templateId === templateId))
+    excelTemplates.put(withOtherKeys(each, ["key"], follow));
+  for (const view of dataViews.all()) {
+    const { projection } = view;
+    const projections = projection?.templateProjections;
+    if (!projections?.some((each) => each.templateId === templateId)) continue;
+    const templateProjections = projections.map((each) =>
+      each.templateId === templateId
+        ? { ...each, keys: withOtherKeys(each.keys, Object.keys(each.keys), follow) }
+        : each,
+    );
+    dataViews.change(view, { projection: { ...projection, templateProjections } });
+  }
 }

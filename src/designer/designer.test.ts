@@ -170,6 +170,32 @@ test("what names a field follows it when it is moved or gets another key", () =>
   expect(template.titleTpl).toBe("{b} {w.z}+ {v1}");
 });
 
+test("what names a field follows it to another page, and so do buttons", async () => {
+  const scan = { xtype: "barcode", destination: "a" };
+  const link = { xtype: "vexo-formlink", foreignKeyTpl: "{a}, {b}" };
+  const { designer, editor, template, select, node } = openDesigner(
+    [
+      pageOf([text("a"), scan, link]),
+      pageOf([{ xtype: "dynamicpanel", key: "d", items: [text("b")] }], { itemId: "_two" }),
+    ],
+    { calculations: [{ display: "{b}", formula: "{a} * 2" }] },
+  );
+  select("_a");
+  editor.copyNodes();
+  designer.canvas.setCard(1);
+  select("_b");
+  editor.pasteNodes({ keepIdentity: true });
+  expect(template.calculations[0].formula).toBe("{a} * 2");
+  designer.canvas.setCard(0);
+  select("_a");
+  await editor.removeNodes();
+  expect(template.calculations[0].formula).toBe("{d.a} * 2");
+  const buttons = [{ destination: "d.a" }, { foreignKeyTpl: "{d.a}, {b}" }];
+  expect(template.pages[0].items).toMatchObject(buttons);
+  // The next change of the page keeps what has followed.
+  expect(node("_barcode").configs.destination).toBe("d.a");
+});
+
 test("flags reach the fields that may have them, and outlast a change of page", () => {
   const group = {
     xtype: "radiogroup",

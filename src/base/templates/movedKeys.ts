@@ -1,31 +1,58 @@
 import { removeKeyIndices, transferKey } from "../text/strings";
+import { addToGroup } from "../values/groupBy";
+import { isObject } from "../values/isObject";
 import type { PageComponent } from "./PageComponent";
 import { type WalkOptions, walkPages } from "./walkPages";
 
 /** What the components of a template were known by, and what they are known by now. */
 export type MovedKeys = ReadonlyMap<string, string>;
 
+/** A component that was known by one id, and is known by another. */
+export interface Move {
+  itemId: string;
+  from: string;
+  to: string;
+}
+
 /**
- * Compares the pages before and after a change; undefined when every component has kept its id. An old id that another
- * component has now, and a new one that another had before, leads nowhere: what names it means the other component.
+ * The ids that components had before a change of the pages, each with those that they have now. Components keep their item
+ * ids. Several share one after a copy "with identical key", which is how they come to another page.
+ */
+export function movesBetween(
+  before: readonly PageComponent[],
+  after: readonly PageComponent[],
+  ids: WalkOptions["ids"] = "data",
+): Move[] {
+  const is = idsByItem(after, ids);
+  return Array.from(idsByItem(before, ids)).flatMap(([itemId, had]) => {
+    const has = is.get(itemId) ?? [];
+    const isMove = (from: string, to: string) => from !== to && !(has.includes(from) && had.includes(to));
+    return had.flatMap((from) =>
+      has.filter((to) => isMove(from, to)).map((to): Move => ({ itemId, from, to })),
+    );
+  });
+}
+
+/**
+ * Where to look for what the pages before a change had; undefined when every component has kept its id. An old id that
+ * another component has now, and a new one that another had before, leads nowhere: what names it means the other component.
  */
 export function movedKeys(
   before: readonly PageComponent[],
   after: readonly PageComponent[],
   ids: WalkOptions["ids"] = "data",
 ): MovedKeys | undefined {
-  const was = idsByItem(before, ids);
-  const is = idsByItem(after, ids);
-  const [hadOne, hasOne] = [new Set(was.values()), new Set(is.values())];
-  const moved = new Map(Array.from(hasOne, (id) => [id, id]));
-  let hasMoved = false;
-  for (const [itemId, id] of was) {
-    const next = is.get(itemId) ?? id;
-    const hasLeft = next !== id && !hasOne.has(id) && !hadOne.has(next);
-    hasMoved ||= hasLeft;
-    moved.set(id, hasLeft ? next : id);
-  }
-  return hasMoved ? moved : undefined;
+  const moves = movesBetween(before, after, ids);
+  if (!moves.length) return undefined;
+  const owners = new Map<string, string>();
+  for (const [itemId, had] of idsByItem(before, ids)) for (const id of had) owners.set(id, itemId);
+  const present = new Set([...idsByItem(after, ids).values()].flat());
+  const moved = new Map([...owners.keys(), ...present].map((id) => [id, id]));
+  const followed = moves.filter(
+    ({ itemId, from, to }) => !present.has(from) && (owners.get(to) ?? itemId) === itemId,
+  );
+  for (const { from, to } of followed) moved.set(from, to);
+  return followed.length ? moved : undefined;
 }
 
 /** The key of a value as it is after the move, also of one that is stored beneath or beside a component's own. */
@@ -42,6 +69,27 @@ export function followKey(moved: MovedKeys, key: string): string {
   return key;
 }
 
+/**
+ * A record with other texts in these of its members, at any depth: texts or lists of them. It is the very same one where
+ * none of them is another.
+ */
+export function withOtherKeys<T>(record: T, members: readonly string[], follow: (text: string) => string): T {
+  const change = (value: unknown, isMeant: boolean): unknown => {
+    if (typeof value === "string") return isMeant ? follow(value) : value;
+    if (Array.isArray(value)) {
+      const list = value.map((each) => change(each, isMeant));
+      return list.some((each, index) => each !== value[index]) ? list : value;
+    }
+    if (!isObject(value)) return value;
+    const entries = Object.entries(value);
+    const changed = entries.map(([name, each]) => [name, change(each, members.includes(name))] as const);
+    return changed.some(([, each], index) => each !== entries[index][1])
+      ? Object.fromEntries(changed)
+      : value;
+  };
+  return change(record, false) as T;
+}
+
 /** The total of a table's column c is stored beside the table t: "t-c-sum" belongs to "t.c". */
 function followSummary(moved: MovedKeys, start: string): string | undefined {
   const at = start.lastIndexOf("-");
@@ -49,13 +97,13 @@ function followSummary(moved: MovedKeys, start: string): string | undefined {
   return next?.replace(/\.(?=[^.]*$)/, "-");
 }
 
-function idsByItem(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string> {
-  const pairs = walkPages(
-    pages,
-    ({ itemId }, _keys, _names, id) => (itemId && id ? ([itemId, id] as const) : undefined),
-    { ids },
-  );
-  return new Map(pairs);
+function idsByItem(pages: readonly PageComponent[], ids: WalkOptions["ids"]): Map<string, string[]> {
+  const found = new Map<string, string[]>();
+  const note = ({ itemId }: PageComponent, _keys: string, _names: string | null, id: string | undefined) => {
+    if (itemId && id) addToGroup(found, itemId, id);
+  };
+  walkPages(pages, note, { ids });
+  return found;
 }
 
 function lastMark(text: string, before: number): number {

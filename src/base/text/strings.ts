@@ -103,6 +103,18 @@ export function transferKey(source: string, target: string): string {
   return parts.join(".");
 }
 
+/**
+ * Where a value goes that another field is to take over: into the same rows, and into the first one of a repeated part that
+ * it hasn't been in. "price" and "items.cost" give "items.0.cost".
+ */
+export function mappedKey(source: string, target: string): string {
+  const key = transferKey(source, target);
+  if (target.split(".").length <= removeKeyIndices(source).split(".").length) return key;
+  const parts = key.split(".");
+  const lacksRow = (at: number) => at < parts.length - 1 && ![parts[at], parts[at + 1]].some(isRowIndex);
+  return parts.flatMap((part, at) => (lacksRow(at) ? [part, "0"] : part)).join(".");
+}
+
 function isRowIndex(part: string): boolean {
   return ROW_INDEX.test(part);
 }

@@ -18,7 +18,7 @@ import {
   withDetails,
 } from "../../base/templates/fieldValues";
 import { html } from "../../base/text/html";
-import { removeKeyIndices, transferKey } from "../../base/text/strings";
+import { mappedKey, removeKeyIndices } from "../../base/text/strings";
 import { Account } from "../../core/session/Account";
 import { UI } from "../../ui/UI";
 import { FileIO } from "../files/FileIO";
@@ -154,10 +154,10 @@ class MixedContent {
     }
   }
 
-  /** Where something goes, in the same rows; nothing when it isn't copied. */
+  /** Where something goes; nothing when it isn't copied. */
   #targetKey(sourceKey: string): string | undefined {
     const target = this.#targetOf(removeKeyIndices(sourceKey));
-    return target === undefined ? undefined : transferKey(sourceKey, target);
+    return target === undefined ? undefined : mappedKey(sourceKey, target);
   }
 
   #targetOf(pattern: string): string | undefined {

@@ -1,29 +1,34 @@
-import { followKey, type MovedKeys, movedKeys } from "../../base/templates/movedKeys";
+import { followKey, type MovedKeys, movedKeys, withOtherKeys } from "../../base/templates/movedKeys";
 import type { PageComponent } from "../../base/templates/PageComponent";
 import { replaceReferences } from "../../base/templates/translateKeys";
 import type { Translations } from "../../base/templates/translations";
 import type { Template } from "../../data/templates/Template";
 
+/** Settings of components that name another field by its key, and those that have keys in braces. */
+const keySettings = ["destination", "linkKey", "batchPluckKey", "pagesTotalKey", "blockDataListT"];
+const textSettings = ["foreignKeyTpl", "contentTpl"];
+
 /**
- * What a template says of its fields, for the pages that it is about to get: formulas, rules, sources, titles, first
+ * What a template says of its fields, for the pages that it is about to get: buttons, formulas, rules, sources, titles, first
  * values and translations stay with a field that was moved or got another key.
  */
 export function followReferences(template: Template, pages: readonly PageComponent[]): Partial<Template> {
   const moved = movedKeys(template.pages, pages);
   const renamed = movedKeys(template.pages, pages, "translation");
   return {
-    ...(moved && withKeys(template, moved)),
+    ...(moved && withKeys(template, pages, moved)),
     ...(renamed && { translations: withIds(template.translations, renamed) }),
   };
 }
 
-function withKeys(template: Template, moved: MovedKeys): Partial<Template> {
+function withKeys(template: Template, pages: readonly PageComponent[], moved: MovedKeys): Partial<Template> {
   const { thumbnailKey, titleTpl, fileTpl } = template;
   const variables = template.getCalculationVariables();
   const follow = (key: string) => followKey(moved, key);
   const within = (text: string) =>
     replaceReferences(text, (name) => (variables.includes(name) ? name : follow(name)));
   return {
+    pages: withOtherKeys(withOtherKeys([...pages], keySettings, follow), textSettings, within),
     thumbnailKey: thumbnailKey && follow(thumbnailKey),
     titleTpl: titleTpl && within(titleTpl),
     fileTpl: fileTpl && within(fileTpl),

@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PageComponent } from "../../src/base/templates/PageComponent.ts";
+import { rebuildDataSchema } from "../../src/base/templates/rebuildDataSchema.ts";
+import { type Examples, signInExamples } from "../testing/signInExamples.ts";
+
+let examples: Examples;
+beforeAll(async () => {
+  examples = await signInExamples();
+});
+afterAll(() => examples.server.end());
+
+const field = (itemId: string, key: string) => ({ xtype: "textfield", itemId, key });
+const box = (...items: object[]) => ({ xtype: "dynamicpanel", itemId: "_box", key: "box", items });
+
+/** What a designer uploads. */
+function design(...items: object[]) {
+  const pages = [{ xtype: "page", itemId: "_page", items }] as PageComponent[];
+  return { published: true, pages, ...rebuildDataSchema({ pages }) };
+}
+
+async function add(members: object): Promise<string> {
+  return (await examples.admin.post("template/", members)).json.templateId;
+}
+
+test("whatever names a field goes on meaning it when a designer has moved it", async () => {
+  const { admin } = examples;
+  const targetId = await add({ name: "Target", ...design(field("_a", "a"), field("_b", "b"), box()) });
+  const originId = await add({ name: "Origin", ...design(field("_s", "s"), field("_t", "t")) });
+  const relations = `template/${originId}/merge/templates`;
+  const map = [
+    { sourceKey: "s", targetKey: "a" },
+    { sourceKey: "t", targetKey: "b" },
+  ];
+  await admin.put(`${relations}/1`, { templateId: targetId, action: 1, createRemote: true, map });
+  await admin.put(`template/${targetId}/settings/location`, { saveFromKeys: ["b"] });
+
+  const filter = (...data: object[]) => ({ segments: data.map((each) => ({ data: [each].flat() })) });
+  const condition = (k: string, members = {}) => ({ k, v: "x", ...members });
+  const ofTarget = { templateId: targetId, templateIds: [targetId] };
+  const settings: [path: string, idName: string, before: object, after: object][] = [
+    [
+      "import/mappings/",
+      "importId",
+      { map: [{ sourceKey: "Colour", targetKey: "b" }] },
+      { map: [{ sourceKey: "Colour", targetKey: "z" }] },
+    ],
+    [
+      "exports/excel/templates/",
+      "fileName",
+      { columns: [{ key: "a", text: "A" }] },
+      { columns: [{ key: "box.a" }] },
+    ],
+    [
+      "dataviews/",
+      "dataViewId",
+      {
+        name: "View",
+        projection: { templateProjections: [{ templateId: targetId, keys: { a: "a", B: "b-display" } }] },
+      },
+      { projection: { templateProjections: [{ keys: { a: "box.a", B: "z-display" } }] } },
+    ],
+    [
+      "userfilter/",
+      "queryId",
+      { template: [targetId], fieldValues: ["b:a:b", "c:1"] },
+      { fieldValues: ["z:a:b", "c:1"] },
+    ],
+    [
+      "watchlist/rules/",
+      "watchlistRuleId",
+      { restrictor: filter(condition("b", { v: "{a}" })) },
+      { restrictor: filter(condition("z", { v: "{box.a}" })) },
+    ],
+    // Older documents have their values where the fields were.
+    [
+      "account/role/",
+      "roleId",
+      {
+        name: "Role",
+        restrictor: filter([condition("a"), condition("b", { negate: true }), condition("c")]),
+      },
+      {
+        restrictor: filter(
+          [
+            condition("a"),
+            condition("b", { negate: true }),
+            condition("z", { negate: true }),
+            condition("c"),
+          ],
+          [
+            condition("box.a"),
+            condition("b", { negate: true }),
+            condition("z", { negate: true }),
+            condition("c"),
+          ],
+        ),
+      },
+    ],
+    [
+      "account/role/",
+      "roleId",
+      { name: "Role for more", templateIds: [targetId, originId], restrictor: filter(condition("b")) },
+      { restrictor: filter(condition("b")) },
+    ],
+  ];
+  const stored = await Promise.all(
+    settings.map(async ([path, , before]) => (await admin.post(path, { ...ofTarget, ...before })).json),
+  );
+
+  const path = `template/${targetId}`;
+  const { lastChange } = (await admin.get(path)).json;
+  const changed = await admin.put(path, { lastChange, ...design(field("_b", "z"), box(field("_a", "a"))) });
+  expect(changed.json.locationSettings).toEqual({ saveFromKeys: ["z"] });
+  for (const [index, [path, idName, , after]] of settings.entries()) {
+    const { json } = await admin.get(path);
+    const all: Record<string, unknown>[] = json.children ?? json;
+    const found = all.find((each) => each[idName] === stored[index][idName]);
+    expect(found, path).toMatchObject(after);
+  }
+
+  // A value that its field has taken into a repeated part goes into the first row.
+  const data = [
+    { k: "s", v: "Silk" },
+    { k: "t", v: "Red" },
+  ];
+  const { formId } = (await admin.post("form/", { templateId: originId, data })).json;
+  const [made] = (await admin.post("form/merge/", { formIds: [formId], targetId: "1" })).json.forms;
+  expect(made.data).toEqual([
+    { k: "box.0.a", v: "Silk" },
+    { k: "z", v: "Red" },
+  ]);
+});
+
+test("a relationship follows another template's fields also while somebody designs its own", async () => {
+  const { admin } = examples;
+  const targetId = await add({ name: "Target", ...design(field("_a", "a")) });
+  const originId = await add({ name: "Origin", ...design(field("_s", "s")) });
+  const path = `template/${originId}`;
+  const map = [{ sourceKey: "s", targetKey: "a" }];
+  await admin.put(`${path}/merge/templates/1`, { templateId: targetId, action: 1, map });
+  const taken = (await admin.get(path)).json;
+  await admin.post(`template/lock/${originId}?lastChange=${taken.lastChange}`);
+
+  const { lastChange } = (await admin.get(`template/${targetId}`)).json;
+  await admin.put(`template/${targetId}`, { lastChange, ...design(field("_a", "b")) });
+  const { status, json } = await admin.put(path, { ...taken, ...design(field("_s", "r")) });
+  expect(status).toBe(200);
+  expect(json.mergeTemplates[0].map).toEqual([{ sourceKey: "r", targetKey: "b" }]);
+});
