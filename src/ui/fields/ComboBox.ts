@@ -15,6 +15,7 @@ import {
   type ItemTest,
   type ListItem,
   likenessTo,
+  nameOf,
   valueIn,
 } from "./lists/items";
 import { OpenList } from "./lists/OpenList";
@@ -50,8 +51,6 @@ export class ComboBox extends settings(comboSettings, LookupField) {
   list: OpenList | undefined;
   /** The items that values were chosen or given as: others in the list can have the same values. */
   readonly #items = observable.map<unknown, ListItem>({}, { deep: false });
-  /** Texts of values that came with theirs, for lists that don't have them. */
-  readonly #texts = new Map<unknown, string>();
   readonly #typing = new Delay();
   /** What was looked up last. */
   #question: { text: string } | undefined;
@@ -128,9 +127,14 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return own !== undefined && [...details].every(([end, detail]) => own.get(end) === detail);
   }
 
-  /** The list's own item for one that was given or chosen, also after the list has been loaded anew. */
+  /**
+   * The list's own item for one that was given or chosen, also after the list has been loaded anew. Where the list has
+   * renamed it, it stays what it was: documents keep the name that was chosen, until somebody chooses the new one.
+   */
   inList(item: ListItem): ListItem {
-    return this.findRecordByValue(this.itemValue(item), likenessTo(item, this.displayField)) ?? item;
+    const own = this.findRecordByValue(this.itemValue(item), likenessTo(item, this.displayField));
+    const name = nameOf(item, this.displayField);
+    return own && (name === undefined || name === nameOf(own, this.displayField)) ? own : item;
   }
 
   /** Where several items have the value, the wishes decide, and then what is offered. */
@@ -164,10 +168,10 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return valueIn(item, this.valueField || this.displayField);
   }
 
-  /** The text for a value: its item's, else the one that it came with, else the value itself. */
+  /** The text for a value: its item's, else the value itself. */
   textOf(value: unknown): string {
     const item = this.itemOf(value);
-    return item ? this.itemText(item) : (this.#texts.get(value) ?? shownText(value));
+    return (item && this.itemText(item)) || shownText(value);
   }
 
   isChosen(item: ListItem): boolean {
@@ -201,7 +205,8 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     );
     if (!picked.length) return;
     this.forgetText();
-    this.setValue(this.valueWith([...this.chosen, ...picked.map((item) => this.itemValue(item))]));
+    const values = picked.map((item) => this.itemValue(item));
+    this.setValue(this.valueWith([...new Set([...this.chosen, ...values])]));
   }
 
   override get isDirty(): boolean {
@@ -362,9 +367,7 @@ export class ComboBox extends settings(comboSettings, LookupField) {
 
   protected readChoice(given: unknown): unknown {
     if (typeof given !== "object" || given === null) return given;
-    const item = given as ListItem;
-    this.#texts.set(this.itemValue(item), this.itemText(item));
-    return this.#take(item);
+    return this.#take(given as ListItem);
   }
 
   protected override valueToRaw(value: unknown): string {
@@ -388,8 +391,9 @@ export class ComboBox extends settings(comboSettings, LookupField) {
     return this.valueWith([...new Set(choices.map(({ value }) => value))]);
   }
 
-  /** Where items have values of their own, only the texts of items stand for any. */
+  /** Where items have values of their own, only the texts of items stand for any, and the one that the field shows. */
   protected override readPasted(text: string): unknown {
+    if (text && text === this.valueToRaw(this.value)) return this.value;
     const item = this.findRecordByDisplay(text) ?? this.findSimilar(text);
     if (item) return this.#take(item);
     const storesTexts = !this.valueField || this.valueField === this.displayField;

@@ -41,8 +41,9 @@ export class Tag extends settings(tagSettings, TagField) {
     return list.map((choice): TagRow => {
       const row = isRow(choice) ? choice : { _: choice };
       const value = this.readChoice(this.#itemIn(row) ?? row._);
-      const text = row["_-display"] ?? this.#rowOf(value)["_-display"];
-      return text === undefined ? { _: value } : { _: value, "_-display": text };
+      const text = row["_-display"];
+      if (text !== undefined) return { _: value, "_-display": text };
+      return isObject(row._) ? this.#newRow(value) : this.#rowOf(value);
     });
   }
 
@@ -50,7 +51,7 @@ export class Tag extends settings(tagSettings, TagField) {
   #itemIn({ _: value, ...stored }: TagRow): ListItem | undefined {
     if (isObject(value) || !Object.keys(stored).length) return undefined;
     const { displayField, valueField = displayField } = this;
-    const { "_-display": text = value, "_-filter": f, ...others } = stored;
+    const { "_-display": text, "_-filter": f, ...others } = stored;
     const cf = Object.fromEntries(Object.entries(others).map(([name, detail]) => [name.slice(2), detail]));
     const item = { [displayField]: text, f, cf, [valueField]: value };
     return this.holds(value, detailsOf(item, displayField)) ? undefined : item;
@@ -76,11 +77,13 @@ export class Tag extends settings(tagSettings, TagField) {
   }
 
   #rowOf(value: unknown): TagRow {
-    const known = this.rows.find((row) => row._ === value);
+    return this.rows.find((row) => row._ === value) ?? this.#newRow(value);
+  }
+
+  #newRow(value: unknown): TagRow {
     const hasOwnText = (this.valueField || this.displayField) !== this.displayField;
-    const item = hasOwnText && !known ? this.itemOf(value) : undefined;
-    if (known || !item) return known ?? { _: value };
-    return { _: value, "_-display": this.#storedText(item) };
+    const item = hasOwnText ? this.itemOf(value) : undefined;
+    return item ? { _: value, "_-display": this.#storedText(item) } : { _: value };
   }
 
   #storedText(item: ListItem): unknown {
@@ -90,13 +93,14 @@ export class Tag extends settings(tagSettings, TagField) {
   /** Where only the list counts, what a new filter doesn't offer is chosen no more. */
   #dropMissing(): void {
     if (!this.forceSelection || !this.allItems.length) return;
-    const kept = this.rows.filter((row) => {
+    const kept = this.rows.flatMap((row) => {
       const item = this.#offeredFor(row);
       const former = this.itemOf(row._);
-      if (item && former && !this.#passesFilter(former)) this.hold(item);
-      return item;
+      if (!item || !former || this.#passesFilter(former)) return item ? row : [];
+      this.hold(item);
+      return this.#newRow(row._);
     });
-    if (kept.length < this.rows.length) this.setValue(kept);
+    this.setValue(kept);
     if (kept.length && !isBlank(this.filterValue)) this.fire("itemchange");
   }
 

@@ -83,6 +83,30 @@ test("of items with one value, the document gets the one that is picked or typed
   expect(stored()["town-display"]).toBe("Boston");
 });
 
+test("an item that its list has renamed keeps its name, until the new one is chosen", async () => {
+  const former = { ...berlin, "town-display": "Berlín" };
+  for (const settings of [{}, { forceSelection: true }, { xtype: "vexo-treecombo" }]) {
+    const { town, stored } = open(former, { settings });
+    await type(town, "Berlínx", "Berlín");
+    town.paste("Berlín");
+    town.set({ filterValue: "DE" });
+    expect([town.text, town.isDirty, stored()]).toEqual(["Berlín", false, former]);
+    town.pick(towns[2]);
+    expect([town.text, stored()]).toEqual(["Berlin", berlin]);
+  }
+
+  const translated = { store: { records: [{ ...towns[2], t: "Berlino", ot: "Berlin" }] }, translated: true };
+  const column = { xtype: "listcol", key: "town", editor: { ...list, ...translated } };
+  const others = [{ xtype: "table", key: "t", columns: [column] }] as never;
+  const shown = Object.entries({ Berlin: "Berlino", Berlín: "Berlín" });
+  for (const [name, text] of shown) {
+    const data = { ...berlin, "town-display": name, "t.0.town": "1", "t.0.town-display": name };
+    const { town, find } = open(data, { settings: translated, others });
+    const { grid, source } = find<Table>("t");
+    expect([town.text, grid.columns.shown[0].textOf(source.records[0])]).toEqual([text, text]);
+  }
+});
+
 test("each of several choices stands for its item, also after opening the document again", () => {
   const rowOf = (row: number, item: object) =>
     Object.fromEntries(Object.entries(item).map(([key, v]) => [key.replace("town", `town.${row}._`), v]));
@@ -95,6 +119,20 @@ test("each of several choices stands for its item, also after opening the docume
   const otherInAmerica = { town: "2", "town-display": "Other", "town-filter": "US", "town-zone": "west" };
   expect(stored()).toEqual({ ...rowOf(0, gone), ...rowOf(1, berlin), ...rowOf(2, otherInAmerica) });
   expect(chosen()).toEqual([towns[1], towns[2]]);
+});
+
+test("among several choices, a renamed item keeps its name, until the new one is chosen", () => {
+  const data = { "town.0._": "3", "town.0._-display": "Lutetia", "town.0._-filter": "FR" };
+  const { town, stored } = open(data, { settings: { xtype: "vexo-tagfield" } });
+  const names = () => town.chosen.map((value) => town.textOf(value));
+  town.pick(towns[2]);
+  expect([names(), stored()["town.0._-display"]]).toEqual([["Lutetia", "Berlin"], "Lutetia"]);
+  town.pick(towns[4]);
+  expect(names()).toEqual(["Berlin", "Paris"]);
+  expect(stored()).toMatchObject({ "town.0._-display": "Berlin", "town.1._-display": "Paris" });
+  town.setValue(["1", { ...towns[4], t: "Paname" }]); // as a search gives it
+  expect(names()).toEqual(["Berlin", "Paname"]);
+  expect(stored()).toMatchObject({ "town.1._": "3", "town.1._-display": "Paname" });
 });
 
 test("an item that is half typed is the one that the field holds, where others read alike", async () => {

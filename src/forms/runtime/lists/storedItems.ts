@@ -7,8 +7,8 @@ import type { OpenForm } from "../OpenForm";
 import { dataKeysOf } from "./dataListItems";
 
 /**
- * A stored value with what is stored beside it. That tells items of one value apart, and gives the text of one that the list
- * doesn't have any more.
+ * A stored value with what is stored beside it. That tells items of one value apart, and gives the name of one that the list
+ * has renamed since, or doesn't have any more.
  */
 export function readItem(form: OpenForm, field: Component, dataKey: string, value: unknown): unknown {
   if (!(field instanceof ComboBox) || value === null) return value;
@@ -17,7 +17,7 @@ export function readItem(form: OpenForm, field: Component, dataKey: string, valu
   const f = form.document.getValue(`${dataKey}-filter`);
   const cf = field.get("saveCustomFields") ? storedCustomFields(form, field, dataKey) : {};
   if (text === null && f === null && !Object.keys(cf).length) return value;
-  return { [displayField]: text ?? value, f, cf, [valueField]: value };
+  return { [displayField]: text ?? undefined, f, cf, [valueField]: value };
 }
 
 /** Stores what belongs to the chosen item beside its value. What a former item has left goes. */

@@ -91,6 +91,11 @@ export function findSimilar(
   return plain && texts.size === 1 ? firstWanted(found, wishes) : undefined;
 }
 
+/** What an item is called in documents: its text before any translation. */
+export function nameOf(item: ListItem, displayField: string): unknown {
+  return detailsOf(item, displayField).get("-display");
+}
+
 /** What documents store beside an item's value. */
 export function detailsOf(item: ListItem, displayField: string): ReadonlyMap<string, unknown> {
   const [t, ot, f, cf] = [displayField, "ot", "f", "cf"].map((name) => valueIn(item, name));

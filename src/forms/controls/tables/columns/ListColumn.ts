@@ -5,7 +5,7 @@ import { isObject } from "../../../../base/values/isObject";
 import { registerType, type Settings } from "../../../../ui/Component";
 import type { BaseField } from "../../../../ui/fields/BaseField";
 import { ComboBox } from "../../../../ui/fields/ComboBox";
-import { detailsOf, findItem, findSimilar, type ListItem, valueIn } from "../../../../ui/fields/lists/items";
+import { detailsOf, findItem, findSimilar, type ListItem } from "../../../../ui/fields/lists/items";
 import { Tag, type TagRow } from "../../../../ui/fields/Tag";
 import type { ColumnSettings } from "../../../../ui/grid/columns/ColumnSettings";
 import type { KindSettings } from "../../../../ui/grid/columns/kinds/textColumn";
@@ -100,16 +100,15 @@ class ListColumn extends TableColumn {
     };
   }
 
-  /** A list in the user's language has a better text than the document, which says by its own which item is meant. */
-  #textOf(value: unknown, stored: unknown, row?: TableRow): string {
+  /** A document has the names of items in the language that its template was made in. */
+  #textOf(value: unknown, name: unknown, row?: TableRow): string {
     const { list } = this;
-    if (!isBlank(stored) && !list.get("translated")) return String(stored);
-    const isMeant = (item: ListItem) =>
-      isBlank(stored)
-        ? list.isInPart(item, this.#filterFor(row))
-        : stored === valueIn(item, "ot") || stored === list.itemText(item);
-    const item = list.findRecordByValue(value, [isMeant]);
-    return item ? list.itemText(item) : shownText(isBlank(stored) ? value : stored);
+    const { displayField, valueField = displayField } = list;
+    if (!isBlank(name) && !list.get("translated")) return String(name);
+    const item = isBlank(name)
+      ? list.findRecordByValue(value, [(each) => list.isInPart(each, this.#filterFor(row))])
+      : list.inList({ [displayField]: name, [valueField]: value });
+    return item ? list.itemText(item) : shownText(value);
   }
 
   /** The item of a row's value. */
@@ -119,7 +118,7 @@ class ListColumn extends TableColumn {
     const value = this.read(row);
     const details = Object.entries(this.#detailsIn(row));
     const {
-      display = value,
+      display,
       filter: f,
       ...cf
     } = Object.fromEntries(details.map(([name, detail]) => [name.slice(dataIndex.length + 1), detail]));
